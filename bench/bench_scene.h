@@ -1,7 +1,6 @@
 #pragma once
 
 #include <benchmark/benchmark.h>
-
 #include <initializer_list>
 #include <utility>
 #include <vector>
@@ -9,14 +8,11 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/anim/updlist.h"
-#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/thread.h"
 
 // The scene that a benchmark's thread works on. Who fills it frees the models after it.

@@ -1,6 +1,36 @@
 #pragma once
 
 #include <initializer_list>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/deform/envelope.h"
+#include "core/render/render_window.h"
+
+struct __VN_Dialog;
+struct __VN_Elem;
+struct __VN_FourSidedData;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct __VN_LclMap;
+struct __VN_Menu;
+struct __VN_Textnode;
+struct __VN_Texture3D;
+struct __VN_UDF;
+struct VN_Camera;
+struct VN_ChapIds;
+struct VN_CropView;
+struct VN_CustomDialog;
+struct VN_DbDir;
+struct VN_DbInfo;
+struct VN_ElemDict;
+struct VN_ElemList;
+struct VN_Event;
+struct VN_GrafList;
+struct VN_RGBA;
+struct VN_Scroll;
+struct VN_StructColSliders;
+struct VN_Textlist;
 
 // What the core calls of the editor. Programs without one link core/no_editor.cpp in its place.
 
@@ -19,3 +49,182 @@ bool vn_userStops(int useStatusLine); // asks, there or over the picture
 void vn_showEvaluated(int nodes); // VN_REFRESH_ALL, or 0 for the selection: the scene is at its frame
 
 int vn_wantsToInterrupt(); // the user, a drawing of the scene that takes long
+
+// 1 the list changed; create 0 links an existing one; no sixth argument
+int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
+                         int create);
+
+// 0 cancelled; frees and replaces both texts
+int vn_dialogGetName(const char *title, char **prefix, char **name);
+
+// the list stays the caller's
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
+
+void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);    // runs the view's query
+void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw
+void VN_sprdUpdateSelect(); // cells follow the scene's selection
+void VN_sprdAllContentDispose();                  // all sheets are built anew
+
+void VN_playboxUpdate(); // fields from VN_frameStart, VN_frameEnd, then draws
+
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark
+
+void VN_flashObject(__VN_GrafNode *node, int unused); // up to a second
+
+// name lists, after any change of the editor's curves; nothing while VN_scngl is null
+void VN_fcvScrollBuild();
+
+void VN_refreshCounter(); // after each change of selection or transformation
+void VN_modeBoxRefresh();                    // highlights
+
+void VN_mdlStatusMessages();          // prompts of the current mode
+
+// 1 right, 2 middle, 4 left; null: given up, *event may wait
+__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
+
+void VN_tabletGetData(); // one poll, without waiting; does nothing without a tablet
+
+void vn_siriusSetMatrix();                         // video matrix into the texture matrix
+void vn_siriusResetMatrix(int texture);            // acts for 1 only
+
+void VN_dialogChnReset(int ask);
+
+void vn_clearAll();      // object planes of the current GL window
+
+// (null, -1, 1) after any change of the animation. A view whose camera was moved notices that by itself
+void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
+
+// An object isn't shown as it was, at any frame. By whoever marks models, displays or a step of undo; from any thread
+void vn_fastPlaySceneChanged();
+void VN_fastPlayDeleteAll(__VN_Grafport *view);       // frees the cache; null: of all views, hidden ones too
+
+// several: one of many, without prefix; 2 when the user stops them all
+int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
+
+// new list or null
+VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
+                                     const char *names, int *confirmed);
+
+// Shows the elements of a list, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
+void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
+                     const char *title);
+
+// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
+// found is left, and answers 0
+void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
+
+int VN_mouseInterrupt();          // 1: a mouse or tablet press waits
+
+void VN_scrollDraw(VN_Scroll *item);
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);     // 1 with cursor and selection
+
+// Without a screen on standard error, unless a host shows progress (VN_tellsProgress); silent while bit 0 of
+// VN_cusDsoGetRefreshFlag is clear
+void VN_dialogInProgressOpen(const char *title);
+void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
+void VN_dialogInProgressSetTexts(const char *title, const char *label);
+int VN_dialogInProgressIsOpen();
+void VN_dialogInProgressRedraw();
+void VN_dialogInProgressClose();
+
+// bar at the number in text
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group);              // RGB in any colour model
+void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour); // RGB
+
+// The status area of the main window, as status.cpp fills it.
+
+// The message field: label and colour of the kind, a mark when the log holds news, and the end of the text
+// where it is too long.
+void vn_statusDrawMessage(const char *text, int kind, int unread);
+
+// What the mouse buttons do. The texts are kept, not copied: literals only
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
+
+void VN_cursorChange(int shape);
+void VN_showActivity();   // next busy shape, at most once a second; callable from inner loops
+void VN_stopActivity();   // normal cursor
+
+bool vn_isPressed(int button); // now, on mouse or tablet
+
+// For work that can be stopped: a mouse button or Escape is down, or its press waits, however short it was
+bool vn_wasPressed(int key);
+
+void VN_buttonKeepHilite(int group);                           // a group's id, not a control's
+void VN_buttonOff(int group);
+
+void VN_fsliderDraw(int frame); // marks it
+
+// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. The
+// second looks once for each picture of the screen
+bool vn_buttonHeld(int button = 0);
+
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
+
+// Menus by their ids: one table for each module, one for the views. Others are in none
+void vn_menuRegister(__VN_Menu *menu);
+void vn_menuForget(const __VN_Menu *menu);
+
+// 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
+int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
+
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
+
+int VN_rgbwindow();                      // opens it; its GL id
+void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels);
+
+// So that a finished picture can be looked at; at once without a screen
+void vn_waitForClick();
+
+int VN_abortion(); // 1 while the user presses what stops a render, without any question; 0 without a screen
+
+int VN_doSubregion(); // drags the sub-region of VN_defaultControl; 0 cancelled
+
+void vn_camRefreshViews(VN_Camera *camera);                // redraws them
+
+// scope 1 the model's textures, 0 its material's; null = by selection, else appends the result to
+// the chain
+void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
+
+// The same; with a texture, `out` gets a new one when the user accepts
+void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
+
+int VN_windowGetNext(__VN_Grafport **view);
+int VN_windowGetNextVisible(__VN_Grafport **view);
+int VN_windowGetNextActive(__VN_Grafport **view);        // visible ones that take part in refreshes
+void VN_windowGetHilite(__VN_Grafport **view);           // the one that the user has marked, or null
+void VN_windowViewGetHilite(__VN_Grafport **view);       // null and a message when it doesn't show the scene
+__VN_Grafport *VN_windowCamActive(int viewType);         // first active one of a VN_ViewType, or null
+bool vn_showsScene(const __VN_Grafport *view);           // not f-curves, schematic, dope sheet or spreadsheet
+
+// Marks views; null: all active ones, whatever they show. VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes. What
+// else the functions below are asked for, as both buffers, comes by itself
+void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
+bool vn_refreshNow();     // draws what is marked: where frames play, and before something is drawn over it. False: nothing
+void VN_refreshAll(int ghostSelected);                   // all nodes
+void VN_refreshView(int full, int unused);               // with grid and axes; full 0 does nothing
+void VN_refreshSelected(int ghostSelected);
+void VN_refreshSelectedBothBuffers(int ghostSelected); // the same
+void VN_refreshFcurve(int unused); // f-curve views
+void VN_backSelected(int unused, int unused2);                      // all selected ones
+
+void VN_windowResetAll();                             // plain views, before a scene or setup is read
+void VN_windowRestoreAll();                           // after it: the screen follows the records
+
+int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 changed, 0 inactive or refused
+
+void vn_mousePreferencesRead(FILE *file); // PREFERENCE_MOUSE
+void vn_mousePreferencesWrite(FILE *file);
+
+// ---- Views: setup_layout.cpp ----
+
+void vn_windowLayoutRead(FILE *file);  // one WINDOW_LAYOUT block
+void vn_windowLayoutWrite(FILE *file); // the active module and a block for each view
+
+void vn_cropViewFree(VN_CropView *view); // record and pictures
+
+// How the points of an envelope are given to joints, which may change VN_AssgnJntsDefNb. levels: how deep the skeleton
+// goes, and what the user makes of it; null: it is bound already
+VN_AssMthd vn_askAssignment(int *levels);

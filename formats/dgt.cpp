@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "core/games/palette.h"
 #include "core/picture/image.h"
+#include "core/picture/palette.h"
 #include "core/system/binary_file.h"
 #include "core/system/new_file.h"
 

@@ -8,7 +8,7 @@
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/system/new_file.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The system's own picture files as an image format, so that tools which work on any image know them too.
 

@@ -6,7 +6,7 @@
 
 #include "core/picture/image.h"
 #include "core/picture/png.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // PNG as an image format: of any depth and kind, as 8-bit colours with alpha
 

@@ -4,7 +4,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/latin.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "host/watch.h"
 #include "platform/hostkit/message.h"
 

@@ -4,7 +4,7 @@
 #include <string.h>
 #include <unistd.h>
 
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "platform/hostkit/message.h"
 #include "plugin/setting_use.h"
 #include "plugin/settings_text.h"

@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "core/matter/render/messages.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
-#include "core/render/messages.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/system/process.h"
 #include "platform/hostkit/message.h"

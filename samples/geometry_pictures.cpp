@@ -10,19 +10,19 @@
 #include <string>
 #include <vector>
 
-#include "samples/write_picture.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/composite.h"
+#include "core/matter/render/rendertri.h"
 #include "core/picture/png.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
 #include "samples/usage.h"
+#include "samples/write_picture.h"
 
 using Path = std::vector<VN_Vector>;
 

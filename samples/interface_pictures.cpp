@@ -10,19 +10,23 @@
 #include <string>
 #include <vector>
 
-#include "samples/write_picture.h"
-#include "core/graphic/colour.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/model/active_module.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/installation.h"
-#include "core/ui/canvas.h"
-#include "core/ui/dialog.h"
-#include "core/ui/event.h"
-#include "core/ui/menu.h"
-#include "core/ui/menu/open.h"
-#include "core/view/view.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/menu/open.h"
+#include "editor/ui/module.h"
+#include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/screen_size.h"
 #include "samples/usage.h"
+#include "samples/write_picture.h"
 
 namespace
 {

@@ -8,6 +8,7 @@
 
 #include <vector>
 
+#include "core/matter/texture3d.h"
 #include "samples/scene_maker.h"
 
 // ---- Pictures that tell how they lie

@@ -13,6 +13,7 @@
 
 #include <vector>
 
+#include "core/matter/texture3d.h"
 #include "samples/scene_maker.h"
 
 static VN_Vector tiles(double x, double y)

@@ -1,33 +1,29 @@
 #pragma once
 
-#include <stdio.h>
-#include <stdlib.h>
-
-#include <algorithm>
 #include <filesystem>
 #include <functional>
-#include <stdexcept>
 #include <string>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
-#include "core/matter/texture3d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
-#include "core/render/rencontrol.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 #include "samples/shapes.h"
 #include "samples/usage.h"
 #include "sceneapi/database.h"

@@ -11,7 +11,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"

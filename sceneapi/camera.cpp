@@ -3,10 +3,11 @@
 #include "sceneapi/camera.h"
 
 #include "core/anim/fcurve_types.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
-#include "core/view/view.h"
+#include "core/model/graflist.h"
+#include "core/model/view.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
 

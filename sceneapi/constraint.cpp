@@ -11,10 +11,10 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/system/alloc.h"
 #include "sceneapi/cluster_record.h"
 

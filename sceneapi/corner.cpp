@@ -9,6 +9,7 @@
 
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/texture.h"

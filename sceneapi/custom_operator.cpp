@@ -16,7 +16,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/context.h"

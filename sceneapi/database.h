@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 struct QLN_Elem;
 struct VN_DbInfo;

@@ -11,10 +11,12 @@
 //     }
 
 #include "core/database/reldict.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/model/model_types.h"
 #include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
-#include "core/ui/dialog.h"
+#include "editor/ui/dialog.h"
 #include "sceneapi/context.h"
 #include "sceneapi/element.h"
 #include "sceneapi/model.h"

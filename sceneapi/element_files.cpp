@@ -22,7 +22,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"

@@ -3,6 +3,7 @@
 #include "sceneapi/fcurve.h"
 
 #include "core/anim/access_info.h"
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
@@ -11,7 +12,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
-#include "core/editors/dopesheet.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"

@@ -7,8 +7,8 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
-#include "core/system/settings.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/subelement.h"

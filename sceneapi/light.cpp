@@ -3,6 +3,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/new_element.h"
 #include "sceneapi/types.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/system/settings.h"
+#include "core/database/settings.h"
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/types.h"
 

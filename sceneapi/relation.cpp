@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/editors/dopesheet.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/system/alloc.h"

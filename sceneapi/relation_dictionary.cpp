@@ -1,3 +1,4 @@
+#include "core/database/elemdict.h"
 #include "sceneapi/relation_dictionary.h"
 
 #include <algorithm>

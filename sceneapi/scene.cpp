@@ -3,7 +3,7 @@
 #include "sceneapi/scene.h"
 
 #include "core/database/elemdict.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/system/errors.h"
 #include "core/system/thread.h"
 #include "sceneapi/camera.h"

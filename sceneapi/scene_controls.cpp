@@ -1,7 +1,7 @@
 // Playback and render settings, between a scene's slot and the core
 
 #include "core/database/playctrl.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "sceneapi/scene_table.h"
 

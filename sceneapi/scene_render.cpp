@@ -4,8 +4,8 @@
 #include <unistd.h>
 
 #include "core/database/dbdir.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/hiddenline.h"
-#include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"

@@ -3,8 +3,8 @@
 #include <span>
 #include <string>
 
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
-#include "core/render/rencontrol.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"

@@ -7,10 +7,11 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
+#include "core/database/settings.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
 

@@ -10,6 +10,7 @@
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"

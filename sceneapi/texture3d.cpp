@@ -1,6 +1,6 @@
-#include "core/matter/texture3d.h"
 #include "core/database/chapters.h"
-#include "core/graphic/graflist.h"
+#include "core/matter/texture3d.h"
+#include "core/model/graflist.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/new_element.h"
 #include "sceneapi/texture.h"

@@ -2,16 +2,17 @@
 
 #include <algorithm>
 
+#include "core/database/elemdict.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/render/framestate.h"
-#include "core/render/rendertri.h"
 #include "sceneapi/meanwhile.h"
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/subelement.h"

@@ -4,13 +4,13 @@
 #include <numeric>
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/deform/key_blend.h"
 #include "core/deform/move_points.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
-#include "core/system/settings.h"
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/model_properties.h"
 #include "sceneapi/subelement.h"

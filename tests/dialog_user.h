@@ -1,18 +1,17 @@
 #pragma once
 
-#include <stdlib.h>
-
 #include <deque>
 #include <map>
 #include <string>
 #include <vector>
 
+#include "core/dialog/items.h"
+#include "core/dialog/menu.h"
 #include "core/system/process.h"
-#include "core/ui/dialog/draw.h"
-#include "core/ui/dialog/items.h"
-#include "core/ui/event.h"
-#include "core/ui/menu.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "tests/module_pages.h"
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "core/graphic/colour.h"
+#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
-#include "core/ui/canvas.h"
+#include "editor/ui/canvas.h"
 #include "tests/built.h"
 
 // Pages of the screen stay for as long as the process runs.

@@ -13,6 +13,27 @@ add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>)
 
+# Each layer links with those below it alone, so a call upwards ends the build and names itself. What the core calls of the
+# editor comes from core/no_editor.cpp here, as in any program without one.
+add_library(no_editor_open SHARED core/no_editor.cpp)
+set(below no_editor_open)
+set(FOLDERS_OF_platform platform/gl platform/irix)
+set(FOLDERS_OF_system core/system)
+set(FOLDERS_OF_picture core/picture core/tt)
+set(FOLDERS_OF_scene core/anim core/channel core/database core/deform core/dialog core/geometry core/kinematics core/matter
+    core/model core/opensyst core/qstretch)
+set(FOLDERS_OF_render core/render core/mrTrans)
+set(FOLDERS_OF_draw draw)
+set(FOLDERS_OF_sceneapi sceneapi)
+foreach(layer platform system picture scene render draw sceneapi)
+    list(JOIN FOLDERS_OF_${layer} "|" folders)
+    add_library(${layer}_open SHARED $<FILTER:$<TARGET_OBJECTS:core_objects>,INCLUDE,/\(${folders}\)/>)
+    set_target_properties(${layer}_open PROPERTIES LINKER_LANGUAGE CXX)
+    target_link_libraries(${layer}_open PUBLIC ${below} Threads::Threads X11::xcb TIFF::TIFF ${DEFLATE} ${CMAKE_DL_LIBS})
+    target_link_options(${layer}_open PRIVATE -Wl,--no-undefined)
+    list(APPEND below ${layer}_open)
+endforeach()
+
 # Tests are compiled often and run briefly: the test framework is read once, nothing is optimised, and the
 # sanitizers watch the core alone. So the sanitized build compiles them with the same words as the release, and finds
 # them in the compiler cache.

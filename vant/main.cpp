@@ -2,12 +2,12 @@
 #include <stdlib.h>
 
 #include "core/database/dbdir.h"
+#include "core/dialog/dialog.h"
 #include "core/model/unsaved.h"
-#include "core/system/emergency.h"
-#include "core/system/process.h"
-#include "core/ui/canvas.h"
-#include "core/ui/dialog.h"
-#include "core/view/view.h"
+#include "editor/system/emergency.h"
+#include "editor/system/process.h"
+#include "editor/ui/module.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
 #include "vant/application.h"

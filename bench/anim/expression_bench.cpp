@@ -15,9 +15,9 @@
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/thread.h"
 
 namespace

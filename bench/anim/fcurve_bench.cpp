@@ -13,8 +13,8 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/settings.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/thread.h"
 
 // Keys two frames apart, entered in order or in any

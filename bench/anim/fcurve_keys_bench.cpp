@@ -6,7 +6,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/system/settings.h"
+#include "core/database/settings.h"
 
 static fcurve *newWave(int keys, float height)
 {

@@ -9,7 +9,7 @@
 
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/triangles.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/matrix.h"
 
 // A sheet of waves: no two polygons in a row lie in one plane.

@@ -4,13 +4,14 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
 #include "core/matter/camera.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
 #include "platform/gl/gl.h"
 
 static void PickAmongModels(benchmark::State &state)

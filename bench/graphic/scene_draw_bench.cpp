@@ -7,14 +7,14 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/primitive.h"
-#include "core/graphic/draw_state.h"
-#include "core/graphic/gl_layer.h"
-#include "core/graphic/gprops.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/thread.h"
+#include "draw/camera_projection.h"
+#include "draw/gl_layer.h"
 #include "platform/gl/gl.h"
 
 // Balls on a plane: their number, and the segments round each

@@ -5,8 +5,10 @@
 #include "bench/bench_scene.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
 
 static std::unique_ptr<Chain> bentChain(int nbJoints, bool spatial)

@@ -1,6 +1,7 @@
 #include "bench/bench_scene.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/transform.h"
 #include "core/system/parallel.h"

@@ -7,9 +7,10 @@
 #include <stdlib.h>
 
 #include "core/geometry/mesh.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 
 static __VN_Model *makeTube(int columns, int rows)
 {

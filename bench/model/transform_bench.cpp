@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/process.h"

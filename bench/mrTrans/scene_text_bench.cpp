@@ -14,8 +14,8 @@
 #include "core/matter/camera.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 namespace
 {

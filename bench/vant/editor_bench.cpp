@@ -8,17 +8,21 @@
 #include <filesystem>
 #include <vector>
 
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
-#include "core/ui/canvas.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "editor/model/transform.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
+#include "editor/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "vant/application.h"
 

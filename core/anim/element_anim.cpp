@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
@@ -15,13 +16,13 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
-#include "core/editors/fcurve_editor.h"
+#include "core/editor_calls.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/render/rencontrol.h"
 
 static bool isSwitchedOn(const fcurve *fcv)
 {

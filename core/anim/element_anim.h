@@ -1,14 +1,8 @@
 #pragma once
 
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/anim/fcurve.h"
 
 enum VN_GrafType : int32_t;
-struct VN_ARelation;
-struct VN_ElemDict;
-struct VN_Event;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_LclMap;
@@ -16,6 +10,8 @@ struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
 struct fcurve;
+struct VN_ARelation;
+struct VN_ElemDict;
 
 // The animation of elements. A curve does not hang on the record that it animates: it is an element of ANIMATION, to
 // which the animated element has a relation, by the parameter's id and group. The curves of a hierarchy are saved in one
@@ -148,11 +144,3 @@ void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);
 // ---- Of the animation dialogs
 
 int VN_warningIfPlottingRequired(VN_ElemDict *dict); // 0: the user stops
-
-// The animation file of a hierarchy, given by its root, to nobody and to another one with the same names; onlyFirst: to
-// an element of any name. 0 refused, the user is told why. The second picks the file and works on what is selected
-int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file);
-int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirst);
-void vn_animDialAssociate(VN_Event *event, int associate);
-int vn_animOpCheck();         // tells the user on 0
-__VN_Model *vn_modelActive(); // the single selected model; tells the user on null

@@ -2,32 +2,21 @@
 
 #include <stdint.h>
 #include <stdio.h>
+#include <string>
 
 #include "core/anim/access_info.h"
 
-enum VN_ArgType : int32_t;
-enum VN_ExpNodeTypes : int32_t;
-enum VN_ExpNopTypes : int32_t;
-enum VN_ExprDialogMode : int32_t;
-enum VN_ExprVarType : int32_t;
-enum VN_exprErrors : int32_t;
+struct __VN_Elem;
+struct expr_node;
 struct VN_ARelation;
-struct VN_AttributeValue;
 struct VN_ElemDict;
-struct VN_ElemIdentity;
 struct VN_ExpArgNode;
 struct VN_ExpFctNode;
 struct VN_ExpNopNode;
 struct VN_ExpRandFctNode;
-struct VN_ExpVarDef;
-struct VN_ExprRelData;
-struct VN_Expression;
+struct vn_ExprProgram;
 struct VN_FcvAccessInfo;
 struct VN_UpdNode;
-struct __VN_Elem;
-struct __VN_SprdSetupGroup;
-struct expr_node;
-struct vn_ExprProgram;
 
 // Formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the turn of one model from that of
 // another whenever the scene is evaluated, after all that it reads. A is a variable, a formula with a name.
@@ -290,8 +279,4 @@ class vn_QueryMode
     const int32_t former;
 };
 
-// 1 closed with OK, *expression then new; mode 0 passes null
-int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression);
-int vn_expressQueryBox(char **condition); // of a query; 1 closed with OK, *condition then new and valid
-void VN_expressOnFcurves();               // command: samples a formula into the selected f-curves
-int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // 1 when the query was replaced
+std::string vn_expElementReference(int chapter, const __VN_Elem *elem); // "LIG lamp"

@@ -4,13 +4,13 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
 #include "core/system/vector.h"
 
 int32_t VN_fcurveDirty, VN_cusFcurveDirty;

@@ -6,16 +6,14 @@
 #include "core/anim/key_types.h"
 
 enum VN_GrafType : int32_t;
-struct VN_Camera;
-struct VN_Event;
-struct VN_Fcvkey;
-struct VN_Textlist;
-struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
-struct fcurve;
 struct light;
+struct VN_Camera;
+struct VN_Fcvkey;
+struct VN_Textlist;
+struct VN_Vector;
 
 // A function curve gives one number of one object for any time: the value at its keys, something between
 // them in the interval, and an extrapolation outside. Times are seconds, angles degrees (the records that
@@ -211,14 +209,6 @@ void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount); // a 
 int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; one tag only: *last -1
 int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
-
-// On the selected curves of the editor
-void vn_fcurveSetAllKeyTags(int tag, int toggle);
-void vn_fcurveSetAllKeyLocks(int lock, int toggle);
-void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle); // key under the mouse
-void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle);
-void VN_fcurveRectSetKeyTags(VN_Event *event, int button); // device 103 on, 102 off, 101 toggle
-void vn_fcurveRectSetKeyLocks(VN_Event *event, int button);
 
 // VN_KeyType of the keys of a frame, or with atTime 0 of all; their marks go
 void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time);

@@ -4,10 +4,11 @@
 #include <vector>
 
 #include "core/anim/attribute_value/parameter.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
-#include "core/graphic/gprops.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 
 enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 };

@@ -4,15 +4,15 @@
 
 enum VN_GrafType : int32_t;
 enum VN_SplineType : int32_t;
-struct VN_ARelation;
-struct VN_NurbsDir;
-struct VN_Spline;
-struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 struct fcurve;
+struct VN_ARelation;
+struct VN_NurbsDir;
+struct VN_Spline;
+struct VN_Vector;
 
 // Models, waves, cameras and lights follow paths. A path is a model whose geometry is one curve, a spline or a NURBS
 // curve. A function curve of the item, its path curve, says how far along it is: percents of the path's length, 0 at
@@ -40,15 +40,6 @@ __VN_Model *VN_pathNew(VN_SplineType type); // new model "path" with an empty sp
 
 // Pointer and relation together; path null: none any more. The path curve is the caller's
 void vn_itemSetPath(void *item, VN_GrafType type, __VN_Model *path);
-
-// The same with a path curve, which has it at 0 % in one frame and at 100 % in the other. path null: new times on the
-// path it has. newTiming 0: keys that are there keep their proportions. 0 refused: no path, or both frames are one
-int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming);
-
-// By the path timing dialog, which tells what is in the way. putOn 0: asks for new times, path unused
-void vn_itemSetPathTiming(void *item, VN_GrafType type, __VN_Model *path, int putOn);
-void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start,
-                             int *end);     // the scene's with less than two keys
 void vn_itemResetPath(__VN_GrafNode *node); // with the path curve
 
 void VN_modelSetPath(__VN_Model *model, __VN_Model *path);              // only the pointer
@@ -110,14 +101,10 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of e
 
 int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data when missing
 int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0 the model has none
-
-// A path takes the place of what moves the model. ask 1: first frame by dialog
-void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int ask);
 void vn_resetExplPathOnSelectedMdl();
 
 // ---- From one kind of animation to another
 
-VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model); // the new path's, its own; null: none
 int vn_explPathToExplPosFcv(__VN_Model *model);               // 0 refused, the user is told
 void vn_motionExplicitToPath();                               // selected items
 void vn_motionPathToExplicit();

@@ -2,7 +2,6 @@
 
 #include <stdint.h>
 
-enum VN_PlotMode : int32_t;
 struct __VN_Elem;
 struct __VN_Model;
 
@@ -19,18 +18,6 @@ enum VN_PlotMode : int32_t {
     VN_PLOT_SHAPES,  // a shape key each time
     VN_PLOT_VELOCITY // and acceleration, linear and angular
 };
-
-// All but shapes, from one frame to another, both included. Keys in between give way to the plotted ones; a curve's
-// former keys become its snapshot. 0 no model is selected, and the user is told
-int vn_plotFrames(VN_PlotMode mode, int from, int to);
-
-// Frames, which need not be whole. step 0: as many times as given by copies
-int vn_plotShapes(float start, float end, float step, int copies);
-
-// The same after a question for the range. 1 plotted
-int VN_scenePlotExplicitFcvsFromAnim(int mode); // VN_PLOT_TRAJECTORY, TRANSLATION or ROTATION
-int VN_scenePlotKinStateFromAnim();
-int VN_scenePlotShapeFromAnim();
 
 // One point more on the model's explicit path, which is made when missing. index: of the model's element
 void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int index, float time);

@@ -5,12 +5,10 @@
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
-#include "core/ui/press.h"
 #include "platform/gl/gl.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)

@@ -3,13 +3,13 @@
 #include <vector>
 
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 

@@ -2,15 +2,12 @@
 
 #include <stdint.h>
 
-struct VN_ARelation;
-struct VN_Camera;
-struct VN_ElemDict;
-struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct fcurve;
-struct light;
+struct VN_ARelation;
+struct VN_ElemDict;
 
 // Save key: what an object is now becomes keys of its f-curves at VN_frameCurrent. A curve that is missing is made, and
 // a key on that frame gives way to the new one. Angles are degrees in keys, radians in records.
@@ -55,18 +52,6 @@ void VN_savekeyLTexture(__VN_Model *model);   // its first 2D texture
 void VN_savekeyGTexture(__VN_Model *model);   // current global 2D texture
 void VN_savekeyLTexture3D(__VN_Model *model); // of the current material
 void VN_savekeyGTexture3D(__VN_Model *model);
-
-// ---- Cameras and lights
-
-// link: as for models, for the types of paths
-void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link);
-void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node); // all; node: whether it is shown
-
-// Refused when lights of this kind have no such parameter
-void VN_savekeyLit(light *lit, int fcvType, float value, int link);
-void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value); // position, interest or colour
-void vn_savekeyLight(light *lit, __VN_GrafNode *node);                // all
-void VN_savekeyLightMatter(light *lit);                               // shading: no place, no visibility
 
 // ---- Deformations, dynamics, fog
 

@@ -3,23 +3,21 @@
 #include <stdint.h>
 
 enum VN_GrafType : int32_t;
-enum VN_UpdPostInfo : int32_t;
-struct VN_ARelation;
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_Model;
+struct fcurve;
 struct VN_AnimPivotData;
+struct VN_ARelation;
 struct VN_Camera;
+struct vn_CurveTarget;
 struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_RelDict;
 struct VN_UpdElem;
 struct VN_UpdIndex;
-struct VN_UpdList;
 struct VN_UpdNode;
 struct VN_Vector;
-struct __VN_Elem;
-struct __VN_GrafNode;
-struct __VN_Model;
-struct fcurve;
-struct vn_CurveTarget;
 
 // A scene at a time. What depends on what stands in the relations of the elements: a model on its curves, on its
 // father, on whatever constrains it. The sort turns them into an update list, in which each element comes after all
@@ -192,3 +190,8 @@ int vn_modelIsEvaluated(
     const __VN_Model *model);        // 1: when the scene is evaluated, something is done with it itself
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
+
+// evaluates at VN_frameCurrent and redraws all; without a screen only evaluates: the renderer
+// relies on it
+void VN_sceneRefresh();
+void VN_sceneRefreshSelection();          // the same, drawing by selection

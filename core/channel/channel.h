@@ -2,21 +2,14 @@
 
 #include <stdint.h>
 #include <stdio.h>
-
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "core/anim/expression.h"
 
-enum VN_ChannelOperations : int32_t;
-struct VN_Event;
 struct __VN_GrafNode;
-struct _vn_ChnDof;
-struct _vn_ChnDrv;
-struct _vn_ChnDrvRef;
 struct _vn_Chns;
-struct channel_item_strct;
 struct custom_effect_list_struct;
 
 // Input channels: devices move objects of the scene, and objects drive devices. Each device has a driver program, which
@@ -148,7 +141,6 @@ void VN_chnSetValue(_vn_ChnDrvRef *driver, int dof, float value);
 // ---- Commands
 
 void VN_chnActivateSelection(int on);      // connections of the selected objects
-void VN_chnCopySelection(VN_Event *event); // from the object picked to the selected ones
 void vn_chnCalibrateReset(int selectedOnly);
 
 // makes a missing setup
@@ -162,22 +154,8 @@ enum VN_ChannelOperations : int32_t {
     VN_CHN_RUN_TAKE = 17     // as KEYFRAME; what the devices give can be recorded as takes
 };
 
-// A whole run. blind 1: records without drawing. Without a screen, where nobody could steer it, a run records from the
-// current frame to the last one, and ends
-void VN_chnFrameInput(VN_ChannelOperations kind, int blind);
-
 // Of driver programs with a dialog, which tell themselves what they offer (custom_effect.h)
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver); // its dialog, before it shows
 void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file,
                       _vn_ChnDrv *driver); // null: into the setup
 void VN_chnDrvCusOK(_vn_ChnDrv *driver);   // after its commands
-
-// ---- Dialogs
-
-void VN_dialogChnGlobalSetup();
-void VN_dialogChnItemSetup();
-int VN_dialogChnSetupGet(int keepDrivers); // loads a setup; 0 none
-void VN_dialogChnSetupSave();
-void VN_dialogChnReset(int ask);
-void VN_dialogChnTakeRecordSetup();
-void VN_dialogChnLoadTakeData();

@@ -8,11 +8,13 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/setup.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // ---- Formulas
 

@@ -7,11 +7,11 @@
 #include <memory>
 
 #include "core/channel/setup.h"
+#include "core/dialog/dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/installation.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- The folders
 

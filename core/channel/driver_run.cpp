@@ -22,8 +22,8 @@
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/temporary.h"
-#include "core/ui/status.h"
 
 // Two for each driver, behind the block
 static constexpr size_t arenaSize = sizeof(VN_ChnShmemBlock) + 2 * vn_mostDrivers * sizeof(sem_t);

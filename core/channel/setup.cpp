@@ -13,7 +13,7 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 _vn_Chns *vn_vantChn = nullptr;
 _vn_Chns *vn_chnPrevSetup = nullptr;

@@ -2,7 +2,6 @@
 
 #include "core/channel/channel.h"
 
-struct __VN_Elem;
 struct custom_effect_list_struct;
 
 // What the files of this folder ask of a channel setup and change in it.
@@ -88,10 +87,3 @@ bool vn_chnWriteSetup(const char *path,
 
 // A file that can't be read leaves *setup as it was. describe: drivers tell anew what they offer, where they are installed
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);
-
-// ---- Takes, by the path of one. Seconds from its begin
-
-bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from,
-                     float *to); // false: there is none
-bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from,
-                    float to); // into keys, from this frame on

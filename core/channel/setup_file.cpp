@@ -11,11 +11,11 @@
 #include "core/anim/fcurve.h"
 #include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
-#include "core/database/fileheader.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static constexpr char defaultFolder[] = "DEFAULT_DRIVER_LOCATION", nothing[] = "DRIVER_EMPTY_STRING";
 static constexpr const char *runModes[] = {"SYNCED", "FREE", "FREQUENCY"};

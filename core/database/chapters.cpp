@@ -4,7 +4,7 @@
 #include <string.h>
 
 #include "core/database/elemdict.h"
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 const VN_ChapInfo VN_chapInfo[34] = {
     {"SCENES", "dsc", vn_fileTag("SDSC")},

@@ -8,9 +8,9 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/elemdict/record_store.h"
 #include "core/database/listnode.h"
-#include "core/editors/dbicon.h"
-#include "core/graphic/graflist.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
+#include "core/model/graflist.h"
+#include "core/picture/database_icon.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
 

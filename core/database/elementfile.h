@@ -2,14 +2,8 @@
 
 #include <stdio.h>
 
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
-struct VN_Camera;
-struct VN_HaStaticVal;
-struct VN_InvKin;
-struct VN_Lattice;
-struct VN_MetaSystem;
-struct VN_Metaball;
 struct __VN_GrafNode;
 struct __VN_LclMap;
 struct __VN_Material;
@@ -18,6 +12,12 @@ struct __VN_Texture3D;
 struct fcurve;
 struct kluster;
 struct light;
+struct VN_Camera;
+struct VN_HaStaticVal;
+struct VN_InvKin;
+struct VN_Lattice;
+struct VN_Metaball;
+struct VN_MetaSystem;
 
 // The files in which a scene keeps its elements, one function to read and one to write each kind. Those that take
 // a name want it without its suffix; they use the common stream in place of a file while VN_pipedFiles is set

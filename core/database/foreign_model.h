@@ -1,12 +1,11 @@
 #pragma once
 
 #include <stdint.h>
-
 #include <string>
 
-struct VN_Mesh;
 struct __VN_GrafNode;
 struct __VN_Model;
+struct VN_Mesh;
 
 // Models in the files of other programs. What is read is a hierarchy of its own, in no scene yet: null when it failed,
 // which has been told. vn_sceneTakeModel makes it part of the current scene. Paths may leave out the suffix; capitals
@@ -50,12 +49,3 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select);
 
 // The scene's camera sees it and all below it, as large as they can be.
 void vn_sceneAimAt(__VN_Model *root);
-
-// The commands. They ask for files and options, and add what they read to the current scene, or write what is selected
-// there: a Wavefront file for each hierarchy, a Vertigo file for each model.
-
-void vn_dialogModelReadWavefront();
-void vn_dialogModelReadVertigo();
-void vn_dialogModelReadMovie();
-void vn_dialogModelWriteWavefront();
-void vn_dialogModelWriteVertigo();

@@ -10,8 +10,8 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/record_store.h"
+#include "core/database/settings.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 
 char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
 

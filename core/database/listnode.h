@@ -2,16 +2,14 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
+struct __VN_Dialog;
+struct __VN_Elem;
 struct VN_DbChap;
 struct VN_DbInfo;
-struct VN_DbListNode;
 struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
-struct __VN_Dialog;
-struct __VN_Elem;
 
 // file name of an element, taken apart. VN_dbListNodeAllocate, VN_dbListNodeFree
 struct VN_DbListNode {
@@ -39,7 +37,6 @@ constexpr size_t vn_dbNameLimit = 99; // characters of a name, and of a prefix
 // path last built or chosen, without and with suffix; written by nearly every database operation
 // and dialog: copy at once. Write them bounded
 extern char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
-extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; pick of browse mode 15
 extern int32_t VN_dbtStandalone;                       // database tools ask nothing
 extern char vn_dbMLine[1024], vn_dbMText[512];         // line and message buffer of the database manager
 

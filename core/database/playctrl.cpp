@@ -7,8 +7,8 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
-#include "core/graphic/colour.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/tokens.h"
 

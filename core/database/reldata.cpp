@@ -28,8 +28,8 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static const float degree = 0.0174532925f; // in radians
 

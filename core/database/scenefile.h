@@ -2,26 +2,23 @@
 
 #include <stdint.h>
 #include <stdio.h>
-
 #include <string>
 #include <vector>
 
-struct FileVersions;
-struct VN_Camera;
-struct VN_DbInfo;
-struct VN_ElemDict;
-struct VN_ElemList;
-struct VN_RelDict;
-struct VN_Textlist;
 struct __VN_Elem;
-struct __VN_GrafNode;
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
 struct __VN_UDF;
+struct FileVersions;
 struct kluster;
 struct light;
+struct VN_Camera;
+struct VN_DbInfo;
+struct VN_ElemDict;
+struct VN_ElemList;
+struct VN_RelDict;
 struct wave_list_struct;
 
 // ---- Scenes
@@ -124,15 +121,6 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
 // one that the user sets up now
 int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current);
 
-// Dialogs of a save: 1 save under the names now in the element, 0 cancelled. The user may choose another database:
-// it is in VN_pDbiout afterwards.
-int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
-
-// several: one of many, without prefix; 2 when the user stops them all
-int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
-void VN_dialogSaveOptions();
-
 // For a save the chapter PICTURES lists each file of VN_globalMapListBuild once. The second function brings back the
 // elements that renders need, one for each entry
 void vn_dbListPictures(VN_ElemDict *dict);
@@ -141,34 +129,7 @@ void vn_dbUnlistPictures(VN_ElemDict *dict);
 // Offers to copy the pictures that the textures have outside the databases, and lets the textures show the copies.
 // Fills the chapter PICTURES. 0 the user cancelled the save
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db);
-
-// loads the choice; chapter -1 from the chapter list; mode 1, 5, 9, 11, 12, 14
-void VN_dialogGetFromDatabase(int chapter, int mode);
-void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
-void VN_dialogInfoElemInDatabase();
-
-// chapter -1: any, models first; -1 both: nothing picked
-void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex);
-void VN_dialogDescrInfo(__VN_GrafNode *node); // null = the scene
-
-// new list or null
-VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
-                                     const char *names, int *confirmed);
 void VN_edReplacePrecision(int down); // selected models by their other precision; a direction
-
-// 1 chosen; *name new text, the old one not freed; path in the work names
-int VN_dbGetElement(int chapter, char **name, const char *suffix, int level);
-
-// 1 save, 0 cancel, 2 stop all: test for 1; *name heap text, replaced
-int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
-
-// new texts; mind their order
-int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
-                  int level, int mode, char **name, char **directory, char **suffix);
-
-// new texts, null when not chosen; mind their order
-int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
-                  char **name, char **directory, char **suffix);
 
 // ---- The files of single elements. Readers give a new object, or null; writers 1, or 0 when the file isn't
 // whole: then an older one still stands. Those of shapes, clusters and lattices read into the model

@@ -16,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
@@ -23,7 +24,6 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
-#include "core/view/view.h"
 
 kluster *VN_klusterAllocate()
 {

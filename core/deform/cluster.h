@@ -3,14 +3,10 @@
 #include <stdint.h>
 
 enum VN_ModelType : int32_t;
-struct VN_ClusCtrData;
-struct VN_Cluster;
+struct __VN_Model;
 struct VN_ClusterData;
 struct VN_ClusterKey;
 struct VN_Vector;
-struct __VN_GrafNode;
-struct __VN_Model;
-struct kluster;
 
 // Clusters: named sets of a model's points. A cluster can be animated by itself: its keys hold the places of its
 // points, and curves of its element say which keys are blended at a time. Constraints can hold a cluster's centre.
@@ -162,8 +158,3 @@ void VN_clusterDataDispose(VN_ClusterData **data);                     // keys t
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // null also for types without keys
 int vn_clusterKeyFloats(VN_ModelType type); // of one point in a key: 3, 4 or 9; 0 for types without keys
 int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // name without ".cls"
-
-// ---- Dialogs
-
-void VN_dialogClusterInfo(__VN_GrafNode *node);
-void VN_dialogModelSetCluster();

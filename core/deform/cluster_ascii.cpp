@@ -10,8 +10,8 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static int skipSpace(FILE *file)
 {

@@ -6,23 +6,13 @@
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
 
-enum VN_AlgoType : int32_t;
-enum VN_AssMthd : int32_t;
-enum VN_EnvBndMdlType : int32_t;
-enum VN_EnvRole : int32_t;
-enum VN_WeightEdit : int32_t;
-struct VN_ElemDict;
-struct VN_Event;
-struct VN_Vector;
-struct __VN_EnvSkelJnt;
 struct __VN_Model;
-struct envdefcrv;
 struct envlist;
-struct envsrt;
 struct envvert;
+struct VN_ElemDict;
 struct vn_Renumbering;
 struct vn_SkinGrips;
-struct vn_WeightReach;
+struct VN_Vector;
 
 // Envelopes (skinning): a skin follows a skeleton. Each joint holds the points of the skins that it moves, with
 // weights; a point that several joints move goes where their weights bring it. Shape 0 of the skin is its rest geometry,
@@ -144,9 +134,6 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings);
 // Models under a joint that say which points it may take: forcing ones give it what is inside, limiting ones nothing that
 // is outside of them all, excluding ones nothing that is inside
 enum VN_EnvBndMdlType : int32_t { VN_ENVBND_FORCING, VN_ENVBND_LIMITING, VN_ENVBND_EXCLUDING };
-void VN_envJntAssBoundCreate(__VN_Model *joint, VN_AlgoType kind, int recursive); // as long as the bone
-void VN_envJntAssBoundDraw(__VN_Model *bound);
-void VN_envJntAreaLimDraw(__VN_Model *joint); // where its bone begins and ends to be stiff
 
 // ---- Weights
 
@@ -214,19 +201,3 @@ void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumb
 // The same for any skin, whose new points then get their weights from the points beside them
 void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers);
 void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the model's move turned round
-
-// ---- Commands ----
-
-void vn_envelopeAttach(VN_Event *event);
-void vn_chainAttach(VN_Event *event, int global);
-void vn_autoEnvelopSet(VN_Event *event);
-void vn_envelopReassignAuto();
-void vn_envelopReassignMan(VN_Event *event);
-void vn_envelopSkelColour(int set);
-void vn_envelopJntColour(VN_Event *event);
-void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type);
-void vn_dialogEnvJntArea();
-void vn_envelopReset(); // rest position
-void vn_dialogEnvWeight();
-void vn_envelopDefCrvPrm(int inner);
-void vn_envelopGetDefCrv(VN_Event *event, int inner);

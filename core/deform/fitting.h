@@ -5,12 +5,9 @@
 #include "core/system/vector.h"
 
 enum VN_ModelType : int32_t;
-struct VN_Coordsys;
-struct VN_Event;
-struct VN_PtchFitting;
-struct VN_SplFitting;
-struct VN_Vector;
 struct __VN_Model;
+struct VN_Coordsys;
+struct VN_Vector;
 
 // Deformation along a curve and over a surface: a model bends with the curve, its Y axis lying along it, or its XZ
 // plane is spread over the surface. A node fitting deforms the model alone, a branch fitting all below it too.
@@ -72,17 +69,5 @@ void VN_splineFitTouch(__VN_Model *model, int branch);
 void VN_patchFitTouch(__VN_Model *model, int branch);
 void VN_postAnimTouch(__VN_Model *model, int branch); // end of an evaluation
 int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents); // 1 removed
-
-// leaves the event that ended it in *event, VN_gotcha 1
-void vn_splineFittingCreate(VN_Event **event, int branch);
-void vn_patchFittingCreate(VN_Event **event, int branch);
-
-// On the selected model
-void vn_deactivateSplineFitting(int branch);
-void vn_resetSplineFitting(int branch);
 void vn_freezeSplineFitting(int branch);
-void vn_removeSplineFitting(int branch);
-void vn_deactivatePatchFitting(int branch);
-void vn_resetPatchFitting(int branch);
 void vn_freezePatchFitting(int branch);
-void vn_removePatchFitting(int branch);

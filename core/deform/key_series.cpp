@@ -5,14 +5,16 @@
 #include <cstdio>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/key_types.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
 
 struct vn_KeySeriesKind {
     VN_ChapKind chapter;

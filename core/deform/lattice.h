@@ -6,9 +6,8 @@
 
 enum VN_LatInterp : int32_t;
 enum VN_ModelType : int32_t;
-struct VN_Lattice;
-struct VN_Vector;
 struct __VN_Model;
+struct VN_Vector;
 
 // Lattices (free-form deformation): a box of control points round a model, which carries the geometry inside along. A
 // model has one list for itself (node) and one for its whole branch; the first entry of a list is the lattice that
@@ -79,11 +78,4 @@ int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number);
 // number of the key shown, -1 none; next 0: previous
 int vn_modelSetLattice(__VN_Model *model, int next, int branch);
 int vn_latticeRemoveKey(__VN_Model *model, int branch); // number of the removed key, or -1
-
-// On the selected model
-void vn_dialogGetLattice(int branch);
-void vn_dialogInfoLattice(int branch);
-void vn_deactivateLattice(int branch);
-void vn_resetLattice(int branch);
 void vn_freezeLattice(int branch);
-void vn_removeLattice(int branch);

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <stdlib.h>
 
-#include "core/graphic/draw_state.h"
-#include "core/graphic/fastplay.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/draw_state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"

@@ -4,10 +4,7 @@
 
 #include "core/model/model_types.h"
 
-struct VN_MetaSystem;
-struct VN_Metaball;
 struct __VN_GrafNode;
-struct __VN_Grafport;
 struct __VN_Model;
 struct metaGroup;
 struct metaMember;
@@ -120,25 +117,14 @@ metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair);
 
 // target first, a copy of the source with all balls; models of type 7, not their systems
 void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source);
-void VN_metaSystemGrouping();
 
 // changes matrix
 void VN_metaballTraversePnts(VN_Metaball *ball, float matrix[4][4], int full, VN_PointFunc visit,
                              void **data);
 void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4][4], VN_PointFunc visit,
                                     void **data);
-void VN_metaballDraw(VN_Metaball *ball);
-void VN_metaballDrawInfluence(VN_Metaball *ball);
-void VN_metaballDrawContour(VN_MetaSystem *system);
-
-// 1 = a triangle of the surface is under the pointer
-int VN_metaballHitContour(__VN_Grafport *view, VN_MetaSystem *system, const float matrix[4][4], int *polygon);
-
-// of a system's node: that of the ball under the pointer; node itself where there is none
-__VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node);
 void VN_softMetaballDraw(VN_Metaball *ball);
 void VN_softMetaSystemDraw(VN_MetaSystem *system);
-void VN_doPickShape();
 void VN_readRuzaVaze(const char *path);              // without ".med", as the file box gives it
 VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null without memory
 VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller sets it

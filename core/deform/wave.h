@@ -4,13 +4,9 @@
 #include <stdio.h>
 
 enum VN_SplineType : int32_t;
-struct VN_Vector;
-struct VN_WaveGraph;
-struct VN_WaveLink;
-struct VN_WaveStatus;
 struct __VN_Model;
 struct fcurve;
-struct wave_list_struct;
+struct VN_Vector;
 
 // A wave sends a ripple through the geometry of the model that it is attached to, or of its branch. Where a point
 // lies says when the ripple gets there, and a graph how far it moves then.
@@ -167,16 +163,3 @@ void VN_saveKeyWaveRotate(wave_list_struct *wave);
 void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link);
 void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // explicit
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // VN_FCV_WAVE_SCALING_X to TRANSLATION_Z
-
-// ---- Commands, and what the user picks for them; null: cancelled
-
-wave_list_struct *vn_waveFindFromSelection(); // null: none
-__VN_Model *vn_waveGetMdl();
-wave_list_struct *vn_waveGetWave();
-__VN_Model *waveGetSpl(); // a model that shows a spline
-void VN_waveCreateItem();
-void VN_waveEditItem();
-void VN_waveAttachItem(int branch);
-void VN_waveDetachItem();
-void VN_waveChangeProfile();
-void VN_waveFreeze();

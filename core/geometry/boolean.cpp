@@ -6,7 +6,7 @@
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
-#include "core/ui/long_work.h"
+#include "core/system/long_work.h"
 
 static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
 {

@@ -2,8 +2,8 @@
 
 #include "core/geometry/render_arrays.h"
 #include "core/geometry/triangles.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 
 // Each side of the box with its four corners, as they turn left seen from outside. A bit stands for the larger
 // coordinate: 1 x, 2 y, 4 z.

@@ -1,3 +1,4 @@
+#include "core/anim/updlist.h"
 #include "core/geometry/curve_extraction.h"
 
 #include <stdlib.h>
@@ -5,6 +6,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/surface_of_curves.h"
@@ -15,8 +18,6 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
-#include "core/view/view.h"
 
 __VN_ExtractData *VN_extractDataAllocate()
 {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -15,10 +16,10 @@
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"

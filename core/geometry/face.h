@@ -5,12 +5,11 @@
 
 #include "core/geometry/spline.h"
 
-struct VN_Face;
+struct __VN_NurbsCrv;
 struct VN_Hvector;
 struct VN_Mesh;
 struct VN_Spline;
 struct VN_Vector;
-struct __VN_NurbsCrv;
 
 // A planar face with holes, model type 2. Its curves are all splines or all NURBS curves. Seen from the side that
 // it looks to, the outer contour turns left and the holes turn right (VN_faceOrdinatePoints).
@@ -74,6 +73,4 @@ int VN_isFaceVisible(VN_Face *face, int towardsZ); // 1 = the former would turn 
 
 // ---- Display
 
-void VN_faceDraw(VN_Face *face);
-void VN_faceDrawModif(VN_Face *face);
 int VN_faceDump(FILE *file, VN_Face *face, const char *title); // 0

@@ -14,8 +14,8 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 namespace

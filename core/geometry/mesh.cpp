@@ -8,9 +8,9 @@
 #include <string>
 #include <utility>
 
+#include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
-#include "core/ui/dialog.h"
 
 int32_t VN_nbPolMax = 60000;
 

@@ -6,21 +6,19 @@
 #include "core/system/check.h"
 #include "core/system/vector.h"
 
-struct VN_Edge;
-struct VN_Mesh;
-struct VN_MetaSystem;
-struct VN_Node;
-struct VN_Polygon;
-struct VN_Spline;
-struct VN_Vector;
-struct VN_Vertex;
-struct VN_VertexNeighbor;
 struct __VN_Grafport;
 struct __VN_MeshListNode;
 struct __VN_Model;
 struct __VN_RepetitionData;
-struct link;
+struct VN_Edge;
+struct VN_MetaSystem;
+struct VN_Node;
+struct VN_Polygon;
+struct VN_Spline;
 struct vn_StoredEdges;
+struct VN_Vector;
+struct VN_Vertex;
+struct VN_VertexNeighbor;
 
 // A polygon mesh, model type 4. Vertices and polygons are numbered from 0, -1 means none; edges from 1, 0
 // means none. VN_meshAllocate makes one. Give it vertices with their positions and polygons with their corners,
@@ -245,7 +243,6 @@ VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int 
 // angle in radians
 void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
                        int neighboursOnly);
-int VN_dialogMeshCleanup(VN_Mesh *mesh); // 1 = accepted and done
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh);    // new, consistently oriented, not linked: run VN_meshUpdate on it
 
 // new, in the model's own space; null = no surface, or beyond VN_nbPolMax

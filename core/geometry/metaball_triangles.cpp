@@ -3,7 +3,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/render_arrays.h"
 #include "core/geometry/triangles.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 
 // The surface of a metaball system turns the other way round than render triangles and meshes do: corner k of a
 // triangle is the surface's corner 2 - k.

@@ -5,7 +5,9 @@
 
 #include "core/system/vector.h"
 
+class vn_BezierTree;
 enum VN_SplineType : int32_t;
+struct __VN_Model;
 struct GenList;
 struct VN_Coordsys;
 struct VN_CtrlVertex;
@@ -14,18 +16,11 @@ struct VN_Face;
 struct VN_GenMatrixDbl;
 struct VN_Mesh;
 struct VN_NurbsCompCrv;
-struct VN_NurbsDir;
 struct VN_NurbsLine;
 struct VN_NurbsLinePoint;
-struct VN_NurbsPoint;
 struct VN_NurbsSegments;
-struct VN_NurbsSrf;
 struct VN_Spline;
 struct VN_Vector;
-struct __VN_Grafport;
-struct __VN_Model;
-class vn_BezierTree;
-struct __VN_NurbsCrv;
 
 // NURBS curves and surfaces.
 //
@@ -314,7 +309,6 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve); // 1 = some went
 
 // 0 its row (same V), else its column; 0 = refused
 int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column);
-void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick); // dialog
 void VN_nurbsCapping(VN_NurbsSrf *srf);                            // all capped ends again
 
 // sides 0 vStart, 1 vEnd, 2 uStart, 3 uEnd; average 1: to the mean of the row, 0: to its first
@@ -322,8 +316,6 @@ void VN_nurbsCapping(VN_NurbsSrf *srf);                            // all capped
 void VN_nurbsSrfForceCapping(VN_NurbsSrf *srf, int side, int average);
 void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // opens a closed one; 0 normal, 1 smooth, 2 linear
 void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode);     // V only
-int VN_dialogNurbsCrvClose(__VN_Model *model);         // 1 = confirmed and done
-int VN_dialogNurbsSrfClose(__VN_Model *model);
 
 // One order, the highest, one range and one knot vector for all; the shapes stay. Nothing when only some are closed
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count);
@@ -385,23 +377,7 @@ int VN_nurbsSrfNoVlines(const VN_NurbsSrf *srf);  // lines of constant u, the fi
 int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf);  // of constant v, the next
 void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf);     // display lines
 void markDirtyCcrvs(VN_NurbsSrf *srf, int point); // marks the stretches of lines that follow a control point
-void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
-void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
-void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
-
-// 1 = hit; *hit = SAMPLE, no control point; of order 2 a leg of the polygon
-int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit);
 int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve); // that it has for display
-
-// *hit = place among the points of all lines
-int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit);
-
-// What such a place lies on: *kind is a VN_NurbsLineKind. For lines of constant u and v *param is that constant, or with
-// `along` the place on the line; for the others *curve is an index, of trims among VN_nurbsTrimRemvPtsOnBorder
-void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
-
-// the same, for trimmed surfaces alone
-void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
 // ---- Arc length
 

@@ -4,14 +4,12 @@
 #include <stdio.h>
 
 enum VN_SplineType : int32_t;
+struct __VN_Model;
 struct VN_Hvector;
 struct VN_Mesh;
 struct VN_NurbsSrf;
-struct VN_Patch;
 struct VN_Spline;
 struct VN_Vector;
-struct __VN_Grafport;
-struct __VN_Model;
 
 // A bicubic surface, model type 1: a grid of control points, of which each row and each column is read as an
 // expanded spline (VN_splineNbSegmentStep). The parameters u and v count segments. In the views it is a net of
@@ -57,11 +55,6 @@ struct VN_Patch {
     int16_t approxMinMax; // 1 = use the two limits
     int16_t approxMethod; // = 1 parametric, 2 spatial, 3 curvature
 };
-
-// Row marks
-extern int32_t VN_patchDelPoint;  // 1 while a row is chosen on the patch of VN_mdlGrafnode
-extern int32_t VN_patchDirection; // 0 row = index mod vNbPoints, 1 index / vNbPoints
-extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // = -1 none
 
 VN_Patch *VN_patchAllocate();
 VN_Patch *VN_patchCopy(VN_Patch *patch); // nameless, samples computed anew; null without memory
@@ -141,14 +134,3 @@ int VN_patchNbTriangles(VN_Patch *patch);
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
 VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch); // null also beyond VN_nbPolMax
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);
-
-// ---- Display
-
-void VN_patchDraw(VN_Patch *patch);
-void VN_patchDrawModif(VN_Patch *patch); // changed samples
-void VN_patchDrawControlMesh(VN_Patch *patch);
-void VN_patchDrawNormal(VN_Patch *patch); // one a segment
-void VN_patchHit(VN_Patch *patch);        // lines with GL names, U lines first
-
-// 1 = hit; *hit = SAMPLE of a line, no control point
-int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit);

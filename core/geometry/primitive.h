@@ -3,12 +3,12 @@
 #include <stdint.h>
 
 enum VN_SplineType : int32_t;
+struct __VN_NurbsCrv;
 struct VN_Mesh;
 struct VN_NurbsSrf;
 struct VN_Patch;
 struct VN_Spline;
 struct VN_Vector;
-struct __VN_NurbsCrv;
 
 // ---- Meshes: new, linked, the caller's. Y is up. Null beyond VN_nbPolMax polygons and with fewer than 3 steps
 // round an axis, 2 bands of a sphere, 1 step along a cone's or cylinder's side or base
@@ -70,22 +70,3 @@ VN_NurbsSrf *VN_nurbsTorus(float section, float ring, int vSteps, int uSteps, in
 VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
                        VN_SplineType vType);
 VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int uOrder, int vOrder);
-
-// ---- Commands
-
-void VN_dialogGetCircle(); // each asks and adds its model; entries 0 to 14 of menu 20 in this order
-void VN_dialogGetArc();
-void VN_dialogGetSpiral();
-void VN_dialogGetSquare();
-void VN_dialogGetCube();
-void VN_dialogGetSphere();
-void VN_dialogGetCylinder();
-void VN_dialogGetCone();
-void VN_dialogGetTorus();
-void VN_dialogGetTetrahedron();
-void VN_dialogGetOctahedron();
-void VN_dialogGetIcosahedron();
-void VN_dialogGetDodecahedron();
-void VN_dialogGetRectGrid();
-void VN_dialogGetNull(); // asks nothing
-void VN_dialogGetText(); // 3D text

@@ -5,11 +5,9 @@
 #include "core/system/vector.h"
 
 enum VN_ModelType : int32_t;
-struct VN_ProporTag;
-struct VN_Proportion;
-struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
+struct VN_Vector;
 
 // Proportional editing: when points are dragged, those around them follow, the less the farther away they are. A
 // drag finds out once which points follow, from where they are when it begins:
@@ -19,8 +17,6 @@ struct __VN_Model;
 //     ... at each step: the geometry back from tags[0].saved, then
 //     VN_applyProportion(tags[0].proportion, tags[0].type, geometry, {0, 0, 0}, way);
 //     vn_propTagsFree(&tags, nbModels);
-
-extern int32_t VN_editProp; // it is on
 
 // The weight falls along a cubic curve: from (0, 1), bent by two control points, to its end at the falloff distance
 struct VN_ProportionSettings {
@@ -92,6 +88,3 @@ void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometr
 void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_ModelType type, void *geometry,
                            VN_Vector angles, const float matrix[4][4]);
 void VN_applyProportionScl(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector scale);
-
-void vn_proportionalToggle(); // menu
-void vn_dialogProportional(); // menu

@@ -2,8 +2,9 @@
 
 #include <stdlib.h>
 
-#include "core/render/framestate.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 

@@ -3,10 +3,9 @@
 #include <stdint.h>
 
 enum VN_SplineType : int32_t;
+struct __VN_Model;
 struct VN_NurbsSrf;
 struct VN_UpdNode;
-struct __VN_Model;
-struct __VN_SkinningData;
 
 // A skin is laid over curves in their order: polygons, a patch, or a NURBS surface. All are splines, with equal keys, or
 // all NURBS curves of one order; a face counts by its outer contour. The skin follows them by VN_REL_SKINNED_SURFACE.
@@ -28,7 +27,6 @@ struct __VN_SkinningData {
 
 __VN_SkinningData *VN_skinningDataAllocate();
 void VN_skinningUpdate(VN_UpdNode *node, float time);       // VN_REL_SKINNED_SURFACE
-int vn_dialogSkinning(__VN_SkinningData **data, int nurbs); // 1 = confirmed, *data new
 
 // As many sections as the data say. 1 = built; *model null: a new one, named "skin"
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data);

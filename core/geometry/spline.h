@@ -1,20 +1,15 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 
 #include "core/geometry/spline_types.h"
 #include "core/system/vector.h"
 
-struct VN_Coordsys;
-struct VN_Hvector;
-struct VN_IntersectionList;
-struct VN_Spline;
-struct VN_SplineKey;
-struct VN_Vector;
-struct __VN_Grafport;
 struct __VN_Model;
 struct __VN_Textnode;
+struct VN_Hvector;
+struct VN_SplineKey;
+struct VN_Vector;
 
 // A cubic curve: model type 6, contour of a face, path of whatever moves along it. Its segments run, by type,
 //
@@ -216,10 +211,4 @@ VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x
 
 // ---- Display
 
-void VN_splineDraw(VN_Spline *spline);
-void VN_splineDrawModif(VN_Spline *spline); // segments at keys with flag 0x20
-void VN_splineDrawStart(VN_Spline *spline); // start marker
-
-// 1 = a segment is under the pointer; *hit = the key where it ends + base, nbKey + base where it closes the curve
-int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4], int base, int *hit);
 void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value); // parameter at a key

@@ -5,17 +5,18 @@
 #include <algorithm>
 
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/trim/composite.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- Curves
 

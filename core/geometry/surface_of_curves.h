@@ -1,17 +1,15 @@
 #pragma once
 
+#include <memory>
 #include <stdint.h>
 
-#include <memory>
-
-#include "core/database/relation_types.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 
 enum VN_ModelType : int32_t;
+struct __VN_Model;
 struct VN_Patch;
 struct VN_UpdNode;
-struct __VN_Model;
 
 // What extrusions, revolutions, skins and four-sided surfaces share: they are made from the curves of other
 // models, in the world, and made again in place when these change.
@@ -40,11 +38,6 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model);
 // Gives the model this geometry in place of its first shape; *model null: makes one of that name. The geometry is
 // taken over in any case. 0 without memory
 int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
-
-// By these a model is made anew from others when they change
-inline constexpr VN_RelationType vn_madeFromOthers[] = {
-    VN_REL_ANIMATED_BOOLEAN,   VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,  VN_REL_SKINNED_SURFACE,
-    VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE,  VN_REL_TRIM_OR_PROJECTION};
 
 // ---- Its relation. Each curve is linked twice: curve i is the input 2i of the node
 

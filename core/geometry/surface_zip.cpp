@@ -12,6 +12,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
@@ -23,7 +24,6 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 
 namespace
 {

@@ -2,22 +2,19 @@
 
 #include <stdint.h>
 
-struct VN_Face;
-struct VN_Itriangle;
-struct VN_Mesh;
-struct VN_MetaSystem;
-struct VN_NodeRVertex;
-struct VN_NurbsSrf;
-struct VN_Patch;
-struct VN_PolyTriangles;
-struct VN_RVertex;
-struct VN_Vector;
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 struct tn;
+struct VN_Face;
+struct VN_Mesh;
+struct VN_MetaSystem;
+struct VN_NurbsSrf;
+struct VN_Patch;
+struct VN_RVertex;
+struct VN_Vector;
 
-// Geometry becomes triangles for the renderer and the shaded display (core/render/rendertri.h): render vertices,
+// Geometry becomes triangles for the renderer and the shaded display (core/matter/render/rendertri.h): render vertices,
 // shared by the triangles between which the surface goes on smoothly, and triangles that point to them. The
 // arrays are the caller's, free; those passed in are overwritten, not freed. `ref` is the same geometry at rest,
 // where textures are projected from; `elem` the model's element index. Without memory there are no triangles.

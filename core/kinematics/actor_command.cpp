@@ -1,8 +1,8 @@
 #include "core/kinematics/actor_command.h"
 
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
-#include "core/ui/status.h"
+#include "core/model/graflist.h"
+#include "core/system/status.h"
 
 void vn_actorTell(const char *text, int severity)
 {

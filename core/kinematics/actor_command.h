@@ -2,7 +2,6 @@
 
 #include "core/system/errors.h"
 
-struct VN_Event;
 struct __VN_GrafNode;
 
 // What the commands on skeletons, envelopes and physics have in common: whom they work on, and how they answer.
@@ -13,6 +12,3 @@ void vn_actorRefuse(const char *why, int severity = VN_SEVERITY_WARNING);
 
 // The one selected model. Null: there is none, or several, and the user knows
 __VN_GrafNode *vn_actorSelected();
-
-// The one under the pointer. Null: nothing is there; what is no model is told
-__VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise = "A model must be selected");

@@ -4,23 +4,24 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/graphic/graflist.h"
+#include "core/dialog/dialog.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static int refuse(const char *why)
 {

@@ -5,19 +5,15 @@
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
-struct VN_AnimPivotData;
-struct VN_Event;
-struct VN_RelPosLimData;
-struct VN_RelRotLimData;
-struct VN_RelSymmData;
-struct VN_UpdList;
-struct VN_UpdNode;
-struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct kluster;
-struct tangent_data;
+struct VN_RelPosLimData;
+struct VN_RelRotLimData;
+struct VN_UpdList;
+struct VN_UpdNode;
+struct VN_Vector;
 
 // Constraints: items that take their place, their turn or their size from others. Each one is a relation from the
 // constrained element to the constraining one; its type tells the kind. It lives in the scene's files, and acts when its
@@ -130,8 +126,6 @@ int VN_buildLocalUpdateList(int group, int check); // the same for elements mark
 // mode: VN_ConstraintMode; null: no move
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
 void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of VN_REL_PIVOT_PLANE
-int VN_constraintMenu(VN_Event *event, int *relation); // 1: *relation set, a pick follows
-void VN_relaxConstraintByMouse(VN_Event *event);
 
 // ---- Limits. The dialogs fill a record, Apply takes it
 
@@ -179,9 +173,6 @@ __VN_Model *vn_constr3PntsFormFace(); // new face in the scene, selected; its po
 // new; vectors may be null
 VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn, const VN_Vector *lRot,
                                       const VN_Vector *gRot, const VN_Vector *aRot);
-
-void VN_symmetrySet(
-    VN_Event *event); // the selected model mirrors the one that the user picks, which may be itself
 void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference); // by the defaults
 int VN_symmetryRelax(); // of the selected models; 1 one was removed
 
@@ -196,7 +187,6 @@ void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN
 // Of a spline that mirrors itself: after each change of tags, and with each move of the tagged keys
 void VN_symmetryCheckTagPropagation(__VN_Model *model);
 void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement);
-void VN_dialogSymmetrySetup(__VN_Model *model); // null: first selected one
 
 // ---- Each constraint by itself. mode as in VN_sceneConstrUpdate ----
 

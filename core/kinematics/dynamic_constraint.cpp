@@ -10,7 +10,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Types that no icon stands for have a place in the order too: lists of old scenes may hold them.
 int VN_conslistFindPriority(int type)

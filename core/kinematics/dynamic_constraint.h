@@ -4,10 +4,8 @@
 
 #include "core/system/vector.h"
 
-struct VN_Event;
-struct VN_SurfOfContact;
-struct __VN_DynaConstrInfo;
 struct __VN_Model;
+struct VN_SurfOfContact;
 
 // What acts on simulated bodies: gravity, forces, wind, fans, nails and obstacles. Each is a model of the scene. All but
 // obstacles are icons without geometry, whose place, axes and scaling say what they do; each body has a list of those that
@@ -129,13 +127,3 @@ VN_Vector vn_constraintPosition(const __VN_Model *icon, const __VN_Model *axes);
 
 // axis: 0 X, 1 Y. scaled 0: unit length
 VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled);
-void VN_dynaConstraintDraw(__VN_Model *icon);
-
-// before scaling; untouched for other roles
-void VN_dynaConstraintBounding(__VN_Model *icon, VN_Vector *min, VN_Vector *max);
-void vn_doGetDynamicConstraint(int entry); // 0 gravity, 1 force, 2 wind, 3 fan, 4 nail
-
-// 7 controls, 9 obstacles; 0 sphere, -1 plane, 1 box
-void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind);
-int vn_doDynamicControlShow(int obstacles);   // number of links
-void vn_doDynamicControlRelax(int obstacles); // only when links were shown

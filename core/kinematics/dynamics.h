@@ -6,16 +6,11 @@
 #include "core/system/vector.h"
 
 enum VN_SelectState : int32_t;
+struct __VN_DynaConstrInfo;
+struct __VN_Model;
 struct VN_DisplacedKey;
 struct VN_SimSegInfo;
 struct VN_Vector;
-struct __VN_DynaChnVars;
-struct __VN_DynaConstrInfo;
-struct __VN_DynaJntInfo;
-struct __VN_DynaJntVars;
-struct __VN_DynaMatterInfo;
-struct __VN_KineInfo;
-struct __VN_Model;
 
 // Dynamics: the physical properties of models, and the rigid-body simulation that moves them in the frames between two
 // transitions.
@@ -219,8 +214,3 @@ void vn_simulateSaveKey(); // keys a transition at the current frame, not result
 // current frame
 void vn_simulateSegmentLaunch(int fromStart);
 void vn_stabilizeLaunch(); // lets all chains settle at the current frame, until a button or Escape is down
-
-int vn_dynadialogCheckValidity(int dialog);      // 1 go on; 6100, 6110, 6120
-void vn_doDialogDynamics(int dialog);            // only after the check, which fills its buffer
-int vn_dynamicEnvelopPrepare(__VN_Model *model); // 0 cancelled; needs chnVars
-void VN_dynaCdmDraw(__VN_Model *model);

@@ -3,18 +3,16 @@
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/kinematics/chain_types.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 enum VN_IKCnsType : int32_t;
 enum VN_SelectState : int32_t;
-struct VN_Event;
-struct VN_InvKin;
-struct VN_Spline;
-struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
+struct VN_Event;
+struct VN_Spline;
+struct VN_Vector;
 
 // Skeletons and inverse kinematics.
 //
@@ -118,9 +116,6 @@ void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son);
 // fromPosition: first pass of a drag; else it adds to the pending goal
 void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition);
 void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles, int absolute);
-
-// 0: no chain element, nothing done
-int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute);
 int VN_effectorSetRotationCns(__VN_Model *effector, int on); // vn_effectorTurnsByItself; 0 refused
 void vn_skeChainReset(__VN_Model *root);                     // joint rotations 0
 
@@ -129,18 +124,12 @@ void vn_effectorRotationConstraint();
 void vn_convert2D3DChain();
 
 void vn_envelopSkeletonSet(VN_Event *event);
-void vn_jointBranchMove(VN_Event *event, int branch); // branch 0: the joint alone
-void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch);
-__VN_Model *vn_dialogJointSelected();                     // null: cancelled
-void vn_jointInsert(VN_Event *event, int mode, int is3D); // mode: vn_actorMode
-int vn_jointInsertNull(VN_Event *event, int is3D);        // 1: a root was made
 
 // ---- Shapes
 
 // a tube along X, as long as the chain once it hangs on the first joint; new model, not in the scene; profile null: a circle
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
                                int nurbs);
-void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame
 
 // The mesh of a root of role VN_ENV_TUBE, round the chain as it stands in the world: makes root->tubing or renews it
 void skeTubingUpdate(__VN_Model *root);

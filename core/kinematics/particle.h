@@ -5,10 +5,8 @@
 
 #include "core/system/vector.h"
 
-struct VN_ParticleData;
-struct VN_ParticleStatus;
-struct VN_Vector;
 struct __VN_Model;
+struct VN_Vector;
 
 // Particles: copies of a model fly from points of one mesh to points of another, along ballistic paths, and get keys for
 // it. So they render like anything else that is animated. The settings are one record for the whole program, which is
@@ -82,18 +80,6 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup);
 void vn_particleSetupWrite(FILE *file, const VN_ParticleStatus *setup);
 
 // ---- The animation
-
-void VN_particleAnimation(); // the command: asks for the settings and models, makes all repetitions
-
-int vn_dialogParticle(VN_ParticleStatus *setup); // 1 accepted; -1 cancelled, and nothing has changed
-
-// All repetitions, which show and repeat themselves as the setup says; the model that holds them. The user may stop it
-// between two. Null: nothing was made
-__VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup);
-
-// The user picks source, destination and particle. 1, or -1: given up, or no mesh, which the user is told
-int vn_particleGetMeshes(VN_ParticleStatus *setup);
-__VN_Model *vn_particlePickModel(); // null: given up
 
 // Repetition from 1. The new model in the scene, which holds the particles; null: nothing was made, the user is told
 __VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition);

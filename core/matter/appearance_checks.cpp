@@ -10,6 +10,7 @@
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/picture/picture.h"
 

@@ -10,14 +10,15 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/matter/editors.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
 
 namespace
 {

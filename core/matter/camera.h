@@ -4,16 +4,11 @@
 
 #include "core/system/vector.h"
 
-enum VN_CameraMode : int32_t;
-enum VN_ViewType : int32_t;
-struct VN_Camera;
-struct VN_ElemDict;
-struct VN_GrafList;
-struct VN_GraphicProps;
-struct VN_Vector;
 struct __VN_Elem;
 struct __VN_Model;
 struct __VN_UserNode;
+struct VN_ElemDict;
+struct VN_Vector;
 
 // What sees a scene: the scene's camera, the one of each view, and a renderer's working copy. "=" is the value after
 // VN_resetCamera. Views and renderers copy it whole; such copies share name and user data with the original
@@ -86,7 +81,6 @@ extern float VN_fmtAspect[15];
 
 // What a reset of the views puts back, by the index of VN_camIdConvert
 extern VN_Camera vn_camDefaults[9];
-void VN_initCamDefault(); // takes them from the layout, once it is read
 
 // ---- Life ----
 
@@ -115,11 +109,6 @@ int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 // Takes the aspect of a picture format, not the format itself; 1: it changed
 int VN_camAspSet(VN_Camera *camera, int format);
 void VN_changeCameraAspect(VN_Camera *camera, int format); // the same, and redraws the views that show it
-void vn_camRefreshViews(VN_Camera *camera);                // redraws them
-
-// A view's camera back to a default: a perspective one keeps picture format and aspect, those of editors stay
-void VN_camReset(VN_Camera *camera, VN_Camera *defaults);
-void vn_camResetAllViews(); // of all visible views, without redrawing the scene
 
 // ---- Matrix, framing, moves ----
 
@@ -129,24 +118,12 @@ void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 // frames a box, widened in place when flat; 0 fits the view, 1 stretches to it (f-curves)
 void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect);
 
-// moves the position; delta in camera axes while translateMode is VN_MANIP_LCL
-void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta);
-void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves the interest, by the same axes
-void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; turns about its POSITION
-void VN_displayCamTrans(VN_Camera *camera);                     // position in panel cells 6 to 8
-void VN_displayCitTrans(VN_Camera *camera);                     // interest in cells 6 to 8
-void VN_displayCamRot(VN_Camera *camera);                       // cells 3 to 5, degrees
-
 // Of the scene's camera
 void VN_selectCamera();
 void VN_selectInterest();
 void VN_showCamera();
 void VN_hideCamera();
-void VN_cameraReset();       // resets the cameras of ALL visible views; only the scene's own can be undone
-void VN_camAndScnToOrigin(); // camera to the origin, scene and curves along; refused in LCL mode; no undo
 void vn_arbitraryView(); // the scene's camera looks straight at the selected mesh's first selected polygon, or its first one
-void VN_setCamera(VN_Camera *camera); // settings dialog; null does nothing
-void VN_pictureFormatDialog();
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict); // first live camera element, or null
 
 // radians, about the interest; in all moves camera null: the active one
@@ -167,15 +144,6 @@ void VN_camDolly(VN_ElemDict *dict, __VN_Elem *camera, float distance);
 
 // elem null: the whole chapter; with an elem chapter is not read
 void VN_camFit(VN_ElemDict *dict, __VN_Elem *camera, __VN_Elem *elem, int chapter, int selectedOnly);
-
-// loads projection and viewing into the current window
-void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props);
-
-// frames the nodes' points; a flat box is widened in place
-void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);
-
-// frames the box; list may be null
-void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);
 
 // front, top, right: world coordinates; others: distances
 void VN_getViewClipPlane(VN_Camera *camera, float *near, float *far);

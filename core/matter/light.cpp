@@ -1,14 +1,15 @@
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 
 #include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
 
-#include "core/graphic/graflist.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"

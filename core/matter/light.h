@@ -3,21 +3,16 @@
 #include <stdint.h>
 
 #include "core/matter/jitter.h"
-#include "core/matter/light_types.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
-struct VN_Event;
+struct __VN_Model;
+struct __VN_UDF;
+struct __VN_UserNode;
 struct VN_Jitter;
 struct VN_RGBA;
 struct VN_SunData;
 struct VN_Vector;
-struct __VN_Dialog;
-struct __VN_GrafNode;
-struct __VN_Model;
-struct __VN_UDF;
-struct __VN_UserNode;
-struct light;
 
 // VN_lightAllocate(kind), VN_newLight, VN_lightCopy
 struct light {
@@ -120,36 +115,14 @@ void vn_addLigRot(light *light, const VN_Vector *angles);
 
 // the same matrix split; radians
 void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
-void vn_displayLigTrans(light *light); // position in panel cells 6 to 8
-void vn_displayLitTrans(light *light); // interest in cells 6 to 8
-void vn_displayLigRot(light *light);   // cells 3 to 5, degrees
 void VN_setLigModel(light *light);     // places VN_lightIcon
 void VN_setBlbModel(light *light);     // places VN_bulbIcon
-void VN_drawInfLight(light *light);    // symbol in GL, current colour
-void VN_drawSun(light *light);         // symbol in GL, current colour
 
 // Takes a model into the light's set, or out of it. 0 the light isn't selective
 bool vn_lightHolds(const light *light, const __VN_Model *model); // the list of a selective one does
 int vn_lightChooseModel(light *light, __VN_Model *model, int in);
-
-// Picks the models of a selective light in the views. The mode starts with the selected light: 0 with a message when
-// there is none, or it isn't selective. Each pick then takes a model, a branch (middle button) or a named selection
-// into the light's set or out of it; 0 the mode can't go on
-int VN_setSelSelection();
-int VN_selectiveLightHandler(VN_Event *event);
-
-// click on a selective light: 1 adds the selected models, else removes them
-void VN_selLightHandler(VN_Event *event, int mode);
-
-int VN_lightGetColMode(); // how its dialogs show colours: vn_ColourModel
-void VN_createLightDialog();
-void VN_editLightDialog(__VN_GrafNode *node); // null = the light selected last
 void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix
 void VN_setAreaDisk(light *source);           // the disk's axis
 void vn_drawAreaRect(light *source);          // the outline in the current view; the colour is kept
 void vn_drawAreaSphere(light *source);
 void vn_drawAreaDisk(light *source);
-
-// 0: only date and time; stores, then moves the light
-void VN_displaySunPositionDialog(light *sun, int location);
-void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // time fields

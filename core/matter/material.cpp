@@ -9,7 +9,6 @@
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/draw_state.h"
 #include "core/matter/settings_equal.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -17,6 +16,7 @@
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist/draw_state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 

@@ -1,27 +1,22 @@
 #pragma once
 
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/matter/jitter.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
-enum VN_ShadingModel : int32_t;
-struct VN_ElemDict;
-struct VN_GrafList;
-struct VN_Event;
-struct VN_Jitter;
-struct VN_MatSample;
-struct VN_PowEntry;
-struct VN_RGBA;
 struct __VN_GrafNode;
 struct __VN_LclMap;
-struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
 struct __VN_UDF;
 struct __VN_UserNode;
+struct VN_ElemDict;
+struct VN_GrafList;
+struct VN_Jitter;
+struct VN_PowEntry;
+struct VN_RGBA;
 
 // A material says how a surface takes light. Models list theirs: the first is the global one, which every polygon shows
 // that has no other, and polygons of a mesh name theirs by its place in the list. Textures change its terms from point
@@ -173,9 +168,6 @@ void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *des
 
 // The shaders of an editor's working material go to the edited one, with their elements; copies stay behind
 void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source);
-
-// the user picks a material for the selection: VN_PickOperation of pick_command.h
-void vn_materialDialAssociate(VN_Event *event, int operation);
 
 // 1 something of either type is selected that can take part; else 0 with a message
 int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB);

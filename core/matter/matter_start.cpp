@@ -6,8 +6,8 @@
 
 #include "core/matter/material.h"
 #include "core/matter/matter.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/text.h"

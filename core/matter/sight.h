@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/database/settings.h"
 #include "core/model/model_types.h"
-#include "core/system/settings.h"
 #include "core/system/vector.h"
 
 // Cameras and spot lights stand at a position and look at an interest. Their axes are the rows of a matrix into the
@@ -35,5 +35,3 @@ VN_Vector vn_moveInWorld(VN_Vector delta, MakeAxes makeAxes)
     makeAxes(axes);
     return vn_alongAxes(delta, axes);
 }
-
-void vn_showInPanel(int firstCell, VN_Vector v); // in three cells of the control panel

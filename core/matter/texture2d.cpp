@@ -10,18 +10,19 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/settings_equal.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
 #include "core/matter/udf.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/picture/crop_view.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static constexpr __VN_LclMap newTexture(char *picName)
 {

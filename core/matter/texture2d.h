@@ -2,29 +2,21 @@
 
 #include <stdint.h>
 
-#include "core/matter/texture2d_types.h"
 #include "core/system/vector.h"
 
-enum VN_ShaderCopyType : int32_t;
+struct __VN_Elem;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_UDF;
+struct __VN_UserNode;
 struct GenList;
+struct glb_map;
 struct VN_Bound;
 struct VN_CropView;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
-struct VN_Event;
-struct VN_MatAndTxt2D;
 struct VN_Vector;
-struct __VN_Elem;
-struct __VN_GrafNode;
-struct __VN_Grafport;
-struct __VN_LclMap;
-struct __VN_Material;
-struct __VN_Model;
-struct __VN_Tcoord;
-struct __VN_UDF;
-struct __VN_UserNode;
-struct glb_map;
 
 // A 2D texture lays a picture on a surface and changes the terms of the material there: each amount says how much of
 // the picture goes into one of them. It belongs to a model (a global texture, over all its materials) or to one
@@ -201,9 +193,6 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture); // its own or a material's; 0 not there
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
 
-// the user picks a texture for the selection: VN_PickOperation of pick_command.h. 1 none was picked
-int vn_texture2DDialAssociate(VN_Event *event, int operation);
-
 // copies 2D and 3D textures; force 1 whatever VN_glbDuplic says; fit 1 adapts the projection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
 void VN_textureSetGlobal();
@@ -211,10 +200,6 @@ void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's text
 
 // by VN_globalTextures the model's or its material's; or null
 __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model);
-
-// tells the current texture on the status line; transform 1 shows its numbers; verbose 1 warns when
-// none
-void VN_currentCurrentMap(int transform, int verbose);
 
 // The textures of a model that have one method, for each of its materials that has some
 struct VN_MatAndTxt2D {
@@ -320,8 +305,6 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
 
 // ---- The support in views and in the panel
 
-void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node); // of the model's current texture
 void vn_adjustTxtSupportCoords(__VN_LclMap *texture);          // limits `trans` by the method
-void VN_displayTxtScal(__VN_LclMap *texture);                  // panel cells 0 to 2
-void VN_displayTxtRot(__VN_LclMap *texture);                   // cells 3 to 5, degrees
-void VN_displayTxtTrans(__VN_LclMap *texture);                 // cells 6 to 8
+
+int vn_elemIsSirius(VN_ElemDict *dict, int index); // 1 = the 2D texture shows live video

@@ -5,15 +5,13 @@
 #include "core/system/vector.h"
 
 enum VN_ShaderCopyType : int32_t;
-struct VN_Event;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_UDF;
+struct __VN_UserNode;
 struct VN_RGBA;
 struct VN_Txt3d;
 struct VN_Vector;
-struct __VN_Material;
-struct __VN_Model;
-struct __VN_Texture3D;
-struct __VN_UDF;
-struct __VN_UserNode;
 
 // A solid texture is a pattern that fills space: marble, wood or clouds, coloured by a ramp of five colours. A model
 // has at most one, and so has a material, but one texture may serve many of them.
@@ -94,6 +92,3 @@ int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture);
 // 1 taken off; relax 0 leaves the relation to the caller
 int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
 int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);
-
-// the user picks a texture for the selection: VN_PickOperation of pick_command.h; always 0
-int vn_texture3DDialAssociate(VN_Event *event, int operation);

@@ -6,7 +6,7 @@
 #include "core/matter/users.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static std::vector<__VN_Model *> modelsWith(const __VN_Elem *elem)
 {

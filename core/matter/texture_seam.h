@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 
 // A picture that goes round the model ends at the seam, where it begins. As the surface's own coordinates can't jump
 // there, they go on in a second copy of the picture beside the first one (VN_picEnlarge). One that covers half a round or

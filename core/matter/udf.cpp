@@ -1,7 +1,7 @@
 // Shader instances: their table, their life, names and marks.
 
 #include "core/matter/udf.h"
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 #include <stdlib.h>
 #include <string.h>
@@ -16,7 +16,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/mrTrans/shader.h"
+#include "core/matter/shader.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"

@@ -3,18 +3,13 @@
 #include <stdint.h>
 #include <stdio.h>
 
-enum VN_ShaderType : int32_t;
+struct __VN_Elem;
+struct custom_value_struct;
+struct fcurve;
 struct VN_ChapInfo;
 struct VN_CustomShader;
 struct VN_ElemDict;
-struct VN_ShaderChapInfo;
 struct VN_Textlist;
-struct VN_UdfUiControls;
-struct __VN_Dialog;
-struct __VN_Elem;
-struct __VN_UDF;
-struct custom_value_struct;
-struct fcurve;
 
 // A shader instance: one use of a shader written for the external ray tracer, by a material, texture, light or by
 // the scene. The shader's description (mrTrans/shader.h) is shared by all its uses; the instance holds the
@@ -171,14 +166,6 @@ int VN_shdlistAdd(VN_Textlist *list, __VN_UDF *instance);                // befo
 int VN_shdlistDelete(VN_Textlist *list, int index);                      // 0 no such line
 void VN_shdlistMoveup(VN_Textlist *list, int index);                     // changes places with the one before
 void VN_shdlistModify(VN_Textlist *list, int index, __VN_UDF *instance); // another instance, or another name
-
-// ---- Shader rows of dialogs
-
-// 1 when the item was theirs; item -1 shows the rows
-int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item);
-
-// takes the typed names; 0 refused: keep the dialog open
-int VN_udfUiChangeName(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count);
 
 // ---- For the files of this kind
 

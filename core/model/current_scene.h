@@ -1,7 +1,6 @@
 #pragma once
 
-#include "core/database/elemdict.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/system/thread.h"
 
 // The scene that the calling thread works on. Null before the scene API or the application has set one

@@ -1,20 +1,19 @@
 // The command that empties a scene
 
-#include "core/editors/fcurve_editor.h"
-#include "core/editors/info_dialog.h"
-#include "core/editors/motion.h"
-#include "core/graphic/graflist.h"
+#include "core/anim/edited_curves.h"
+#include "core/database/scene_file_name.h"
+#include "core/database/scene_info.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/matter.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
-#include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/system/process.h"
-#include "core/ui/dialog.h"
-#include "core/ui/question.h"
-#include "core/view/view.h"
+#include "core/system/question.h"
 
 static bool userAgrees()
 {

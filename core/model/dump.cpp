@@ -8,10 +8,10 @@
 #include "core/geometry/model_command.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 static uintptr_t address(const void *pointer)

@@ -14,11 +14,13 @@
 #include "core/anim/path.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
@@ -37,7 +39,6 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 
 // Which geometry a copy starts with
 

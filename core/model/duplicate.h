@@ -2,18 +2,12 @@
 
 #include <stdint.h>
 
-#include "core/model/instance.h"
 #include "core/system/vector.h"
 
-enum VN_SelectState : int32_t;
-struct VN_Event;
-struct VN_Vector;
-struct __VN_GrafNode;
 struct __VN_Model;
-struct __VN_RepetitionData;
 struct __VN_UserNode;
 struct kluster;
-struct link;
+struct VN_Vector;
 
 // made by VN_dialogRepetitiveTransformation; the caller frees it
 struct __VN_RepetitionData {
@@ -47,20 +41,3 @@ void vn_userDataTransfer(const __VN_UserNode *from,
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
                                    __VN_UserNode ***toChains, int indexesPerPoint = 1);
 void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // both of a model
-void VN_menuDuplicate(VN_Event *event);
-void vn_duplicateSelection(int polygons, int instance);
-void vn_duplicateRepetitive(int polygons, const char *title, int instance);
-void vn_dialogDuplicationOptions(); // of VN_glbDuplic
-__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *parent, __VN_Model *,
-                                           VN_Vector scal, VN_Vector rot, VN_Vector pos, VN_SelectState,
-                                           int link, int always, int roots, int steps, int, int select,
-                                           int inst);
-
-// 1 OK; *data is new even on 0: free it
-int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **data, int showCount);
-
-// 0 cancelled, all untouched
-int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies,
-                           int *byStep);
-
-void VN_duplicateFromAnim(float step, int instance); // selected models, range and count from VN_glbDuplic

@@ -3,15 +3,15 @@
 #include <stdint.h>
 
 enum VN_GrafType : int32_t;
-struct VN_AttGrpIndex;
-struct VN_ElemIdentity;
-struct fcurve;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
+struct fcurve;
+struct VN_AttGrpIndex;
+struct VN_ElemIdentity;
 
 // The undo history of the process. A command saves what it is about to change, then changes it; one undo exchanges what
 // was saved with what is there, so the same step can be done again. A command that saves several things makes one step of
@@ -126,7 +126,6 @@ int VN_historyUndoRedo(int redo); // 1 a step was replayed
 void vn_historyUndoCommand();     // the user's: the status line tells what was undone
 void vn_historyRedoCommand();
 void VN_historyDispose();             // a load ends with it, too: what was before belongs to another scene
-void VN_historySetup();               // dialog
 void vn_historySetLevels(int levels); // how many steps are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // that can be undone

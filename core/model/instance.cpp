@@ -1,18 +1,19 @@
+#include "core/model/graflist.h"
 #include "core/model/instance.h"
-#include "core/graphic/graflist.h"
 
 #include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/schematic.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/schematic.h"
 
 static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 {

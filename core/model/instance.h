@@ -1,9 +1,7 @@
 #pragma once
 
-#include "core/model/model_types.h"
-
-struct VN_ElemDict;
 struct __VN_Model;
+struct VN_ElemDict;
 
 // An instance is a model that shows another one, its master, in a place of its own. It has role
 // VN_ALGO_INSTANCE, and a relation in the dictionary leads from its element to the master's. One master may
@@ -55,10 +53,3 @@ void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
 // VN_deleteMemReferences frees them and sets 0 again
 void VN_setRegisterInstMatArraysBool(int on);
 void VN_deleteMemReferences();
-
-// Instances into real models: `all` 1 also those inside the master, until none is left
-void VN_modelExpandInstance(__VN_Model *instance, int all);
-void VN_expandInstance(int all); // menu command, for the selected ones
-
-void edSwapMaster(__VN_Model *former, __VN_Model *master); // all its instances show another model
-void VN_swapMaster();                                      // menu command

@@ -7,13 +7,13 @@
 
 #include "core/anim/element_anim.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/draw_state.h"
-#include "core/graphic/fastplay.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamic_constraint.h"
@@ -22,9 +22,9 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/graflist/draw_state.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 
 int32_t vn_modelCounter = 0;
 

@@ -7,6 +7,23 @@
 
 enum VN_GeomType : int32_t;
 enum VN_ModelType : int32_t;
+struct __VN_DynaChnVars;
+struct __VN_DynaConstrInfo;
+struct __VN_DynaJntInfo;
+struct __VN_DynaJntVars;
+struct __VN_DynaMatterInfo;
+struct __VN_Elem;
+struct __VN_EnvSkelJnt;
+struct __VN_GrafNode;
+struct __VN_KineInfo;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Tcoord;
+struct __VN_Texture3D;
+struct __VN_UserNode;
+struct envsrt;
+struct kluster;
+struct tn;
 struct VN_Cluster;
 struct VN_CompInfoList;
 struct VN_CtrlVertex;
@@ -19,24 +36,6 @@ struct VN_SplFitting;
 struct VN_Tmesh;
 struct VN_Vector;
 struct VN_WaveLink;
-struct __VN_DynaChnVars;
-struct __VN_DynaConstrInfo;
-struct __VN_DynaJntInfo;
-struct __VN_DynaJntVars;
-struct __VN_DynaMatterInfo;
-struct __VN_Elem;
-struct __VN_EnvSkelJnt;
-struct __VN_GrafNode;
-struct __VN_KineInfo;
-struct __VN_LclMap;
-struct __VN_Material;
-struct __VN_Model;
-struct __VN_Tcoord;
-struct __VN_Texture3D;
-struct __VN_UserNode;
-struct envsrt;
-struct kluster;
-struct tn;
 
 // One object of a scene: a node of a model hierarchy with its placement, its geometry and its looks.
 // VN_modelAllocate makes it, VN_modelDispose frees it with its subtree. It owns what it points to
@@ -194,16 +193,7 @@ extern int32_t vn_modelCounter; // VN_modelAllocate alone counts it up
 
 // read from files at start-up, null when missing; the first two are placed before each drawing
 extern __VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
-extern int32_t VN_mdlMod;   // mode of the Model module, 0 none: core/ui/module/model.cpp
-extern int32_t VN_fastMeta; // = 1: metaball systems wait while a ball is dragged
-extern int32_t VN_editTag;  // 1: drags pick tagged points only
-
-// VN_GroupType that the user asked for last; after a point selection the button: 1 left, 2 middle, 3 right
-extern int32_t VN_type;
-
-extern int32_t VN_mdlDragPoint;       // a point is being dragged
 extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
-extern __VN_GrafNode *VN_mdlGrafnode; // its node
 
 // Life
 
@@ -392,4 +382,3 @@ int VN_objectIsTagged(__VN_Model *model);            // any point, or node of it
 
 // get 0: sets it in all definitions
 int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag);
-void VN_modelDraw(__VN_Model *model, int withBrothers); // in GL

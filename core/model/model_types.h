@@ -2,20 +2,6 @@
 
 #include <stdint.h>
 
-enum VN_CoordSys : int32_t;
-enum VN_GeomType : int32_t;
-enum VN_GroupType : int32_t;
-enum VN_LineType : int32_t;
-enum VN_ManipMode : int32_t;
-enum VN_ModelChange : uint32_t;
-enum VN_ModelMark : uint32_t;
-enum VN_ModelType : int32_t;
-enum VN_SelectMode : int32_t;
-enum VN_TagType : int32_t;
-enum VN_TransfoHierMode : int32_t;
-enum VN_TransfoManipMode : int32_t;
-enum VN_TransfoRefMode : int32_t;
-struct VN_CtrlVertex;
 struct VN_Vector;
 
 // 3 is unused, some readers take it as a mesh
@@ -71,8 +57,6 @@ enum VN_GeomType : int32_t {
     QLN_GEOM_CURRENT   // definition
 };
 
-using QLN_GeomType = VN_GeomType;
-
 // 3, a skeleton chain, only inside VN_selectGrafnode
 enum VN_SelectMode : int32_t { VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE };
 
@@ -105,12 +89,8 @@ enum VN_ManipMode : int32_t {
     VN_MANIP_POL
 };
 
-// the picked point, its line along U, along V
-enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_U, VN_TAGTYPE_V };
-
 // any other value is local. Not VN_Coordsys, the curve frame of spline.h
 enum VN_CoordSys : int32_t { QLN_COORDSYS_LOCAL, QLN_COORDSYS_GLOBAL };
-using QLN_CoordSys = VN_CoordSys;
 
 // a node's display state; any other value is hidden
 enum VN_LineType : int32_t { VN_LINETYPE_HIDDEN, VN_LINETYPE_SHOWN = 2 };

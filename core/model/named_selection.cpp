@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/dopesheet.h"
+#include "core/anim/edited_curves.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -16,16 +18,15 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/editors/dopesheet.h"
-#include "core/editors/fcurve_editor.h"
-#include "core/editors/schematic.h"
-#include "core/graphic/selection_change.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/selection_change.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/schematic.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 int32_t vn_nselCounter = 0, vn_userTagCounter = 0;
 

@@ -1,18 +1,15 @@
 #pragma once
 
-// Named selections keep objects, active clusters and f-curves under a name, to be selected together. User tags are named
-// selections of objects alone; renderers write for each pixel which of them it shows.
-
 #include <stdint.h>
 #include <stdio.h>
 
-enum VN_NselType : int32_t;
 enum VN_SelectOper : int32_t;
+struct __VN_GrafNode;
 struct VN_ARelation;
 struct VN_ElemDict;
-struct VN_NSelFcvData;
-struct VN_NamedSelection;
-struct __VN_GrafNode;
+
+// Named selections keep objects, active clusters and f-curves under a name, to be selected together. User tags are named
+// selections of objects alone; renderers write for each pixel which of them it shows.
 
 enum VN_NselType : int32_t { VN_NSEL_SELECTION, VN_NSEL_USERTAG };
 
@@ -49,7 +46,5 @@ int VN_nselectionUpdate(VN_ElemDict *dict); // after loading
 // data null: skipped
 void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int unused, VN_NSelFcvData *data);
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel);
-void VN_dialogSetNamedSelection();
-void VN_dialogNamedSelections(__VN_GrafNode *node);
 int VN_tagMdlUpdate(); // user-tag tables of the models, for tag files; how many tags
 void VN_tagMdlRm();

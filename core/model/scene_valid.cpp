@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/deform/lattice.h"
+#include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
@@ -12,7 +13,6 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
-#include "core/view/view.h"
 
 static bool changed(bool tagged, vn_TagOper oper)
 {

@@ -4,17 +4,17 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform/objects.h"
+#include "core/model/view.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
-#include "core/view/view.h"
 
 // The whole local state
 

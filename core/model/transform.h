@@ -8,11 +8,9 @@ enum VN_SelectMode : int32_t;
 enum VN_TransfoHierMode : int32_t;
 enum VN_TransfoManipMode : int32_t;
 enum VN_TransfoRefMode : int32_t;
-struct VN_Event;
-struct VN_TransformState;
-struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
+struct VN_Vector;
 
 // How a drag of the mouse becomes a transformation; set by VN_initTransform
 struct VN_TransformState {
@@ -20,7 +18,6 @@ struct VN_TransformState {
     VN_Vector scale;        // = 1; cumulative
     VN_Vector stepX, stepY; // world displacement of one pixel to the right, upward
 };
-extern VN_TransformState vn_transform;
 
 // Placing a model. Rotations are radians about X, then Y, then Z. Every setter leaves the global values of
 // the model and all below it up to date, and marks what it changed.
@@ -126,55 +123,7 @@ void VN_modelFreezeRotation(__VN_Model *model);
 void VN_modelFreezeTranslation(__VN_Model *model);
 
 void VN_updateScalingMethod(int refresh);   // all hierarchies anew, after the method changed
-void VN_initTransform(__VN_Grafport *view); // once before a drag
-
-// one pass; 1 absolute; *goOn: set to 1 before, 0 cancelled
-int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
-
-// group (VN_GroupType) 0 all, 1 X, 2 Y, 3 Z; no operation
-void VN_srtHandle(__VN_Grafport *view, int target, int group);
-void vn_typeTransformation(int kind); // by numbers typed into a dialog; 1 scale, 2 rotate, 3 translate
-void VN_numericSrtHandle(int kind);   // the same, and then no button of the panel stays chosen
-
-// axis 0 to 2; rotation without op in degrees
-void VN_directSrtHandle(int kind, int axis, float value, char op);
-
-// FIVE arguments; centre 1 = target CTR
-void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
-void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
-void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
-
-// tagged points; FOUR arguments
-void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
-void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
-void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
-void VN_txtScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op); // current 2D texture
-void VN_txtRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
-void VN_txtTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
-
-// selected polygons; 0 TRANSLATE, 1 rotate, 2 scale
-void VN_polyTransform(__VN_Grafport *view, int group, int kind);
-
-// The camera follows the mouse until the buttons are released.
-void VN_tumbling(VN_Event *event); // orbit
-void VN_tracking(VN_Event *event);
-void VN_dolly(VN_Event *event);
-void VN_cameraRoll(VN_Event *event);
-void VN_doCam(VN_Event *event); // zoom, 2D pan
 
 // By the axes that the user chose for turns and moves
 VN_Vector vn_modelShownAngles(const __VN_Model *model); // radians
 VN_Vector vn_modelShownPlace(const __VN_Model *model);
-
-// its fitting's, else its own; show 1: into the counters too
-VN_Vector VN_displayModelScal(__VN_Model *model, int show);
-VN_Vector VN_displayModelRot(__VN_Model *model, int show); // radians
-VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
-void VN_refreshCounter(); // after each change of selection or transformation
-void VN_resetCounter();
-void VN_dialogIncrementPref();
-void VN_modeBoxHandle(int x, int y);         // click at a screen point
-void VN_modeBoxRefresh();                    // highlights
-void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate, 3 translate
-void vn_modeBoxInit();                       // layout
-void vn_statusDisplayModeBox();              // draws the box

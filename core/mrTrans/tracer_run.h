@@ -2,23 +2,18 @@
 
 #include <atomic>
 #include <stdint.h>
-
 #include <string>
 #include <vector>
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/thread.h"
 
 class ChildProcess;
-enum VN_TracerMode : int32_t;
-enum VN_TracerStatus : int32_t;
 struct VN_Camera;
 struct VN_ElemDict;
+struct vn_FinishedPicture;
 struct VN_ProcData;
 struct VN_RenControl;
-struct VN_mrthreadParms;
-struct VN_renderExecuteParms;
-struct vn_FinishedPicture;
 
 // A render with the external ray tracer: the scene is written as text into a pipe, the tracer program reads it there,
 // and its messages and finished rectangles come back through two more, each read by a thread.

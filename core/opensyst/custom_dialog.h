@@ -3,18 +3,15 @@
 #include <stdint.h>
 #include <stdio.h>
 
-struct VN_CustomDialog;
-struct VN_CustomDialogDsoData;
-struct VN_ElemDict;
 struct __VN_CustomContext;
 struct __VN_Dialog;
 struct __VN_Model;
 struct __VN_UDF;
 struct custom_effect_list_struct;
-struct custom_item_callback_struct;
 struct custom_value_callback_struct;
-struct custom_value_struct;
 struct fcurve;
+struct VN_CustomDialogDsoData;
+struct VN_ElemDict;
 
 // The parameters of custom effects, channel drivers and shaders, and the dialog that shows them. Both are described by
 // text: the dialog's items have names, and each name is a custom value, which may be animated.
@@ -107,16 +104,12 @@ extern int32_t vn_cusElementArrayCollapse; // = 1; through VN_getSetElementArray
 using VN_CustomValueFunc = int (*)(const __VN_CustomContext *context, const char *name, void *data);
 void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog); // a definition; APPENDS its values
 
-// 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
-int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
-
 // relates shader to the elements its texts name
 void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
 
 // values: the SENTINEL
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame);
 int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index FROM 0; 1 callbacks ran
-void VN_customShaderballRefresh();                          // nothing without a preview
 char *VN_cusReadDataSection(FILE *file); // next _DATA or _ANIMATION up to _END; null and a message
 
 // sets the dialog's values; with 1 returns the lines that match none, new, first value

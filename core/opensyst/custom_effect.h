@@ -7,19 +7,14 @@
 #include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
 
-struct QLN_Elem;
-struct VN_CustomDialog;
-struct VN_CustomDsoData;
-struct __VN_CustomContext;
+class EffectProgram;
 struct __VN_CustomStatus;
 struct __VN_Elem;
 struct __VN_Model;
 struct _vn_ChnDrv;
-struct custom_command_list_struct;
-struct custom_effect_list_struct;
-struct custom_menu_list_struct;
-struct vn_CusPicture;
-class EffectProgram;
+struct QLN_Elem;
+struct VN_CustomDialog;
+struct VN_CustomDsoData;
 
 // Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes each: a menu
 // entry, a dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An
@@ -247,17 +242,8 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
 // one command; *changed: redraw
 int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
               custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver);
-void VN_cusModelMenu(int menuId, int entry);  // runs the effect behind an entry; one function a module
-void VN_cusMotionMenu(int menuId, int entry); // also channel drivers and f-curve menus
-void VN_cusMatterMenu(int menuId, int entry);
-void VN_cusToolsMenu(int menuId, int entry);
-void VN_cusActorMenu(int menuId, int entry);
 
 void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect whose value it drives, if any
-
-// The Motion module's menus for curves of selected effects; once its menus are read. 0 they aren't there
-int VN_cusSetupDynamicMenus();
-int VN_cusBuildFcvMenu(int module, int menuId); // fills one; 1: it stays empty
 int VN_cusReadingAnimModel();
 custom_effect_list_struct *vn_cusEffectCreate(); // new, empty: the target of the next
 
@@ -286,11 +272,6 @@ void VN_cusSceneUpdate(float time); // after it
 // Effects of the current scene may change finished pictures, in place
 bool vn_cusWorksOnPictures(); // there are some
 void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time);
-
-// On the selected icon
-void VN_cusFreeze();
-void VN_cusActivateEffect(int on); // 0 detaches
-void VN_cusEditParameters();
 
 // new "module/effect"; 1 with null: no instance
 int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);

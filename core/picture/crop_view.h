@@ -6,12 +6,10 @@
 
 enum VN_CropTileMode : int32_t;
 enum VN_CropViewMode : int32_t;
-struct VN_CropView;
-struct VN_Irect;
-struct VN_PictureRGBA;
-struct __VN_Dialog;
 struct __VN_LclMap;
 struct __VN_Material;
+struct VN_Irect;
+struct VN_PictureRGBA;
 
 // made by vn_cropViewMake, freed by vn_cropViewFree. Rows count from the picture's first, the
 // lowest on the screen
@@ -53,26 +51,3 @@ enum VN_CropViewMode : int32_t {
     VN_CROPVIEW_TEXTURE,
     VN_CROPVIEW_ACTUAL
 };
-extern VN_Irect vn_imageDim; // bounds of the picture last loaded into any crop view
-extern int32_t vn_cropColor; // colour index of the crop box
-VN_CropView *vn_cropViewMake(VN_Irect screen);
-void vn_cropViewFree(VN_CropView *view); // record and pictures
-
-// 0 none, 1 shown or unchanged, 2 the stand-in
-int vn_cropViewNewPicture(VN_CropView *view, const char *name, int force);
-void vn_cropViewResetCrop(VN_CropView *view);                       // whole picture
-void vn_cropViewChangeScale(VN_CropView *view, float sx, float sy); // only the signs count
-void vn_cropViewTranspose(VN_CropView *view, int on);
-void vn_cropViewTileMode(VN_CropView *view, int mode);
-void vn_cropViewViewMode(VN_CropView *view, int mode, __VN_LclMap *texture); // draws nothing
-void vn_cropViewBoxOff(VN_CropView *view);
-void vn_cropViewDraw(VN_CropView *view, int handles);
-
-// crop rows from the TOP; 0 without a picture
-int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dialog, int inCropDialog);
-
-// dialog second, texture third
-void vn_cropDialog(VN_CropView *view, __VN_Dialog *dialog, __VN_LclMap *texture);
-
-// TEXTURE SECOND
-void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, int redraw, int inCropDialog);

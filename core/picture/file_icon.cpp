@@ -12,8 +12,8 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
-#include "core/ui/status.h"
 
 // ---- Smaller: every so many pixels one is taken
 

@@ -1,19 +1,14 @@
 #pragma once
 
+#include <initializer_list>
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
-#include <initializer_list>
-
+struct __VN_LclMap;
 struct DG_Picture;
 struct VN_GraphicProps;
 struct VN_Irect;
-struct VN_PictChunk;
-struct VN_Picture;
-struct VN_PictureRGBA;
-struct __VN_LclMap;
-struct chanals;
 
 // Pictures in memory, and the system's own picture files (".pic"): one frame or field of 8-bit red, green, blue
 // and perhaps alpha. Functions answer 1 for done and 0 for failed unless they say otherwise; what failed has been
@@ -228,10 +223,3 @@ void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float 
 
 // replaces and disposes the old one; mode 1 mirrors columns, 2 rows, 3 both
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode);
-
-// Small ones for lists of files: file_icon.h
-
-void vn_fileShow(const char *path, int pixelRatio); // whole screen until a click
-
-// path: one picture of it; cut in a COPY
-void vn_sequenceShow(const char *path, int endFrame, int pixelRatio);

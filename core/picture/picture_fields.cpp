@@ -5,7 +5,8 @@
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
+#include "editor/devices/video_device.h"
 
 static bool makeLike(const VN_Picture &source, int height, vn_PictureField fields, VN_Picture *made)
 {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <string>
 
-#include "core/database/fileheader.h"
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 int VN_pictureGetDimensions(const char *name, int *width, int *height)
 {

@@ -5,13 +5,13 @@
 #include <filesystem>
 #include <string>
 
-#include "core/database/fileheader.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static bool tellFailedOpen = true;
 

@@ -1,18 +1,14 @@
 #pragma once
 
-#include <stdint.h>
-#include <stdlib.h>
-
 #include <algorithm>
 #include <array>
+#include <stdint.h>
 
-#include "core/picture/picture.h"
 #include "core/system/alloc.h"
+#include "editor/devices/video_device.h"
 
 // What changes pictures channel by channel
 
-inline constexpr uint8_t *VN_Picture::*vn_pictureChannels[] = {&VN_Picture::red, &VN_Picture::green,
-                                                               &VN_Picture::blue, &VN_Picture::alpha};
 using vn_Planes = std::array<uint8_t *, 4>;
 
 // New ones for the channels that `like` has, of another size. All null: there is no memory for them, or no such picture

@@ -6,7 +6,7 @@
 #include "core/picture/picture_words.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- one row of one packet
 

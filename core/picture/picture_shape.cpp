@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "core/games/colour_picture.h"
 #include "core/matter/texture2d.h"
+#include "core/picture/colour_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 

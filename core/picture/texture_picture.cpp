@@ -5,9 +5,10 @@
 #include <bit>
 #include <string>
 
-#include "core/graphic/gprops.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture_seam.h"
+#include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
 #include "core/picture/txtcache.h"
 #include "core/system/alloc.h"

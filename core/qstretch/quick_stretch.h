@@ -2,11 +2,9 @@
 
 #include <stdint.h>
 
-struct VN_QSEffect;
-struct VN_RelQSData;
-struct VN_UpdNode;
 struct __VN_Elem;
 struct __VN_Model;
+struct VN_UpdNode;
 
 // A model with a quick stretch gives way to its own motion: it bends back against it, is drawn long or pressed flat,
 // and its outer parts follow late. VN_REL_QUICK_STRETCH from the model to itself holds the settings; the same relation
@@ -69,6 +67,3 @@ int vn_fcurveKinStateCheckAll(__VN_Model *model);
 
 // Deforms definition
 void VN_animQuickStretchUpdate(VN_UpdNode *node, float time);
-void VN_dialogQuickStretchSetup(); // commands
-void VN_QuickStretchGetControl();
-void VN_QuickStretchRelax();

@@ -9,8 +9,8 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 static constexpr float SMALLEST = 0.0001f;
 

@@ -3,7 +3,8 @@
 #include <stdint.h>
 #include <string.h>
 
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
 #include "core/system/chunk.h"
 
 // An array that lives until the frame's memory is dropped. Never null: without memory the render is given up

@@ -2,8 +2,8 @@
 
 #include <stdio.h>
 
+#include "core/matter/render/rencontrol.h"
 #include "core/render/hiddenline.h"
-#include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 
 int VN_callRender()

@@ -3,14 +3,15 @@
 #include <math.h>
 #include <stdio.h>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/render_matrix.h"
-#include "core/render/rendertri.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // ---- Set-up
 

@@ -8,17 +8,21 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/editors/playbox.h"
+#include "core/editor_calls.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/render_choice.h"
+#include "core/matter/tag_image.h"
 #include "core/model/current_scene.h"
 #include "core/model/named_selection.h"
 #include "core/picture/dither.h"
-#include "core/picture/tag_image.h"
 #include "core/render/arena.h"
-#include "core/render/messages.h"
-#include "core/render/rencontrol.h"
-#include "core/render/render_choice.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_area.h"
@@ -31,8 +35,8 @@
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 void (*VN_pictureProgress)(float part);

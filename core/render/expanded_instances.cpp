@@ -3,14 +3,15 @@
 #include <string.h>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/render/framestate.h"
-#include "core/render/messages.h"
 
 void vn_followGeometry(const __VN_Model *model, __VN_Model *part)
 {

@@ -1,4 +1,5 @@
 #include "core/render/geometry.h"
+#include "editor/model/transform.h"
 
 #include <algorithm>
 #include <math.h>
@@ -7,20 +8,21 @@
 #include <vector>
 
 #include "core/database/chapters.h"
-#include "core/graphic/shown_model.h"
+#include "core/database/elemdict.h"
 #include "core/matter/material.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
-#include "core/render/messages.h"
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/ray/triangle_plane.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
-#include "core/render/rendertri.h"
 #include "core/render/shading/unit_vector.h"
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-struct VN_RVertex;
 struct __VN_Model;
 struct tn;
 
@@ -16,12 +15,8 @@ struct vn_CollectOnce {
     vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
 };
 
-
 // The model of the scene that an expanded instance, or a part of one, stands for; others are their own
 __VN_Model *vn_sceneModel(__VN_Model *model);
-
-// Render vertices into camera space and onto the picture
-void vn_transformModel(__VN_Model *model);
 
 // Render triangles with their planes, filed by scanline and for traced rays. What crosses the near or far plane is cut.
 // They are used until the frame's memory is dropped

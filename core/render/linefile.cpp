@@ -9,13 +9,13 @@
 #include <numeric>
 #include <string>
 
-#include "core/database/fileheader.h"
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static constexpr uint8_t floats = 0x20; // monochrome
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-
 #include <vector>
 
 #include "core/system/vector.h"
@@ -81,9 +79,3 @@ int lintopic(int count, const char *const *arguments);
 
 // A vector picture (PICT) so many pixels wide. headerSize 128: it begins with a MacBinary header, 0: it doesn't
 int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize);
-
-// ---- Dialogs of the Tools menu
-
-int vn_dialogLinShow(int sequence); // plays one file, or a sequence; 0 cancelled or refused
-int vn_dialogLinInfo();             // tells what a file holds; 0 nothing shown
-void vn_dialogLaserWriter();        // prints

@@ -4,10 +4,10 @@
 
 #include <math.h>
 
+#include "core/matter/render/rendertri.h"
 #include "core/render/ray/slice.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/ray/triangle_ray.h"
-#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
 enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };

@@ -1,6 +1,6 @@
 // The rectangle on the screen where hardware renders show their frames.
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/render_window.h"
 #include "core/system/hardware.h"
 #include "platform/gl/gl.h"

@@ -3,14 +3,14 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/graphic/graflist.h"
-#include "core/graphic/shown_model.h"
+#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 
 int vn_isShown(const __VN_GrafNode *node)
 {

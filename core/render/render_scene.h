@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/editors/dopesheet.h"
+#include "core/anim/dopesheet.h"
 
 struct __VN_GrafNode;
 struct __VN_Model;

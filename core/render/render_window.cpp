@@ -1,15 +1,16 @@
 // Where a render sequence shows its pictures: in the middle of the screen, when they fit.
 
+#include "core/editor_calls.h"
 #include "core/render/render_window.h"
 
 #include <algorithm>
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 

@@ -1,21 +1,9 @@
 #pragma once
 
-#include <stdint.h>
-
 struct VN_Irect;
 struct VN_RenControl;
-struct __VN_Dialog;
 
 // The full-screen window in which renders show their pictures.
-
-int VN_rgbwindow();                      // opens it; its GL id
-void VN_resetRGBWin();                   // clears it, with a red frame where the picture comes
-void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
-void VN_resetBackbuffer();               // redraws the main window: call, swap, call again
-void vn_closePicturesWindow(int window); // of a player; redraws the main window with its overlays
-
-// The place of a control's picture, or the outline of its sub-region; colours 0 to 255
-void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
 
 // A picture takes one pixel of the display for each of its own. What is larger than the display is shown smaller, whole.
 struct vn_ShownPicture {
@@ -32,8 +20,6 @@ void vn_tellIfReduced(const VN_RenControl &control); // on the status line, once
 struct vn_PicturePart {
     int left, low, width, height;
 };
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels);
 
 // ---- For a sequence
 

@@ -1,14 +1,17 @@
 // The built-in render of a scene's frames.
 
+#include "core/editor_calls.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/duplicate.h"
+#include "core/model/instance.h"
 #include "core/render/driver.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 void VN_sequenceRender()
 {

@@ -10,14 +10,14 @@
 #include <string>
 #include <vector>
 
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
-#include "core/render/framestate.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 void vn_openStatistics()
 {

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/render/rencontrol.h"
+#include "core/dialog/dialog.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static int rounded(float value)
 {

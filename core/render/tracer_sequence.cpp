@@ -6,25 +6,26 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/dopesheet.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/editors/dopesheet.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/render_choice.h"
 #include "core/matter/udf.h"
 #include "core/model/instance.h"
 #include "core/mrTrans/tracer_run.h"
-#include "core/render/rencontrol.h"
-#include "core/render/render_choice.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 namespace
 {

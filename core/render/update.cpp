@@ -5,20 +5,21 @@
 #include <algorithm>
 
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/geometry.h"
-#include "core/render/messages.h"
-#include "core/render/sampling/picture_area.h"
-#include "core/render/rencontrol.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/statistics.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/render/shading/texture_maps.h"
+#include "core/render/statistics.h"
 
 // ---- What of the picture differs from the background
 

@@ -6,15 +6,13 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
-#include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
-#include "core/render/messages.h"
-#include "core/render/rencontrol.h"
-#include "core/render/render_choice.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/render_choice.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/press.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "platform/gl/gl.h"
 
 // All three mouse buttons at once

@@ -1,11 +1,6 @@
 #pragma once
 
-#include <stdint.h>
-
 #include <functional>
-
-enum VN_DisplayType : int32_t;
-struct VN_GraphicProps;
 
 // Frames that aren't rendered but drawn as the views draw them: the sequence of VN_defaultControl, with its pictures' names
 // and scripts.
@@ -15,7 +10,3 @@ struct VN_GraphicProps;
 // lines, the script after the frame runs also for them
 enum vn_DrawnFrames { VN_DRAWN_LINES, VN_DRAWN_PICTURES };
 void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw);
-
-// As the highlighted view shows the scene in this display type, else the perspective one, in the size of a rendered picture.
-// Shaded frames look as props say. The view is as before afterwards
-void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props);

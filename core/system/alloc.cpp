@@ -11,7 +11,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/pipeio.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The first touch of a page costs more than filling it: the render arrays of a large mesh are made in half the time
 // on large pages. Where the system has none, nothing changes.

@@ -8,7 +8,7 @@
 
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // A text in quotes lies here with both quotes.
 static char currentToken[240];

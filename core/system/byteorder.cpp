@@ -11,9 +11,9 @@
 #include <bit>
 #include <memory>
 
-#include "core/database/fileheader.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
+#include "core/system/fileheader.h"
 
 namespace
 {

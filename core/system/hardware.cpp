@@ -7,10 +7,10 @@
 #include <unistd.h>
 
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
 

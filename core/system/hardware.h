@@ -25,4 +25,3 @@ extern void (*VN_sboxfi)(int x1, int y1, int x2, int y2); // filled box, both co
 int vn_IsQUORX(); // 1 = the drawing layer runs over another one; 0 without a screen
 
 int64_t VN_getphysmem(); // bytes
-void VN_infoIrix();      // system information dialog, returns when closed

@@ -1,5 +1,6 @@
+#include "core/database/settings.h"
 #include "core/model/model_types.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 
 const VN_Manipulation vn_manipulationStart = {.scalingMethod = VN_SCALING_DEFAULT,
                                                   .scaleMode = 0,

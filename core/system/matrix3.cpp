@@ -1,5 +1,5 @@
-#include "core/system/matrix3.h"
 #include "core/system/errors.h"
+#include "core/system/matrix3.h"
 
 #include <cmath>
 #include <cstring>
@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 const float VN_matrix3ID[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 const float VN_matrix3Null[3][3] = {};

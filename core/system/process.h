@@ -28,10 +28,8 @@ extern float VN_pauseFactor; // = 1
 void VN_pause(float seconds);
 
 using VN_CrashFunction = void (*)(); // called by the fatal-signal handler, never returns
-int VN_emergencySaveEnabled();
 extern int32_t vn_emergencySavingNow;    // set by the emergency save alone
 int VN_emergencySaving();                // 1 while the backup is written
-VN_CrashFunction VN_emergencySaveFunc(); // null when disabled
 void VN_emergencyCleanup(int abnormal);  // does nothing
 
 // ends in "/", or ""; kept by the process, don't free; append the file name to a copy
@@ -41,10 +39,6 @@ const char *VN_temporaryDirectory();
 // started or killed; waits for its own child only
 int VN_runProgram(const char *const *arguments);
 int VN_system(const char *command); // the same for a line of the shell: never put a name from outside into it
-
-// 0 emergency exit on crash signals, else default actions, -1 the last mode again; must change
-// nothing inside a host
-void VN_signalInit(int mode);
 
 // free kilobytes, -1 failed
 int64_t VN_diskSpaceLeft(const char *path);

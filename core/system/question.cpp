@@ -3,11 +3,11 @@
 #include <initializer_list>
 #include <string>
 
+#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
-#include "core/ui/question.h"
-#include "core/ui/status.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
 
 using Texts = std::initializer_list<const char *>;
 

@@ -1,5 +1,5 @@
-#include "core/tt/txt3d.h"
 #include "core/system/errors.h"
+#include "core/tt/txt3d.h"
 
 #include <math.h>
 
@@ -9,8 +9,8 @@
 #include "core/matter/texture3d.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/tt/noise.h"
-#include "core/ui/status.h"
 
 static constexpr int lastColour = 1023;
 

@@ -9,6 +9,7 @@
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/model_types.h"
 #include "sceneapi/constraint.h"
 #include "sceneapi/model/with_model.h"
 

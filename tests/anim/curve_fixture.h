@@ -5,7 +5,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/system/settings.h"
+#include "core/database/settings.h"
 
 // A curve to fill
 class CurveTest : public testing::Test

@@ -1,18 +1,19 @@
 // Keys edited in the dope sheet, by a person at the mouse.
 
-#include "core/editors/dopesheet.h"
+#include "core/anim/dopesheet.h"
+#include "editor/dopesheet.h"
 
 #include <array>
 
+#include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
-#include "core/editors/dopesheet/draw.h"
-#include "core/editors/dopesheet/rows.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
+#include "editor/dopesheet/draw.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
 

@@ -6,10 +6,10 @@
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/settings.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
-#include "core/render/rencontrol.h"
-#include "core/system/settings.h"
 #include "tests/anim/animated_scene.h"
 
 namespace

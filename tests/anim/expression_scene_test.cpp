@@ -1,6 +1,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
+#include "core/matter/light_types.h"
 #include "tests/anim/expression_fixture.h"
 
 using ExpressionScene = ExpressionTest;

@@ -2,7 +2,7 @@
 
 #include <math.h>
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 
 using ExpressionText = ExpressionTest;
 using ExpressionValue = ExpressionTest;

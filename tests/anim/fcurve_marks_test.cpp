@@ -1,11 +1,12 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
 #include "core/matter/camera.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "core/model/graflist.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "core/system/event.h"
+#include "editor/fcurve_editor/key_marks.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/curve_fixture.h"
 

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/gprops.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/model/graflist/gprops.h"
 #include "core/opensyst/custom_dialog.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/dialog_user.h"
 

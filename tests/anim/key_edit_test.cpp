@@ -2,18 +2,18 @@
 
 #include <math.h>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/database/attdict.h"
-#include "core/editors/dopesheet.h"
+#include "core/database/settings.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 #include "tests/anim/item_scene.h"
 
 namespace

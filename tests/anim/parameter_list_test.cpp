@@ -3,8 +3,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
-#include "core/graphic/graflist.h"
-#include "core/ui/textlist.h"
+#include "core/model/graflist.h"
+#include "core/system/textlist.h"
 #include "tests/anim/animated_scene.h"
 
 namespace

@@ -2,10 +2,12 @@
 
 #include <random>
 
-#include "core/geometry/model_command.h"
-#include "core/system/matrix.h"
+#include "core/database/settings.h"
+#include "core/matter/light_types.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/matrix.h"
+#include "editor/geometry/model_command.h"
+#include "editor/motion/path_follow.h"
 #include "tests/anim/path_scene.h"
 #include "tests/dialog_user.h"
 

@@ -3,9 +3,12 @@
 #include <cmath>
 
 #include "core/anim/plot.h"
+#include "core/database/settings.h"
 #include "core/deform/shape.h"
-#include "core/model/duplicate.h"
-#include "core/system/settings.h"
+#include "editor/anim/plot.h"
+#include "editor/anim/plot_copies.h"
+#include "editor/motion/explicit_path.h"
+#include "editor/motion/path_follow.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/anim/path_scene.h"
 #include "tests/dialog_user.h"

@@ -1,6 +1,7 @@
 // Save key: what an object is now is there again when the scene comes back to the frame.
 
 #include "core/anim/savekey.h"
+#include "editor/anim/savekey.h"
 
 #include <math.h>
 
@@ -12,11 +13,12 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
-#include "core/render/rencontrol.h"
 #include "core/system/matrix.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"

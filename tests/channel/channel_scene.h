@@ -1,15 +1,10 @@
 #pragma once
 
-#include <math.h>
-#include <stdlib.h>
-
 #include <filesystem>
 #include <fstream>
 
-#include "core/anim/fcurve_types.h"
 #include "core/channel/setup.h"
-#include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "sceneapi/meanwhile.h"
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"

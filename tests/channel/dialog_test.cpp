@@ -1,11 +1,13 @@
 #include <algorithm>
 
 #include "core/channel/chn_take.h"
-#include "core/channel/dialogs.h"
 #include "core/database/dbdir.h"
 #include "core/deform/shape.h"
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/dialogs.h"
 #include "tests/channel/channel_scene.h"
 #include "tests/dialog_user.h"
 

@@ -2,9 +2,11 @@
 #include <sstream>
 #include <string_view>
 
-#include "core/channel/live_connections.h"
+#include "core/anim/fcurve_types.h"
 #include "core/channel/track.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/live_connections.h"
 #include "platform/irix/clock.h"
 #include "tests/channel/channel_scene.h"
 

@@ -1,5 +1,7 @@
 #include "core/channel/chn_take.h"
-#include "core/ui/event.h"
+#include "core/system/event.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/setup.h"
 #include "tests/channel/channel_scene.h"
 #include "tests/graphic/pointer.h"
 

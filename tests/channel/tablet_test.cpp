@@ -1,4 +1,5 @@
-#include "core/channel/tablet.h"
+#include "core/editor_calls.h"
+#include "editor/devices/tablet.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>

@@ -1,16 +1,18 @@
 // Film and disk recorders, as a person uses them: the devices at the other end are made here, and answer as real ones do.
 
-#include "core/channel/video_device.h"
+#include "core/matter/texture2d.h"
+#include "editor/devices/video_device.h"
 
+#include <fstream>
 #include <linux/videodev2.h>
 #include <math.h>
 #include <scsi/sg.h>
 #include <string.h>
 
-#include "core/channel/video_device/disk_recorder.h"
-#include "core/channel/video_device/film_job.h"
-#include "core/graphic/gprops.h"
-#include "core/matter/texture2d.h"
+#include "core/model/graflist/gprops.h"
+#include "core/system/status.h"
+#include "editor/devices/video_device/disk_recorder.h"
+#include "editor/devices/video_device/film_job.h"
 #include "platform/irix/clock.h"
 #include "platform/irix/video.h"
 #include "tests/channel/device_calls.h"

@@ -4,15 +4,17 @@
 
 #include <tuple>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
-#include "core/graphic/colour.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/memory_file.h"

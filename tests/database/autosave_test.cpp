@@ -1,5 +1,6 @@
-#include "core/editors/settings_dialog.h"
 #include "core/system/log.h"
+#include "editor/settings_dialog.h"
+#include "editor/ui/dialog.h"
 
 #include <gtest/gtest.h>
 

@@ -1,20 +1,17 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <string.h>
-
 #include <set>
 #include <string>
 #include <vector>
 
 #include "core/database/attdict.h"
-#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/thread.h"
 

@@ -5,14 +5,15 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
-#include "core/database/hieranim.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
+#include "core/database/hieranim.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/geometry_kind.h"

@@ -7,13 +7,16 @@
 #include <vector>
 
 #include "core/database/scenefile.h"
-#include "core/editors/db_dialog.h"
-#include "core/editors/db_dialog/rows.h"
+#include "core/editor_calls.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "core/ui/keymode.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog.h"
+#include "editor/db_dialog/rows.h"
+#include "editor/ui/keymode.h"
 #include "tests/database/database_folder.h"
 #include "tests/dialog_user.h"
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "core/editors/db_dialog.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "editor/db_dialog.h"
 #include "tests/database/database_folder.h"
 
 namespace

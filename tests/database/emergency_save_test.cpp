@@ -4,7 +4,8 @@
 
 #include <utility>
 
-#include "core/system/emergency.h"
+#include "editor/system/emergency.h"
+#include "editor/system/process.h"
 #include "tests/database/saved_scene.h"
 
 namespace

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 TEST(FileKind, IsToldByTheFirstBytes)
 {

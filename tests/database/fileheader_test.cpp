@@ -1,4 +1,4 @@
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

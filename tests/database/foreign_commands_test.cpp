@@ -10,8 +10,9 @@
 #include "core/matter/material.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
+#include "editor/database/foreign_model.h"
 #include "tests/database/scene_user.h"
 
 namespace fs = std::filesystem;

@@ -3,6 +3,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/matter/light_types.h"
 #include "tests/database/saved_scene.h"
 
 namespace

@@ -1,6 +1,6 @@
 #include "core/database/dbdir/manager.h"
 #include "core/system/process.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 #include "tests/database/database_folder.h"
 
 namespace

@@ -6,7 +6,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/system/settings.h"
+#include "core/database/settings.h"
 
 TEST(FileNames, AreTakenApart)
 {

@@ -1,7 +1,7 @@
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command.h"
-#include "core/geometry/primitive.h"
 #include "core/model/history.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/primitive.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 

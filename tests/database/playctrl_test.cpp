@@ -6,7 +6,7 @@
 #include <string>
 
 #include "core/database/elemdict.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/tokens.h"
 

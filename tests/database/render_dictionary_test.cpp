@@ -2,6 +2,7 @@
 #include "core/database/relation_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "tests/database/current_scene.h"

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <set>
 
 #include "core/anim/element_anim.h"
@@ -14,12 +12,11 @@
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/named_selection.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "tests/database/current_scene.h"
 
 // A scene and databases to save it in, in a host without a screen.

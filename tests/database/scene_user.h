@@ -1,10 +1,8 @@
 #pragma once
 
-#include <algorithm>
 #include <filesystem>
 
 #include "core/system/text.h"
-#include "core/ui/status.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 

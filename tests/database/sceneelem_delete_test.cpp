@@ -1,5 +1,6 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "tests/database/current_scene.h"
 
 namespace

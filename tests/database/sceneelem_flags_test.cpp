@@ -3,7 +3,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/editors/spreadsheet.h"
+#include "core/database/spreadsheet.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "tests/database/current_scene.h"

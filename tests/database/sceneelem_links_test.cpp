@@ -13,10 +13,10 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
-#include "core/render/rencontrol.h"
 #include "core/system/alloc.h"
 #include "tests/database/current_scene.h"
 

@@ -1,5 +1,6 @@
 #include "core/database/listnode.h"
-#include "core/editors/db_dialog/rows.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog/rows.h"
 #include "tests/database/saved_scene.h"
 #include "tests/dialog_user.h"
 

@@ -2,8 +2,8 @@
 
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
 #include "tests/database/database_folder.h"
 #include "tests/database/scripted_dialogs.h"
 

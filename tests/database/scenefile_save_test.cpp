@@ -8,6 +8,7 @@
 #include <set>
 
 #include "core/anim/fcurve_types.h"
+#include "core/matter/light_types.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 

@@ -4,8 +4,10 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 

@@ -1,4 +1,6 @@
-#include "core/database/scenefile.h"
+#include "core/editor_calls.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/dialog.h"
 #include "tests/database/database_folder.h"
 #include "tests/database/scripted_dialogs.h"
 

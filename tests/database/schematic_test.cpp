@@ -1,18 +1,19 @@
 // Where the schematic shows the elements of a scene
 
-#include "core/editors/schematic.h"
+#include "core/model/schematic.h"
+#include "editor/schematic.h"
 
 #include <utility>
 
 #include "core/database/relation_types.h"
-#include "core/graphic/pick.h"
+#include "core/database/settings.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 

@@ -1,6 +1,7 @@
 // Spreadsheets: what queries find, how conditions are edited, and what their files keep
 
-#include "core/editors/spreadsheet.h"
+#include "core/database/spreadsheet.h"
+#include "editor/spreadsheet.h"
 
 #include <cmath>
 #include <filesystem>
@@ -11,14 +12,14 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
-#include "core/editors/spreadsheet/choices.h"
-#include "core/editors/spreadsheet/parentheses.h"
-#include "core/editors/spreadsheet/query.h"
-#include "core/editors/spreadsheet/sheet.h"
+#include "core/database/spreadsheet/parentheses.h"
+#include "core/database/spreadsheet/query.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
-#include "core/ui/canvas.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "editor/spreadsheet/choices.h"
+#include "editor/spreadsheet/sheet.h"
+#include "editor/ui/canvas.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 

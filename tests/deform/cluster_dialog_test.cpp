@@ -1,12 +1,13 @@
 // The user makes clusters of tagged points, and chooses, renames and deletes them
 
 #include "core/deform/cluster.h"
+#include "editor/deform/cluster.h"
 
+#include "core/database/settings.h"
 #include "core/geometry/primitive.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
-#include "core/system/settings.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/deform/dialog_user.h"
 

@@ -1,6 +1,6 @@
 #include "tests/deform/dialog_user.h"
 
-#include "core/model/module.h"
+#include "core/editor_calls.h"
 
 PickingUser dialogUser;
 

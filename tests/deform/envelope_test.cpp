@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/control_points.h"
@@ -14,7 +15,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 #include "samples/shapes.h"
 

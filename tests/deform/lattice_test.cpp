@@ -5,8 +5,8 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 #include "tests/deform/deformed_scene.h"
 
 namespace

@@ -6,10 +6,11 @@
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
-#include "core/deform/metaball/grouping.h"
 #include "core/deform/metaball/shape_match.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
+#include "editor/deform/metaball.h"
+#include "editor/deform/metaball/grouping.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/deform/dialog_user.h"
 

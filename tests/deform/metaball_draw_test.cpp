@@ -5,12 +5,14 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/view/pick.h"
+#include "core/system/event.h"
 #include "core/system/thread.h"
-#include "core/ui/event.h"
+#include "draw/metaball_draw.h"
+#include "editor/deform/metaball.h"
 #include "tests/geometry/view_of_curves.h"
 
 // Two balls, 40 pixels a unit, at (60, 100) and (140, 100)

@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "core/games/picture_files.h"
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
+#include "editor/palette/picture_files.h"
 #include "tests/built.h"
 #include "tests/picture/folder.h"
 

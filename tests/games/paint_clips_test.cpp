@@ -1,7 +1,8 @@
 // The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
 
-#include "core/games/paint/tools.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/texture2d_types.h"
+#include "editor/paint/tools.h"
 #include "tests/games/paint_user.h"
 
 using User = DialogUser;

@@ -1,12 +1,14 @@
 // The paint tool as its callers and users meet it: from the call to the saved picture
 
-#include "core/games/paint.h"
-#include "core/games/paint/dialog.h"
-#include "core/games/paint/items.h"
-#include "core/games/picture_files.h"
-#include "core/ui/keymode.h"
-#include "core/ui/status.h"
-#include "core/ui/told.h"
+#include <algorithm>
+
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/paint.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/items.h"
+#include "editor/palette/picture_files.h"
+#include "editor/ui/keymode.h"
 #include "tests/games/paint_user.h"
 
 class PaintDialog : public PaintUser

@@ -1,7 +1,7 @@
 // Painterly effects: shared objects of others, which may go wrong
 
-#include "core/games/paint/effects.h"
 #include "core/picture/picture.h"
+#include "editor/paint/effects.h"
 #include "tests/database/scene_user.h"
 
 class PaintEffects : public SceneUser

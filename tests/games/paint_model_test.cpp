@@ -1,8 +1,10 @@
 // The 3D view of the paint tool: what is painted through it is where a render shows it
 
-#include "core/games/paint/model_view/parts.h"
-#include "core/games/paint/picture_view.h"
+#include <algorithm>
+
 #include "core/model/transform.h"
+#include "editor/paint/model_view/parts.h"
+#include "editor/paint/picture_view.h"
 #include "platform/gl/gl_test.h"
 #include "samples/shapes.h"
 #include "tests/render/worked_out.h"

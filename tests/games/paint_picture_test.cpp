@@ -1,7 +1,8 @@
 // The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
 
-#include "core/games/paint/clips.h"
-#include "core/games/paint/items.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/items.h"
+#include "editor/paint/tools.h"
 #include "tests/games/painted_picture.h"
 
 TEST_F(PaintPicture, AStrokeCoversAPixelOnce)

@@ -1,6 +1,7 @@
 // Shapes, fills and the paste tool, on a small picture and in the dialog
 
-#include "core/games/paint/clips.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/tools.h"
 #include "tests/games/painted_picture.h"
 
 class PaintTools : public PaintPicture

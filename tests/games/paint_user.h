@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/database/dbdir.h"
-#include "core/games/paint/clips.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
+#include "editor/paint/clips.h"
 #include "tests/database/scene_user.h"
 
 // A user in a scene whose models have textures, with a database for the pictures

@@ -1,15 +1,14 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <functional>
+#include <gtest/gtest.h>
 #include <utility>
 #include <vector>
 
-#include "core/games/paint/history.h"
-#include "core/games/paint/picture_view.h"
-#include "core/games/paint/tools.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "editor/paint/history.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/dialog.h"
 #include "tests/dialog_user.h"
 
 // A picture as text: rows from the top down, with "|" between them, a grey for each letter: "a" is 0, "b" 10 ...

@@ -1,7 +1,7 @@
 // The palette behind the buttons of all colours, as a person uses it
 
-#include "core/matter/matter.h"
-#include "core/ui/dialog/colour_fields.h"
+#include "core/dialog/colour_model.h"
+#include "editor/palette/palette_dialog.h"
 #include "tests/database/scene_user.h"
 
 class PaletteDialog : public SceneUser

@@ -1,6 +1,6 @@
 // Palettes: what is done to their entries, with the pixels that use them
 
-#include "core/games/palette_commands.h"
+#include "editor/palette/palette_commands.h"
 
 #include <gtest/gtest.h>
 

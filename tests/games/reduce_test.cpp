@@ -1,6 +1,6 @@
 // Pictures of few colours, made of others
 
-#include "core/games/reduce_colours.h"
+#include "core/picture/reduce_colours.h"
 
 #include <gtest/gtest.h>
 

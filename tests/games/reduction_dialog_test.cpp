@@ -1,6 +1,6 @@
 // The colour reduction, as a person uses it
 
-#include "core/games/colour_reduction.h"
+#include "editor/palette/colour_reduction.h"
 #include "tests/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 

@@ -1,6 +1,6 @@
 // The undo list of the picture tools
 
-#include "core/games/undo_list.h"
+#include "core/picture/undo_list.h"
 
 #include <gtest/gtest.h>
 

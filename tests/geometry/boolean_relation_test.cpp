@@ -3,13 +3,13 @@
 #include <set>
 
 #include "core/database/reldata.h"
+#include "core/database/settings.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
-#include "core/system/settings.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "tests/geometry/curve_scene.h"
 
 struct AnimatedBoolean : CurveScene {

@@ -9,8 +9,8 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
-#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 

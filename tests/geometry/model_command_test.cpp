@@ -1,10 +1,13 @@
 #include "core/geometry/model_command.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/model_command.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <tuple>
 
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
@@ -14,8 +17,9 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
-#include "core/system/settings.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "draw/view_projection.h"
+#include "editor/geometry/primitive.h"
 #include "tests/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
 

@@ -5,7 +5,7 @@
 #include <stdlib.h>
 
 #include "core/geometry/triangles.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 

@@ -2,9 +2,10 @@
 #include <cmath>
 #include <numeric>
 
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
+#include "draw/patch_draw.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
 #include "tests/geometry/view_of_curves.h"

@@ -1,8 +1,11 @@
+#include "core/system/event.h"
+#include "editor/ui/event.h"
 #include "tests/geometry/scripted_user.h"
 
+#include <stddef.h>
 #include <utility>
 
-#include "core/graphic/pick.h"
+#include "editor/view/pick.h"
 
 UserScript user;
 

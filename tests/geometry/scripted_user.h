@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "core/ui/event.h"
-
 struct __VN_GrafNode;
 
 // Clicks in views, with what the picks that nobody has built yet find there.

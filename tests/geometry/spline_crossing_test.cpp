@@ -4,7 +4,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/spline/spline_refine.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 #include "tests/geometry/sample_spline.h"
 
 TEST(SolveCubic, FindsTheRealRoots)

@@ -4,6 +4,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/system/vector_operators.h"
+#include "draw/spline_draw.h"
 #include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_spline.h"
 

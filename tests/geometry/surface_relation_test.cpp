@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "core/database/reldata.h"
+#include "core/database/settings.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/four_sided.h"
 #include "core/geometry/model_command.h"
-#include "core/geometry/nurbs_command.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution.h"
 #include "core/geometry/revolution/revolve.h"
@@ -17,7 +17,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/model/history.h"
-#include "core/system/settings.h"
+#include "editor/geometry/nurbs_command.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"

@@ -12,13 +12,13 @@
 #include "core/geometry/trim/tessellation.h"
 #include "core/geometry/trim/trim.h"
 #include "core/geometry/trim/trim_status.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/model_types.h"
-#include "core/render/rendertri.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 #include "tests/geometry/sample_nurbs.h"
 
 namespace

@@ -9,8 +9,8 @@
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 

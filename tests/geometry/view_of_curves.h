@@ -1,9 +1,9 @@
 #pragma once
 
-#include "samples/write_picture.h"
 #include "core/matter/camera.h"
-#include "core/system/matrix.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "draw/view_projection.h"
+#include "samples/write_picture.h"
 #include "tests/gl/screen.h"
 
 // A view from the front, where one unit is one pixel: x and y from 0 to 200

@@ -1,26 +1,22 @@
 #pragma once
 
-#include <cstdlib>
 #include <string>
 #include <vector>
 
-#include "samples/write_picture.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/playctrl.h"
-#include "core/editors/fcurve_editor.h"
-#include "core/graphic/colour.h"
-#include "core/graphic/draw_state.h"
-#include "core/graphic/pick.h"
-#include "core/graphic/planes.h"
-#include "core/matter/camera.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
-#include "core/system/alloc.h"
-#include "core/system/settings.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "core/system/event.h"
+#include "draw/graphic_start.h"
+#include "draw/planes.h"
+#include "draw/view_projection.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/graflist.h"
+#include "samples/write_picture.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/built.h"
-#include "tests/gl/screen.h"
 
 // A curve of a model in a view of the editor: frames 0 to 50 and values from 0 to 5 in 400 x 400 pixels
 struct CurveView : AnimatedScene {

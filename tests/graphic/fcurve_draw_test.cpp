@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "core/anim/edited_curves.h"
+#include "editor/fcurve_editor.h"
 #include "tests/graphic/curve_view.h"
 
 // The ball of the sample scene: it jumps twice

@@ -2,9 +2,13 @@
 
 #include <cmath>
 
-#include "core/anim/expression.h"
-#include "core/editors/anim_dialog.h"
-#include "core/editors/settings_dialog.h"
+#include "core/anim/edited_curves.h"
+#include "core/database/playctrl.h"
+#include "editor/anim/expression.h"
+#include "editor/anim_dialog.h"
+#include "editor/fcurve_editor.h"
+#include "editor/settings_dialog.h"
+#include "editor/view/pick.h"
 #include "tests/dialog_user.h"
 #include "tests/graphic/curve_view.h"
 

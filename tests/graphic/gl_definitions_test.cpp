@@ -1,13 +1,15 @@
-#include "core/graphic/gl_definitions.h"
+#include "core/model/graflist/draw_answer.h"
+#include "draw/gl_definitions.h"
 
 #include <algorithm>
 
-#include "core/graphic/gl_layer.h"
-#include "core/graphic/gprops.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
+#include "draw/gl_layer.h"
 #include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 

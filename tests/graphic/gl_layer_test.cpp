@@ -1,12 +1,12 @@
-#include "core/graphic/display_record.h"
-#include "core/graphic/gl_layer.h"
+#include "core/model/graflist/display_record.h"
+#include "draw/gl_layer.h"
 
 #include <gtest/gtest.h>
 
-#include "core/graphic/draw_state.h"
-#include "core/graphic/gprops.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
-#include "core/render/rencontrol.h"
 #include "platform/gl/gl_test.h"
 
 using namespace gl;

@@ -1,4 +1,4 @@
-#include "core/graphic/gprops.h"
+#include "core/model/graflist/gprops.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,13 @@
 #include "core/database/relation_types.h"
-#include "core/editors/schematic.h"
+#include "core/database/settings.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
+#include "core/model/schematic.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
 #include "tests/database/current_scene.h"
 
 namespace

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <string>
 
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/thread.h"
 #include "tests/database/current_scene.h"
 #include "tests/kinematics/chain_fixture.h"

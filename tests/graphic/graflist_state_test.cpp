@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 namespace

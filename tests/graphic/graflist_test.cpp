@@ -1,4 +1,4 @@
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,11 @@
 #include <fstream>
 #include <vector>
 
-#include "core/graphic/colour.h"
-#include "core/graphic/draw_state.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/view.h"
 #include "core/system/hardware.h"
-#include "core/view/view.h"
+#include "draw/colour_map.h"
 #include "tests/gl/screen.h"
 
 struct InterfaceColours : Screen {

@@ -1,12 +1,13 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/draw_state.h"
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/ui/event.h"
+#include "core/system/event.h"
+#include "editor/ui/event.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/pick.h"
 #include "tests/geometry/view_of_curves.h"
 
 namespace

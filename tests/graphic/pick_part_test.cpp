@@ -3,11 +3,11 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/ui/event.h"
+#include "core/system/event.h"
+#include "editor/view/pick.h"
 #include "tests/geometry/view_of_curves.h"
 
 // A model that stands 20 pixels to the right, in a view of its own window that is shown shaded

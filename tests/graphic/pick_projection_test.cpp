@@ -3,12 +3,14 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/view/pick.h"
 #include "core/system/alloc.h"
-#include "core/ui/event.h"
+#include "core/system/event.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
 #include "tests/geometry/view_of_curves.h"
 
 namespace

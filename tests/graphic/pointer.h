@@ -1,14 +1,12 @@
 #pragma once
 
-#include <cstdlib>
 #include <vector>
 
-#include "core/graphic/draw_state.h"
-#include "core/graphic/pick.h"
 #include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/view.h"
 #include "core/system/thread.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 
 VN_Camera vn_pointerCamera();

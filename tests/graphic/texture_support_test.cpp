@@ -5,11 +5,13 @@
 
 #include <set>
 
+#include "core/database/settings.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
+#include "draw/overlay/texture_support.h"
 #include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
@@ -10,11 +11,13 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
-#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "editor/deform/envelope.h"
+#include "editor/geometry/model_command.h"
+#include "editor/kinematics/inverse_kinematics.h"
+#include "editor/model/module.h"
 #include "tests/dialog_user.h"
 #include "tests/model/front_view.h"
 

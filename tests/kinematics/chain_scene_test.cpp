@@ -4,6 +4,7 @@
 #include "core/deform/envelope.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/chain_types.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/module.h"

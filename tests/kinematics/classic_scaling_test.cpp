@@ -7,11 +7,12 @@
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 

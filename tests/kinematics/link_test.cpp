@@ -4,6 +4,8 @@
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/system/process.h"
+#include "editor/kinematics/dynamic_constraint.h"
+#include "editor/model/module.h"
 #include "tests/graphic/pointer.h"
 #include "tests/kinematics/dynamics_scene.h"
 

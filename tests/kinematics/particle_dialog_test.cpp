@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/kinematics/particle.h"
+#include "editor/kinematics/particle.h"
 #include "tests/dialog_user.h"
 
 struct ParticleDialog : testing::Test {

@@ -16,6 +16,7 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "editor/kinematics/particle.h"
 #include "tests/database/saved_scene.h"
 
 namespace

@@ -7,11 +7,11 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/system/settings.h"
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 

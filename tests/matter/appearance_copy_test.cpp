@@ -2,11 +2,13 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"
+#include "core/database/settings.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
-#include "core/system/settings.h"
 #include "core/system/text.h"
 #include "tests/matter/material_scene.h"
 

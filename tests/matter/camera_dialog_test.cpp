@@ -3,9 +3,10 @@
 
 #include "core/matter/camera.h"
 #include "core/matter/camera/lens.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
-#include "core/render/rencontrol.h"
+#include "editor/matter/camera.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/dialog_user.h"
 

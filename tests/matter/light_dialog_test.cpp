@@ -1,6 +1,8 @@
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
+#include "editor/matter/light.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/dialog_user.h"
 

@@ -6,9 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl_test.h"
 

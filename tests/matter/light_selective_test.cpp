@@ -4,6 +4,8 @@
 
 #include "core/database/relation_types.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "editor/matter/light.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "draw/light_symbols.h"
 #include "platform/gl/gl_test.h"
 
 namespace

@@ -6,10 +6,11 @@
 
 #include <string>
 
+#include "core/database/settings.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "tests/database/current_scene.h"

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "core/mrTrans/shader.h"
 #include "core/opensyst/custom_dialog.h"
 
 // The text of a shader's description file, with a dialog that has a field for each of these numbers

@@ -6,11 +6,12 @@
 #include <utility>
 #include <vector>
 
+#include "core/dialog/dialog.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/udf.h"
-#include "core/ui/dialog.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
 
 namespace

@@ -8,7 +8,9 @@
 
 #include "core/matter/light.h"
 #include "core/matter/light/locations.h"
-#include "core/ui/event.h"
+#include "core/matter/light_types.h"
+#include "core/system/event.h"
+#include "editor/matter/light.h"
 #include "tests/dialog_user.h"
 
 // A home directory of its own, and a sun over it; the clock is that of a place with summer time.

@@ -1,5 +1,6 @@
-#include "core/matter/editors.h"
+#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/text.h"
 #include "tests/matter/selected_ring.h"
 

@@ -1,4 +1,5 @@
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 
 #include <unistd.h>
 

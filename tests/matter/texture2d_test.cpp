@@ -4,6 +4,7 @@
 
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"

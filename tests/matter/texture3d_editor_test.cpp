@@ -1,9 +1,10 @@
-#include "core/matter/editors.h"
-#include "core/matter/editors/colour_ramp.h"
+#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/system/text.h"
 #include "core/tt/txt3d.h"
+#include "editor/matter/editors/colour_ramp.h"
 #include "tests/matter/selected_ring.h"
 
 using User = DialogUser;

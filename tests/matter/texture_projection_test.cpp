@@ -4,16 +4,17 @@
 
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
-#include "core/render/framestate.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
-#include "core/system/settings.h"
 
 namespace
 {

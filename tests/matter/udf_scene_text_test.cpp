@@ -1,4 +1,5 @@
 #include "core/matter/light.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"

@@ -1,3 +1,4 @@
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
 
 #include "core/system/text.h"

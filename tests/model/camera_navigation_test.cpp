@@ -1,11 +1,12 @@
 #include <cmath>
 #include <optional>
 
+#include "core/database/settings.h"
 #include "core/model/history.h"
-#include "core/model/transform.h"
-#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/keymode.h"
+#include "editor/model/transform.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/view.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 

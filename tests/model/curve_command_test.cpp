@@ -2,12 +2,13 @@
 
 #include "core/deform/cluster.h"
 #include "core/geometry/face.h"
-#include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/model/transform.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/model_command.h"
 #include "tests/dialog_user.h"
 #include "tests/model/front_view.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/spline.h"
@@ -10,7 +11,6 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 
 namespace
 {

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <vector>
 
-#include "core/geometry/model_command.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
-#include "core/model/model_types.h"
 #include "core/system/vector_operators.h"
+#include "draw/view_projection.h"
+#include "editor/model/point_edit.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 

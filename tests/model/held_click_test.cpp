@@ -1,11 +1,11 @@
 #include <optional>
 
-#include "core/graphic/colour.h"
+#include "core/database/settings.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
-#include "core/system/settings.h"
-#include "core/ui/canvas.h"
-#include "core/ui/keymode.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 

@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 #include "tests/kinematics/chain_fixture.h"
 

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
@@ -10,6 +9,8 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/point_edit.h"
 #include "tests/dialog_user.h"
 #include "tests/model/front_view.h"
 

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "core/database/relation_types.h"
+#include "core/database/settings.h"
 #include "core/deform/fitting.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -16,7 +17,7 @@
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "editor/model/instance.h"
 #include "tests/database/current_scene.h"
 
 namespace

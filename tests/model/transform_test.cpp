@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/database/relation_types.h"
+#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
@@ -10,7 +11,6 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "core/mrTrans/scene_text.h"
+#include "core/matter/scene_text.h"
 
 #include <fcntl.h>
 #include <unistd.h>

@@ -1,15 +1,16 @@
 // The shader ball, with a stand-in for the library that renders it.
 
-#include "core/mrTrans/shader_preview.h"
+#include "editor/render/shader_preview.h"
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
 #include "core/database/dbdir.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/shader.h"
-#include "core/mrTrans/shader_preview/preview_scene.h"
 #include "core/opensyst/custom_dialog.h"
+#include "editor/render/shader_preview/preview_scene.h"
 #include "platform/gl/gl_test.h"
 #include "tests/built.h"
 #include "tests/matter/sample_shader.h"

@@ -1,6 +1,6 @@
 // Descriptions of shaders, from their files to the scene text.
 
-#include "core/mrTrans/shader.h"
+#include "core/matter/shader.h"
 
 #include "core/anim/fcurve.h"
 #include "core/matter/udf.h"

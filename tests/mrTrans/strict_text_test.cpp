@@ -5,9 +5,11 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/matter/shader.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/shader.h"
+#include "core/system/alloc.h"
 #include "samples/scene_text_reader.h"
 #include "tests/mrTrans/translated_scene.h"
 

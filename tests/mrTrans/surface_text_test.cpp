@@ -7,6 +7,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/matter/texture_effects.h"
+#include "core/system/alloc.h"
 #include "tests/mrTrans/translated_scene.h"
 
 namespace

@@ -1,13 +1,14 @@
 // Whole runs, with the stand-in for the external ray tracer and with programs that misbehave.
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
 #include "core/anim/fcurve_types.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
-#include "core/ui/event.h"
+#include "core/system/event.h"
 #include "platform/gl/gl_test.h"
 #include "tests/built.h"
 #include "tests/render/rendered_scene.h"

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <fstream>
 #include <regex>
 
-#include "core/mrTrans/scene_text.h"
+#include "core/matter/light_types.h"
+#include "core/matter/scene_text.h"
+#include "core/matter/texture3d.h"
 #include "core/mrTrans/tracer_run.h"
-#include "core/system/alloc.h"
 #include "tests/render/rendered_scene.h"
 
 // A small scene as the external ray tracer reads it, with vectors that people can read too.

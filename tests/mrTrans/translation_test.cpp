@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/texture2d_types.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/system/pipeio.h"
 #include "tests/mrTrans/translated_scene.h"

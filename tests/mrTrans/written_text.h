@@ -1,11 +1,9 @@
 #pragma once
 
 #include <stdio.h>
-#include <stdlib.h>
-
 #include <string>
 
-#include "core/mrTrans/scene_text.h"
+#include "core/matter/scene_text.h"
 
 // Takes what is written for the external ray tracer, for as long as it lives.
 class WrittenText

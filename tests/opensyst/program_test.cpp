@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "core/anim/updlist.h"
+#include "core/model/model.h"
 #include "core/model/transform.h"
 #include "tests/opensyst/installed_effects.h"
 

@@ -97,7 +97,7 @@ TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
     std::ifstream file(path);
     const std::string kept{std::istreambuf_iterator<char>(file), {}};
-    EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=" + logo + "\n");
+    EXPECT_EQ(kept, "Lumacast\ninput tiles=" + logo + "\n" + written(*tool));
 }
 
 static bool hasWindow(Display *display, const std::string &title)

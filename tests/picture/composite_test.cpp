@@ -1,10 +1,10 @@
-#include "core/picture/composite.h"
+#include "editor/picture/composite.h"
 
 #include <limits.h>
 
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "tests/picture/folder.h"
 #include "tests/picture/grey_picture.h"
 

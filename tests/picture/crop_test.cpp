@@ -1,7 +1,9 @@
 // The part of a texture's picture that is used, as its dialogs change it
 
+#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view.h"
+#include "editor/picture/crop_view.h"
 #include "tests/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 

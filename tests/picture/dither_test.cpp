@@ -4,9 +4,9 @@
 
 #include <vector>
 
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/dither.h"
 #include "core/picture/picture.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sample.h"
 
 namespace

@@ -9,7 +9,7 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "tests/picture/folder.h"
 
 namespace

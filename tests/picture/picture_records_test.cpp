@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "core/games/colour_picture.h"
 #include "core/matter/texture2d.h"
+#include "core/picture/colour_picture.h"
 #include "core/picture/picture.h"
 #include "tests/picture/folder.h"
 

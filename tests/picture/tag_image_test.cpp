@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "core/picture/tag_image.h"
+#include "core/matter/tag_image.h"
 #include "tests/database/memory_file.h"
 
 namespace

@@ -3,8 +3,9 @@
 
 #include <vector>
 
-#include "core/graphic/gprops.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
 #include "core/picture/txtcache.h"
 #include "core/system/process.h"

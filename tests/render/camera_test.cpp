@@ -3,10 +3,12 @@
 #include <math.h>
 #include <stdlib.h>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/render_matrix.h"
-#include "core/render/rendertri.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"

@@ -6,7 +6,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/draw_state.h"
+#include "core/model/graflist/draw_state.h"
 #include "core/model/model.h"
 #include "tests/render/worked_out.h"
 

@@ -1,3 +1,6 @@
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
 #include "tests/render/frame.h"
 
 #include <math.h>
@@ -5,8 +8,9 @@
 
 #include <algorithm>
 
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray/scanlines.h"
-#include "core/render/rencontrol.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
 #include "core/system/chunk.h"

@@ -3,12 +3,8 @@
 #include <deque>
 #include <vector>
 
-#include "core/matter/light.h"
-#include "core/matter/material.h"
-#include "core/render/framestate.h"
-#include "core/render/rendertri.h"
-#include "core/render/ray/slice.h"
-#include "core/render/ray/space_tree.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rendertri.h"
 
 // A frame made by hand, as it lies before the samplers: surfaces in camera space, with the eye at the origin looking
 // down -z. Everything of the renderer's state is its own while it lives.

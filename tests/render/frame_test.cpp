@@ -1,3 +1,4 @@
+#include <fstream>
 #include <sched.h>
 #include <signal.h>
 #include <sys/resource.h>
@@ -10,6 +11,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/instance.h"
 #include "core/model/named_selection.h"
 #include "core/model/transform.h"

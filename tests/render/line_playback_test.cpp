@@ -1,6 +1,7 @@
-#include "core/render/linefile/playback.h"
+#include "editor/render/linefile/playback.h"
 
 #include "core/picture/picture.h"
+#include "editor/render/linefile.h"
 #include "platform/gl/gl_test.h"
 #include "tests/dialog_user.h"
 #include "tests/render/line_drawings.h"

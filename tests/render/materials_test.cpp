@@ -1,6 +1,6 @@
 #include <math.h>
 
-#include "core/render/messages.h"
+#include "core/matter/render/messages.h"
 #include "core/render/render_flags.h"
 #include "tests/render/render_scene.h"
 

@@ -3,7 +3,7 @@
 #include <stdlib.h>
 
 #include "core/matter/camera.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/thread.h"
 
 namespace

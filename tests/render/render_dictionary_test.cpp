@@ -1,10 +1,10 @@
 #include "core/render/render_dictionary.h"
 
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/render_choice.h"
 #include "core/matter/users.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
-#include "core/render/render_choice.h"
 #include "core/system/tokens.h"
 #include "tests/render/rendered_scene.h"
 

@@ -2,11 +2,10 @@
 
 #include <filesystem>
 
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
-#include "core/matter/texture3d.h"
 #include "core/picture/picture.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/text.h"

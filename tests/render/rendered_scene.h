@@ -5,6 +5,7 @@
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/picture/png.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/render_scene.h"

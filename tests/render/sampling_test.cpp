@@ -7,9 +7,12 @@
 #include <random>
 #include <stdexcept>
 
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
 #include "core/system/vector_operators.h"

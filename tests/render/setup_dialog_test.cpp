@@ -5,11 +5,12 @@
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
 #include "core/matter/matter.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
-#include "core/render/rencontrol.h"
-#include "core/render/setup/parts.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "editor/render/setup.h"
+#include "editor/render/setup/parts.h"
 #include "tests/dialog_user.h"
 
 using User = DialogUser;

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "core/matter/light.h"
 #include "core/render/ray.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/render/shading/surface.h"
 #include "tests/render/frame.h"

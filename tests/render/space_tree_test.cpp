@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <random>
 
-#include "core/render/rencontrol.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray/space_tree.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"

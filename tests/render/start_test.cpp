@@ -6,8 +6,8 @@
 #include <string>
 
 #include "core/matter/matter.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/process.h"
 
 TEST(Start, GivesRendersTheirSettingsAndTheFont)

@@ -4,9 +4,11 @@
 
 #include <random>
 
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
-#include "core/render/rencontrol.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"

@@ -3,6 +3,8 @@
 #include <functional>
 #include <optional>
 
+#include "core/matter/light_types.h"
+#include "core/matter/texture2d_types.h"
 #include "tests/render/rendered_scene.h"
 
 // Pictures whose pixels can be worked out by hand: each is compared with what its line of sight must meet.

@@ -12,6 +12,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/users.h"
+#include "core/model/model.h"
 #include "core/system/text.h"
 #include "sceneapi/element.h"
 #include "sceneapi/texture.h"

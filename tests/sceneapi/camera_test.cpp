@@ -3,6 +3,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/matter/camera.h"
+#include "core/model/model.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/element.h"
 #include "sceneapi/types.h"

@@ -1,8 +1,10 @@
 // Scene files with circles, which no command makes but damaged files hold.
 
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
+#include "core/model/model.h"
 #include "sceneapi/element.h"
 #include "tests/sceneapi/databases.h"
 

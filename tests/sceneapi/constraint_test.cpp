@@ -11,10 +11,12 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/constraint.h"
+#include "sceneapi/fcurve.h"
 #include "sceneapi/relation.h"
 #include "tests/sceneapi/models.h"
 

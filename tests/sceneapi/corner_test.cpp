@@ -2,6 +2,9 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/corner.h"
 #include "sceneapi/material.h"
 #include "sceneapi/polygon.h"

@@ -6,6 +6,8 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/curve.h"
 #include "sceneapi/nurbs_curve.h"

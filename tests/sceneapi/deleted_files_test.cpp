@@ -4,7 +4,8 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/ui/textlist.h"
+#include "core/model/model.h"
+#include "core/system/textlist.h"
 #include "sceneapi/element.h"
 #include "tests/sceneapi/databases.h"
 

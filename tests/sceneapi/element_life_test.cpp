@@ -10,6 +10,7 @@
 #include "core/kinematics/chain_types.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"

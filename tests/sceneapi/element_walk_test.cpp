@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/model/model.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace

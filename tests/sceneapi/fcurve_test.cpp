@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/udf.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"

@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "core/database/chapters.h"
-#include "core/graphic/gprops.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model.h"
 #include "core/model/transform.h"
 #include "platform/gl/gl_test.h"
 #include "tests/sceneapi/models.h"

@@ -10,6 +10,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/element.h"
 #include "sceneapi/mesh.h"

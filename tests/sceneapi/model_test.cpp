@@ -5,6 +5,9 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "sceneapi/fcurve.h"
 #include "sceneapi/texture.h"
 #include "tests/sceneapi/models.h"
 

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
-#include "sceneapi/element.h"
-#include "sceneapi/fcurve.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/model.h"
 #include "sceneapi/model_properties.h"

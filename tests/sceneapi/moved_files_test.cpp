@@ -3,7 +3,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 #include "tests/sceneapi/databases.h"
 
 namespace

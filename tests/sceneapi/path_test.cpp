@@ -9,6 +9,8 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/element.h"
 #include "sceneapi/fcurve.h"

@@ -3,6 +3,8 @@
 #include <set>
 
 #include "core/geometry/mesh.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/polygon.h"
 #include "tests/sceneapi/models.h"
 

@@ -4,6 +4,7 @@
 #include "core/anim/updlist.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "sceneapi/camera_properties.h"
 #include "sceneapi/fcurve_key.h"

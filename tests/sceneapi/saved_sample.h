@@ -4,8 +4,8 @@
 
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
-#include "core/system/process.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 

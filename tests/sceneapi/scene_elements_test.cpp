@@ -1,6 +1,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/model/model.h"
 #include "sceneapi/element.h"
 #include "tests/sceneapi/scenes.h"
 

@@ -6,6 +6,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/kinematics/particle.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/latin.h"
 #include "sceneapi/element.h"

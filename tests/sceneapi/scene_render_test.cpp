@@ -1,6 +1,6 @@
 #include <string.h>
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "sceneapi/settings.h"
 #include "tests/sceneapi/databases.h"
 

@@ -7,10 +7,10 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
 #include "core/matter/camera.h"
-#include "core/render/rencontrol.h"
-#include "core/system/settings.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist.h"
 #include "core/system/text.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/types.h"

@@ -1,13 +1,11 @@
 #pragma once
 
 #include <gtest/gtest.h>
-
 #include <string>
 
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 

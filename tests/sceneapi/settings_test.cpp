@@ -4,7 +4,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 #include "sceneapi/element.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"

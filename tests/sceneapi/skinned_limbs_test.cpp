@@ -2,7 +2,7 @@
 
 #include <math.h>
 
-#include "core/system/settings.h"
+#include "core/database/settings.h"
 #include "tests/sceneapi/saved_sample.h"
 
 namespace

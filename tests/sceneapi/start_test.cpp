@@ -4,8 +4,8 @@
 #include <filesystem>
 
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
 #include "tests/sceneapi/scenes.h"

@@ -1,8 +1,12 @@
 // Faces and surfaces with curves on them, triangles, and the looks of single polygons
 
+#include "core/database/elemdict.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/control_vertex.h"
 #include "sceneapi/curve.h"
 #include "sceneapi/face.h"

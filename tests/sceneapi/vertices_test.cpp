@@ -5,6 +5,8 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/control_vertex.h"
 #include "sceneapi/patch.h"

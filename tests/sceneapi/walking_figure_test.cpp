@@ -3,8 +3,10 @@
 #include <map>
 
 #include "core/anim/updlist.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "tests/built.h"

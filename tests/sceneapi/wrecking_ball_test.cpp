@@ -1,6 +1,7 @@
 // A saved scene that was simulated: loaded by another process, it plays, and can be simulated again.
 
 #include "core/database/playctrl.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "tests/sceneapi/saved_sample.h"

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "core/database/fileheader.h"
 #include "core/picture/picture.h"
 #include "core/system/byteorder.h"
+#include "core/system/fileheader.h"
 
 namespace
 {

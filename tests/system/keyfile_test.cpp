@@ -7,10 +7,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "core/database/setupfile.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
-#include "core/system/setupfile.h"
-#include "core/ui/event.h"
-#include "core/ui/keymode/keys.h"
+#include "editor/system/setupfile.h"
+#include "editor/ui/keymode/keys.h"
 #include "platform/gl/gl.h"
 
 namespace

@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "core/database/settings.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
-#include "core/ui/event.h"
+#include "editor/system/settings.h"
 
 namespace
 {

@@ -10,19 +10,21 @@
 #include <vector>
 
 #include "core/database/scenefile.h"
-#include "core/editors/spreadsheet.h"
-#include "core/graphic/gprops.h"
+#include "core/database/settings.h"
+#include "core/database/setupfile.h"
+#include "core/database/spreadsheet.h"
+#include "core/dialog/menu.h"
 #include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
-#include "core/render/rencontrol.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
-#include "core/system/setupfile.h"
 #include "core/system/thread.h"
-#include "core/ui/canvas.h"
-#include "core/ui/menu.h"
-#include "core/view/view.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
 
 namespace
 {

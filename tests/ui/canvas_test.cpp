@@ -5,11 +5,13 @@
 #include <string>
 #include <unistd.h>
 
-#include "core/graphic/colour.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
-#include "core/ui/canvas.h"
-#include "core/ui/dialog.h"
-#include "core/ui/menu.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/menu.h"
 #include "tests/module_pages.h"
 
 namespace

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "core/editors/settings_dialog.h"
-#include "core/graphic/colour.h"
 #include "core/matter/matter.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/colour.h"
+#include "editor/settings_dialog.h"
 #include "platform/gl/gl.h"
 #include "tests/dialog_user.h"
 

@@ -1,8 +1,10 @@
 #include <algorithm>
 
-#include "core/system/settings.h"
-#include "core/ui/canvas.h"
-#include "core/ui/status.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "tests/ui/main_window.h"
 
 namespace

@@ -8,10 +8,11 @@
 #include <string>
 #include <vector>
 
+#include "core/dialog/dialog.h"
 #include "core/system/process.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
-#include "core/ui/textlist.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
 
 namespace
 {

@@ -3,9 +3,9 @@
 #include <stdlib.h>
 #include <string>
 
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
 #include "core/system/hardware.h"
-#include "core/ui/dialog.h"
-#include "core/ui/menu.h"
 
 namespace
 {

@@ -1,9 +1,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/ui/dialog/parts.h"
-#include "core/ui/menu.h"
-#include "core/ui/textlist.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog/parts.h"
 #include "tests/ui/dialog_screen.h"
 
 namespace

@@ -9,8 +9,9 @@
 #include <vector>
 
 #include "core/system/process.h"
-#include "core/ui/question.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
 #include "platform/gl/wheel.h"
 #include "platform/irix/clock.h"
 #include "tests/module_pages.h"

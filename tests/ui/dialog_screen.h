@@ -1,17 +1,15 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <deque>
-#include <stdlib.h>
+#include <gtest/gtest.h>
 #include <string>
 #include <vector>
 
-#include "core/graphic/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
-#include "core/ui/dialog.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"
 
 // The main window with the colours of dialogs, and dialogs defined by their text.

@@ -1,6 +1,6 @@
 #include "core/system/process.h"
-#include "core/ui/canvas.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas.h"
 #include "tests/module_pages.h"
 #include "tests/ui/dialog_screen.h"
 

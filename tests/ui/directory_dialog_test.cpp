@@ -2,7 +2,9 @@
 
 #include <fstream>
 
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/textlist.h"
 #include "tests/database/scene_user.h"
 
 class DirectoryInADialog : public SceneUser

@@ -1,8 +1,10 @@
-#include "core/ui/event.h"
+#include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "editor/ui/event.h"
 
-#include "core/ui/canvas.h"
-#include "core/ui/keymode.h"
-#include "core/ui/press.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;

@@ -1,4 +1,4 @@
-#include "core/editors/file_browser.h"
+#include "editor/file_browser.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/ui/icon.h"
+#include "editor/ui/icon.h"
 
 #include <filesystem>
 #include <fstream>
@@ -7,12 +7,13 @@
 #include <string>
 
 #include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/model/view.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
-#include "core/ui/icon/environment.h"
-#include "core/view/view.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/icon/environment.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 

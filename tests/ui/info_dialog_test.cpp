@@ -1,4 +1,4 @@
-#include "core/editors/info_dialog.h"
+#include "editor/info_dialog.h"
 
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
@@ -10,6 +10,7 @@
 #include "core/geometry/spline.h"
 #include "core/geometry/trim/composite.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"

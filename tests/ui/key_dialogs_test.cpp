@@ -1,10 +1,16 @@
 #include <unistd.h>
 
-#include "core/system/setupfile.h"
-#include "core/ui/dialog.h"
-#include "core/ui/keymode/keys.h"
-#include "core/ui/menu.h"
-#include "core/view/view.h"
+#include "core/database/setupfile.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/model/active_module.h"
+#include "core/model/view.h"
+#include "core/system/process.h"
+#include "editor/system/setupfile.h"
+#include "editor/ui/keymode/keys.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
+#include "editor/view/layout.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 

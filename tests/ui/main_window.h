@@ -2,13 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <vector>
-
-#include "core/graphic/colour.h"
 #include "core/system/hardware.h"
-#include "core/system/process.h"
-#include "core/ui/event.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 

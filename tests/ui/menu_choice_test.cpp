@@ -1,9 +1,10 @@
 #include <stdio.h>
 #include <string>
 
-#include "core/graphic/colour.h"
-#include "core/ui/menu.h"
-#include "core/ui/menu/open.h"
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/open.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;

@@ -4,15 +4,19 @@
 #include <stdlib.h>
 #include <string>
 
-#include "core/graphic/colour.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/canvas.h"
-#include "core/ui/event.h"
-#include "core/ui/menu.h"
-#include "core/ui/menu/open.h"
-#include "core/view/view.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/open.h"
+#include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/gl_test.h"
 

@@ -1,4 +1,4 @@
-#include "core/editors/db_dialog.h"
+#include "editor/db_dialog.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,5 @@
-#include "core/ui/dialog.h"
+#include "core/dialog/dialog.h"
+#include "editor/ui/dialog.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 

@@ -1,12 +1,15 @@
 #include <string>
 
+#include "core/database/settings.h"
+#include "core/dialog/menu.h"
 #include "core/matter/camera.h"
-#include "core/system/settings.h"
-#include "core/ui/canvas.h"
-#include "core/ui/menu.h"
-#include "core/ui/module/client.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/model/active_module.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/module.h"
+#include "editor/ui/module/client.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;

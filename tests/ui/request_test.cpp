@@ -1,5 +1,6 @@
-#include "core/ui/dialog.h"
-#include "core/ui/question.h"
+#include "core/dialog/dialog.h"
+#include "core/system/question.h"
+#include "editor/ui/dialog.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 

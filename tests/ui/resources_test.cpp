@@ -6,14 +6,14 @@
 #include <utility>
 #include <vector>
 
-#include "core/graphic/colour.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/canvas.h"
-#include "core/ui/dialog.h"
-#include "core/ui/menu.h"
+#include "editor/ui/canvas.h"
 #include "tests/module_pages.h"
 
 // What the system reads at its start, as the build has made it

@@ -2,8 +2,8 @@
 #include <stdlib.h>
 #include <string>
 
-#include "core/ui/scroll_pair.h"
-#include "core/ui/scrollbar.h"
+#include "editor/ui/scroll_pair.h"
+#include "editor/ui/scrollbar.h"
 #include "platform/irix/clock.h"
 #include "tests/ui/dialog_screen.h"
 

@@ -1,9 +1,9 @@
-#include "core/editors/settings_dialog.h"
+#include "editor/settings_dialog.h"
 
 #include <gtest/gtest.h>
 
-#include "core/ui/canvas.h"
-#include "core/ui/status.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "tests/dialog_user.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "core/ui/spreadsheet.h"
+#include "editor/ui/spreadsheet.h"
 
 #include <gtest/gtest.h>
 

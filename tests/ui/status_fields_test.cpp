@@ -3,13 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "core/graphic/colour.h"
+#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
-#include "core/ui/told.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/gl_test.h"
 

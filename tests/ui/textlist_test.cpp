@@ -1,4 +1,5 @@
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
+#include "editor/ui/textlist.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "core/ui/window.h"
+#include "editor/ui/window.h"
 
 #include <string>
 
-#include "core/ui/dialog.h"
+#include "core/dialog/dialog.h"
 #include "tests/ui/main_window.h"
 
 namespace

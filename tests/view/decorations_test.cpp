@@ -1,6 +1,9 @@
 #include <cmath>
 
-#include "core/view/refresh.h"
+#include "core/model/graflist/colour.h"
+#include "draw/view_projection.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
 #include "tests/view/screen_layout.h"
 
 struct Decorations : ScreenLayout {

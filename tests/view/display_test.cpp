@@ -4,11 +4,13 @@
 #include <set>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
-#include "core/view/draw_over.h"
-#include "core/view/draw_over/parts.h"
-#include "core/view/gadgets.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/draw_over/parts.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/gadgets.h"
 
 struct Display : ScreenLayout {
     static int toggle(int i, VN_DisplayType display) { return VN_dispModeToggle(&view(i), display); }

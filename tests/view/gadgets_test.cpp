@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "core/ui/menu.h"
-#include "core/view/gadgets.h"
+#include "core/dialog/menu.h"
+#include "editor/view/gadgets.h"
 
 struct Gadgets : ScreenLayout {
     // Every text of the title bar, with the part that a click on its second letter hits

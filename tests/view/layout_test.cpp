@@ -2,7 +2,8 @@
 
 #include <random>
 
-#include "core/ui/menu.h"
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
 
 struct Layout : ScreenLayout {
     static void size(int i, VN_Grafsize size) { VN_windowSizeSet(&view(i), size); }

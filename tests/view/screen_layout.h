@@ -1,18 +1,16 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
 #include <fstream>
+#include <gtest/gtest.h>
 #include <optional>
 #include <string>
 
-#include "core/graphic/colour.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/system/hardware.h"
-#include "core/ui/canvas.h"
-#include "core/ui/event.h"
-#include "core/view/layout.h"
+#include "core/system/event.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 
 // The text of a layout: views of 300 x 200 pixels, two rows of two, with the corner at (100, 100)

@@ -1,4 +1,4 @@
-#include "core/view/soft_pipeline.h"
+#include "core/render/hiddenline/soft_pipeline.h"
 
 #include <gtest/gtest.h>
 
@@ -6,13 +6,13 @@
 #include <sstream>
 
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/model/graflist.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
 #include "tests/database/current_scene.h"
 
 // What the pipeline hands out, rounded: "M5,5 D10,5".

@@ -1,4 +1,4 @@
-#include "core/view/view_matrix.h"
+#include "draw/view_matrix.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,12 @@
 #include <functional>
 
-#include "core/graphic/colour.h"
-#include "core/graphic/draw_state.h"
 #include "core/matter/camera.h"
-#include "core/ui/event.h"
-#include "core/view/soft_pipeline.h"
-#include "core/view/view.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/view.h"
+#include "core/render/hiddenline/soft_pipeline.h"
+#include "core/system/event.h"
+#include "draw/view_projection.h"
 #include "tests/gl/screen.h"
 
 struct ViewProjection : Screen {

@@ -1,8 +1,10 @@
 // What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
 
-#include "core/editors/settings_dialog.h"
-#include "core/graphic/gprops.h"
-#include "core/view/settings/settings.h"
+#include "core/model/graflist/gprops.h"
+#include "editor/view/gprops.h"
+#include "editor/view/settings.h"
+#include "editor/view/settings/settings.h"
+#include "editor/view/view.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 #include "tests/view/screen_layout.h"

@@ -4,10 +4,13 @@
 #include <string>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/ui/canvas.h"
-#include "core/view/view.h"
+#include "core/model/view.h"
+#include "core/model/view/fastplay.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/view.h"
 
 // Four views: one is hidden, one doesn't take part in refreshes.
 class Views : public testing::Test

@@ -13,6 +13,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
@@ -28,7 +29,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/module.h"
-#include "core/system/settings.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
 

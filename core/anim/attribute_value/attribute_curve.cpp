@@ -1,10 +1,10 @@
 // The attributes of function curves and of their keys.
 
 #include "core/anim/attribute_value/attribute_group.h"
+#include "core/anim/dopesheet.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/database/relation.h"
-#include "core/editors/dopesheet.h"
 #include "core/model/current_scene.h"
 
 // --- curves

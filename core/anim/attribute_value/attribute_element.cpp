@@ -9,12 +9,12 @@
 #include "core/anim/element_anim.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/schematic.h"
-#include "core/graphic/colour.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
-#include "core/render/rencontrol.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/schematic.h"
 
 // --- every element
 

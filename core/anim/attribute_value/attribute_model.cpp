@@ -4,12 +4,12 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/nurbs.h"
-#include "core/graphic/gprops.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/transform/edited_points.h"
 

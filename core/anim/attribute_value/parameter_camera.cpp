@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "core/anim/attribute_value/curve_target.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/scaling.h"
 
 // What later divides

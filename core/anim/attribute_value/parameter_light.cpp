@@ -1,10 +1,11 @@
 // The parameters of lights. Not every kind of light has them all.
 
 #include "core/anim/attribute_value/curve_target.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 
 static constexpr vn_Param<light> params[] = {
     {VN_FCV_LIGHT_POSITION_X, VN_FIELD(light, position)},

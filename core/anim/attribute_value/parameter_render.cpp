@@ -4,7 +4,7 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/database/playctrl.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 
 // --- playback
 

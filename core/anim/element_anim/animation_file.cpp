@@ -13,14 +13,15 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/editors/schematic.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/schematic.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static VN_ElemList *animationList(VN_ElemDict *dict)
 {

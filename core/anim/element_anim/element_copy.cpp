@@ -12,11 +12,12 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

@@ -6,14 +6,14 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
-#include "core/graphic/fastplay.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/text.h"

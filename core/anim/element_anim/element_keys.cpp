@@ -5,13 +5,13 @@
 #include <algorithm>
 #include <math.h>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
+#include "core/database/settings.h"
 #include "core/model/current_scene.h"
-#include "core/system/settings.h"
 
 // Curves take part by the table of the dope sheet, or by the f-curve type table.
 static bool takesPart(const fcurve *fcv, bool byDopeSheet)

@@ -8,6 +8,7 @@
 #include "core/anim/path.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -17,7 +18,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
-#include "core/editors/fcurve_editor.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -25,7 +26,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- What a relation leaves in the objects that it joined
 

@@ -7,8 +7,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/opensyst/custom_dialog.h"
 
 static bool isOneOf(int type, int first)

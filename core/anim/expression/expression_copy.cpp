@@ -6,19 +6,22 @@
 #include <string>
 #include <vector>
 
-#include "core/anim/expression/expression_picker.h"
+#include "core/anim/expression.h"
 #include "core/anim/expression/expression_text.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_words.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/model/current_scene.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Of the relations to the expressions that drive it: visit(relation, data)
 template <class Visit>

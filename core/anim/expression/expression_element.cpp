@@ -6,14 +6,15 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
-#include "core/anim/expression/expression_picker.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/channel.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -24,8 +25,8 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // Types come in threes for x, y and z.
 static bool hasScope(int fcvType)

@@ -17,8 +17,8 @@
 #include "core/database/playctrl.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 int32_t VN_queryMode = 0;
 

@@ -12,8 +12,8 @@
 #include "core/database/attdict.h"
 #include "core/database/reldict.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static constexpr size_t longestToken = 199;
 

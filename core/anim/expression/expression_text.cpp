@@ -15,6 +15,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/channel/channel.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"

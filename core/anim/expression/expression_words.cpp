@@ -10,7 +10,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 const vn_ExpOperator vn_expOperators[] = {
     {"", 0},  {"=", 0},  {"+=", 0}, {"-=", 0}, {"*=", 0}, {"/=", 0},   {"+", 5},  {"-", 5},

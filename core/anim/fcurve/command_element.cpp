@@ -5,9 +5,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 namespace

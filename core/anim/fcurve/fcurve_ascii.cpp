@@ -7,8 +7,8 @@
 
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static const char *const interpolations[] = {"CONSTANT", "LINEAR", "SPLINE"};
 static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDATA"};

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/editor_calls.h"
 
 void VN_fcurveTransfer(const fcurve *from, fcurve *to)
 {

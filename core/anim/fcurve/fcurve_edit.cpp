@@ -7,7 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Edits of many keys at once. All times are computed in single precision, in the order written.
 

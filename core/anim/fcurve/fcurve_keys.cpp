@@ -7,12 +7,12 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Keys enter a curve, change their times in it and are found. Two keys never share a frame: they lie further apart
 // than the key tolerance.

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/fastplay.h"
+#include "core/editor_calls.h"
 
 // Takes the keys that match out of [from, to) in one pass. The keys on both sides of each gap get new slopes.
 template <class Match>

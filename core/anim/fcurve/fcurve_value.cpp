@@ -7,9 +7,9 @@
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
-#include "core/graphic/gprops.h"
+#include "core/model/graflist/gprops.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The value of a curve at a time. Each evaluation leaves its time and value in the curve, and the segment it found:
 // the next one looks there first.

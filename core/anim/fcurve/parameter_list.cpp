@@ -18,11 +18,11 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 namespace
 {

@@ -18,7 +18,7 @@
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- the relation
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/frame_keys.h"
@@ -15,7 +16,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/editors/fcurve_editor.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"

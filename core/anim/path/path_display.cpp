@@ -4,7 +4,7 @@
 
 #include "core/anim/path/path_item.h"
 #include "core/database/elemdict.h"
-#include "core/graphic/fastplay.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/system/thread.h"
 

@@ -3,15 +3,15 @@
 #include <vector>
 
 #include "core/database/chapters.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/system/vector.h"
 
-struct VN_ARelation;
-struct VN_Spline;
 struct __VN_Elem;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 struct fcurve;
+struct VN_ARelation;
+struct VN_Spline;
 
 // For the sources that deal with paths: what an item has to do with them, whatever its kind.
 

@@ -6,10 +6,10 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
+#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
-#include "core/view/view.h"
 
 static bool isPathKey(const VN_Fcvkey &key)
 {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/savekey/symmetric_cycle.h"
@@ -13,8 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 VN_DopeMode VN_dopeMode = {.scaling = 0, .rotation = 1, .translation = 0, .constraints = 0, .symmetry = 0};
 int16_t VN_dopeFcvTable[568];

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/savekey.h"
@@ -14,13 +15,12 @@
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
-#include "core/graphic/fastplay.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
 
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION}; // by VN_CNSMODE_

@@ -7,7 +7,7 @@
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // False, and the user is told, when the command finds nothing to key.
 static bool has(const void *what, const char *command, const char *name)

@@ -7,8 +7,10 @@
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/fitting.h"
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
@@ -19,8 +21,8 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
-#include "core/ui/status.h"
+#include "core/system/scaling_method.h"
+#include "core/system/status.h"
 
 static float degrees(float angle)
 {

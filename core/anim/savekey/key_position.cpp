@@ -8,6 +8,7 @@
 #include "core/anim/savekey/keying.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -17,8 +18,7 @@
 #include "core/model/placement.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

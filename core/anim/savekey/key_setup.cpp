@@ -5,8 +5,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/model.h"
-#include "core/render/rencontrol.h"
 
 static void keyModel(__VN_Model *model, std::initializer_list<int> attributes)
 {

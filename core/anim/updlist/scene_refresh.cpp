@@ -1,12 +1,12 @@
 // After a change of the scene or of the frame everything is evaluated and drawn again.
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/editors/playbox.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
-#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 static void refreshAll(int nodes)

@@ -10,9 +10,9 @@
 #include "core/anim/updlist/update_node.h"
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
-#include "core/render/rencontrol.h"
 
 // --- the curve of a parameter
 

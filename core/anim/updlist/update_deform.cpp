@@ -10,6 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -18,7 +19,6 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
-#include "core/system/settings.h"
 
 static VN_UpdPostInfo postOf(bool branch)
 {

@@ -7,8 +7,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/graflist.h"
 #include "core/system/matrix.h"
 
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time)

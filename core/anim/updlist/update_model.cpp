@@ -9,11 +9,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/gprops.h"
+#include "core/database/settings.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
-#include "core/system/settings.h"
+#include "core/model/graflist/gprops.h"
 
 // --- visibility
 

@@ -5,14 +5,15 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/plot.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
-#include "core/editors/dopesheet.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/four_sided.h"
 #include "core/geometry/revolution.h"
@@ -21,11 +22,12 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/opensyst/custom_dso.h"
-#include "core/render/rencontrol.h"
-#include "core/system/settings.h"
 
 // --- what acts
 

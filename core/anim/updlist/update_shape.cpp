@@ -23,8 +23,8 @@
 #include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // --- shapes
 

@@ -1,7 +1,7 @@
 // Values of curves, as the records take them that they animate.
 
 #include "core/anim/updlist/update_node.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 
 void vn_animCurvesUpdate(VN_UpdNode *node, float time)
 {

@@ -22,7 +22,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
 static constexpr int DEEPEST = 100;

@@ -16,9 +16,9 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static constexpr int defaultVersions = 4;
 

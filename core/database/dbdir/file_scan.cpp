@@ -1,7 +1,7 @@
 #include "core/database/dbdir/file_scan.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 #include <dirent.h>
 #include <stdio.h>

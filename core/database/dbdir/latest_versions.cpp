@@ -8,7 +8,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static bool isCandidate(const __VN_Elem *elem)
 {

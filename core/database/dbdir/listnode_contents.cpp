@@ -9,7 +9,7 @@
 #include "core/database/listnode.h"
 #include "core/system/alloc.h"
 #include "core/system/new_file.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 static bool readWhole(const char *path, std::string *bytes)
 {

@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
+struct __VN_Elem;
+struct __VN_Textnode;
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
-struct __VN_Elem;
-struct __VN_Textnode;
 
 // What the operations of the database manager share. The user has picked files in a list; each of its entries shows an
 // element of a chapter, or something else, such as a heading.
@@ -62,12 +62,10 @@ std::string vn_dbSequenceOf(const std::string &picture);
 std::vector<std::string>
 vn_dbFramesOf(const std::string &picture); // that exist; of other pictures the file itself
 
-// Shows the elements of a list, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title);
-
 // The question of that code: the user agrees, or there is nobody to ask
 bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
 
 // Of the files of a chapter, in this kind of database
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);
+
+int vn_dbNameIsPicture(const char *name);                             // ends in ".pic"

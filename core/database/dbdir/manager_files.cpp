@@ -15,12 +15,10 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
-#include "core/editors/db_dialog.h"
-#include "core/editors/db_dialog/rows.h"
-#include "core/editors/dbicon.h"
+#include "core/editor_calls.h"
+#include "core/system/replace_files.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
-#include "core/ui/replace_files.h"
+#include "editor/db_dialog/rows.h"
 
 static bool isPictures(const VN_ElemList *list, int chapter)
 {

@@ -12,11 +12,12 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
 #include "core/system/latin.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 int32_t VN_dbtStandalone;
 

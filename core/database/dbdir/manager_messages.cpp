@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 char vn_dbMLine[1024], vn_dbMText[512];
 

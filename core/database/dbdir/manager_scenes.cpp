@@ -16,15 +16,15 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
-#include "core/editors/db_dialog.h"
-#include "core/editors/dbicon.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 namespace
 {

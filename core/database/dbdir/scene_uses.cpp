@@ -11,12 +11,12 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
 
 static bool is(const char *keyword)
 {

@@ -13,9 +13,9 @@
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "core/ui/status.h"
 
 // The file beside the user's scenes goes before the one of the installation.
 static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)

@@ -15,11 +15,11 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 namespace

@@ -16,7 +16,7 @@
 #include "core/database/reldict.h"
 #include "core/system/check.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

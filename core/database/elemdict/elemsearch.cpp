@@ -9,7 +9,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/system/text.h"
 
 // The last places whose element changed, of any chapter: looking at one too many costs little. A search

@@ -16,8 +16,8 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 void VN_elemdictSortChapNames(VN_ElemDict *dict)
 {

@@ -6,7 +6,7 @@
 #include "core/matter/camera.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // A camera's record has no table: a code stands before each field, and 0 ends it.
 

@@ -6,7 +6,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 template <class Io>
 static bool matterField(Io &io, int code, __VN_DynaMatterInfo *matter)

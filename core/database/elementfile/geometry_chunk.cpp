@@ -1,5 +1,5 @@
 #include "core/database/elementfile/chunks.h"
-#include "core/database/fileheader.h"
+#include "core/system/fileheader.h"
 
 template <auto Read>
 static void *readAs(RecordReader &in, __VN_Model *)

@@ -1,4 +1,5 @@
 #include "core/database/elementfile.h"
+#include "core/kinematics/chain_types.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/system/binary_file.h"
 

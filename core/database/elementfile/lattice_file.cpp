@@ -8,7 +8,7 @@
 #include "core/deform/lattice.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The lattices of one list of a model, one behind the other: settings in fields, and the points, which end a
 // lattice. What a later one doesn't set it has from the one before.

@@ -4,13 +4,14 @@
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/graphic/colour.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // A light's record has no table: a code stands before each field, and 0 ends it.
 

@@ -20,7 +20,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- geometry
 

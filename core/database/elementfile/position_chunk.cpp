@@ -5,7 +5,7 @@
 
 #include "core/database/elementfile/chunks.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 VN_PositionConstraint *vn_cnstrLst;
 

@@ -3,8 +3,8 @@
 #include <initializer_list>
 #include <span>
 
-#include "core/database/fileheader.h"
 #include "core/system/binary_file.h"
+#include "core/system/fileheader.h"
 #include "core/system/tokens.h"
 
 // The records inside binary element files. A record is a run of fields, each known by a 16-bit code: the low

@@ -1,9 +1,10 @@
 #include <string>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 

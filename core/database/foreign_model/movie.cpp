@@ -7,8 +7,8 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
-#include "core/ui/status.h"
 
 // Movie.BYU files: counts of parts, vertices and polygons; the first and last polygon of each part; the vertices; the
 // polygons, whose last corner is negative. All count from 1.

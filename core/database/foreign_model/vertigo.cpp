@@ -10,8 +10,8 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
-#include "core/ui/status.h"
 
 // Vertigo polygon files: the word "vertices" and places in parentheses, then "face" and "hole" with numbers of vertices
 // from 1.

@@ -13,7 +13,7 @@
 #include "core/matter/material.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- material libraries
 

@@ -16,9 +16,9 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
-#include "core/ui/told.h"
+#include "core/system/told.h"
 
 // Models from what a Wavefront object file says.
 

@@ -20,8 +20,8 @@
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : root(root), name(name) {}
 

@@ -17,8 +17,8 @@
 #include "core/database/reldict/relation_words.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static const int noLimit = 32767;
 

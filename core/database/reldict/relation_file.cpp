@@ -9,11 +9,11 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/fileheader.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static void readEnumType(VN_EnumValDict *evd, FILE *file)
 {

@@ -17,8 +17,8 @@
 #include "core/database/reldict.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static const int noLimit = 32767;
 

@@ -8,8 +8,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/wave.h"
-#include "core/editors/schematic.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
+#include "core/model/schematic.h"
 
 static const int relayout = 20; // schematic operation after a link
 

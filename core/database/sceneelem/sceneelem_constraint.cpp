@@ -11,9 +11,9 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 // The relation says on the head of a pair whether the camera, or light, or its interest is held.

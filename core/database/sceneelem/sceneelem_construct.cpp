@@ -17,7 +17,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
+#include "editor/model/freeze_selection.h"
 
 // The relation owns its data from here on, so it goes when there is no relation.
 static void relate(int source, int dest, int id, int rule, void *data)

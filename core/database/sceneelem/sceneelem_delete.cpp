@@ -8,9 +8,9 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 static void sortAgain(VN_ElemDict *dict, int chapter)

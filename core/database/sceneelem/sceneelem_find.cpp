@@ -8,8 +8,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/cluster.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 int VN_dbGrafType2Chapter(VN_GrafType type)

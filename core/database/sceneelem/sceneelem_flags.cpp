@@ -11,12 +11,12 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/editors/spreadsheet.h"
-#include "core/graphic/graflist.h"
+#include "core/database/spreadsheet.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 template <class Visit>

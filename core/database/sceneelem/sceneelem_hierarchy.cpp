@@ -11,8 +11,8 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 

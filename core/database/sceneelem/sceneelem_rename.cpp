@@ -12,17 +12,17 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/deform/wave.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 const char *VN_edModelGetNewName(const char *base)
 {

@@ -14,13 +14,13 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/particle.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 {

@@ -12,12 +12,12 @@
 #include "core/database/reldict.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/render/rencontrol.h"
 #include "core/system/text.h"
 
 static bool isShaderChapter(int chapter)

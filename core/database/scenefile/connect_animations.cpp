@@ -18,10 +18,10 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile/load_elements.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

@@ -17,7 +17,6 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
-#include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
@@ -26,16 +25,17 @@
 #include "core/database/reldict.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/database/scenefile.h"
+#include "core/database/settings.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 void ElementNumbers::add(int chapter, int number, int index)
 {

@@ -11,7 +11,7 @@
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/description.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
 static const int mostElements = 2000000;

@@ -15,7 +15,6 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
@@ -23,15 +22,16 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
-#include "core/editors/schematic.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
+#include "core/model/schematic.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/latin.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 namespace
 {

@@ -7,12 +7,12 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static const int expressionTag = 0x53455850; // "SEXP"
 

@@ -20,7 +20,6 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -30,8 +29,9 @@
 #include "core/model/model.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/latin.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;
 static const uint16_t endOfStream = 99;

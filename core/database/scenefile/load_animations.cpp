@@ -6,13 +6,13 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/fileheader.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
 {

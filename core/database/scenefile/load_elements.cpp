@@ -21,9 +21,11 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
-#include "core/editors/spreadsheet.h"
+#include "core/database/spreadsheet.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
@@ -32,10 +34,9 @@
 #include "core/system/latin.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
 
 namespace
 {

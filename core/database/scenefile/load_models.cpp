@@ -20,8 +20,8 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // No element of the load under way has it.
 static bool isFree(VN_ElemDict *dict, const __VN_Model *model)

@@ -18,13 +18,14 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The new object takes the name that the element has.
 static void passName(__VN_Elem *elem, int chapter)

@@ -17,18 +17,18 @@
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/render/rencontrol.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The live elements of a chapter that the load brought.
 static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)

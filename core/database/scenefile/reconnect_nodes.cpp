@@ -1,6 +1,6 @@
 // After a load every object gets its node in the scene's graph list.
 
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 
 #include <stdio.h>
 #include <string>

@@ -7,13 +7,14 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/scene_valid.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/thread.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 
 static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
 {

@@ -8,7 +8,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
-#include "core/editors/spreadsheet.h"
+#include "core/database/spreadsheet.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 

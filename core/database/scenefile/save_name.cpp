@@ -10,18 +10,18 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
-#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
-#include "core/editors/db_dialog.h"
-#include "core/editors/db_dialog/rows.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
+#include "editor/database/dbdir/write_lock.h"
+#include "editor/db_dialog/rows.h"
 
 namespace
 {

@@ -25,11 +25,12 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)

@@ -12,13 +12,14 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/graphic/graflist.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "core/ui/dialog.h"
 
 namespace
 {

@@ -24,8 +24,8 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 namespace
 {

@@ -7,7 +7,9 @@
 #include <string>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -20,8 +22,8 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // The keys of a cluster, each as an array of so many records: visit(records, count)
 template <class Record, class Visit>

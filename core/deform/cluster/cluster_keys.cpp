@@ -12,7 +12,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The link that leads to a key, or to the end of the list
 static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)

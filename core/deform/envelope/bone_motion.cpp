@@ -4,11 +4,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float SMALL = 0.0001f;

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <utility>
 
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/records.h"
 #include "core/geometry/mesh.h"
@@ -20,7 +21,6 @@
 #include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 
 static constexpr int POINTS_AT_ONCE = 4096;

@@ -5,8 +5,8 @@
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/bone_motion.h"
-#include "core/graphic/colour.h"
 #include "core/model/control_points.h"
+#include "core/model/graflist/colour.h"
 
 // ---- Colours, in bits 8 to 11 of a point's flags
 

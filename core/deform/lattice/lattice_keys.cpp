@@ -14,11 +14,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/lattice.h"
+#include "core/dialog/dialog.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static int curveRelation(int branch)
 {

@@ -6,12 +6,14 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 
 namespace
 {

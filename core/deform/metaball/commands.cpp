@@ -2,14 +2,14 @@
 
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
-#include "core/model/transform.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/system/status.h"
 
 static VN_MetaSystem *systemAbove(const __VN_Model *model)
 {

@@ -12,7 +12,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The chains of groups, members and pairs are all linked both ways.
 template <class Item>

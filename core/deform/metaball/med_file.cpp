@@ -10,16 +10,17 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 
 struct BallLines {
     VN_Vector translation = {0, 0, 0}, scaling = {1, 1, 1}, angles = {0, 0, 0};

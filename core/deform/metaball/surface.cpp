@@ -13,15 +13,15 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 void vn_metaSystemDropSurface(VN_MetaSystem *system)
 {

@@ -6,12 +6,12 @@
 #include "core/deform/key_series.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
-#include "core/graphic/graflist.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- Weights
 

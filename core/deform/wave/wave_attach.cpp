@@ -9,15 +9,15 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_ripple.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- the icon's axes
 

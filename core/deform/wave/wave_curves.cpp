@@ -4,7 +4,9 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/key_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
@@ -14,7 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 
 fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType)

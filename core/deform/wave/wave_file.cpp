@@ -14,15 +14,15 @@
 #include "core/database/scenefile.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_text.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/system/vector.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 
 namespace
 {

@@ -9,15 +9,16 @@
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/surface_of_curves.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 VN_RelAnimBoolData *VN_animBoolAllocate()
 {

@@ -8,8 +8,8 @@
 
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/long_work.h"
 
 thread_local vn_BoolState vn_bool;
 

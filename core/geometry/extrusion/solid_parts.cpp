@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/settings.h"
 
 bool vn_SolidParts::complete() const
 {

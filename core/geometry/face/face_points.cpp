@@ -2,12 +2,12 @@
 #include <stdlib.h>
 #include <utility>
 
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
-#include "core/model/module.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- Numbers
 

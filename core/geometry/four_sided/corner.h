@@ -15,5 +15,3 @@ inline double vn_apart(VN_Dvector a, VN_Dvector b)
 int vn_fourSidedRefuse(char *message, const char *why);
 
 // The dialog for the parametrisation. *data: a new record with the choice, also after a cancel
-struct __VN_FourSidedData;
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);

@@ -4,13 +4,14 @@
 #include <cmath>
 #include <stdlib.h>
 
+#include "core/editor_calls.h"
 #include "core/geometry/four_sided.h"
 #include "core/geometry/four_sided/corner.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Curves 0 and 2 lie opposite each other and run along U, 1 and 3 along V.
 using Borders = std::array<vn_NurbsCrvPtr, 4>;

@@ -7,13 +7,13 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/side_loops.h"
 #include "core/system/alloc.h"
 #include "core/system/groups.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 static constexpr int64_t piece = 4096;
 

@@ -1,9 +1,9 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
-#include "core/ui/status.h"
 #include "platform/gl/point_arrays.h"
 
 // Sparse display: true for the edges that reach no vertex which earlier ones haven't reached

@@ -5,14 +5,14 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/dialog.h"
-#include "core/view/view.h"
 
 enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };
 

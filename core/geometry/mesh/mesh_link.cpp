@@ -2,11 +2,12 @@
 #include <stdlib.h>
 #include <utility>
 
+#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_fan.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static int capacityFor(int count)
 {

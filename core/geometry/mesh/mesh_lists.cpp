@@ -6,8 +6,8 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // ---- Lists
 

@@ -7,8 +7,8 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 // ---- Blocks of text files
 

@@ -8,7 +8,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/material.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"

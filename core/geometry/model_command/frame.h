@@ -1,18 +1,16 @@
 #pragma once
 
-#include <stdint.h>
-
 #include <functional>
+#include <stdint.h>
 #include <vector>
 
 #include "core/system/vector.h"
 
-struct VN_Mesh;
-struct VN_Spline;
 struct __VN_Dialog;
 struct __VN_GrafNode;
 struct __VN_Material;
 struct __VN_Model;
+struct VN_Mesh;
 
 // What the commands on the selected models have in common: whom they work on, what they ask, and how the scene learns
 // of it.
@@ -27,7 +25,6 @@ bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS
 struct vn_WorldBox {
     VN_Vector min, max;
 };
-vn_WorldBox vn_worldBox(__VN_Model *root, bool withBranch);
 
 void vn_warnUser(const char *text); // stands for as long as it takes to read
 
@@ -42,8 +39,6 @@ struct vn_Choice {
 
 // Until the user leaves the dialog; false: cancelled. Its items can still be read then. handle(dialog, item) may be null
 using vn_ItemHandler = void (*)(__VN_Dialog *dialog, int item, void *data);
-bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle = nullptr,
-                  void *data = nullptr);
 
 // One step of the undo history for as long as it lives
 class vn_HistoryStep
@@ -63,9 +58,6 @@ void vn_savePoints(__VN_GrafNode *node);
 // The new model becomes the only selected one of the scene.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
 
-// Asks, and adds what the face becomes; null: nothing
-__VN_GrafNode *vn_convertFace(__VN_Model *model);
-
 // Copies of them stand in the scene, and are the model's
 void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model);
 
@@ -80,8 +72,6 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 // Changes each definition of a model in the same way, as a step of the undo history. The tables of the new numbers are
 // written for the first, and what hangs on them follows
 void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
-
-void vn_toggleClosedSpline(VN_Spline *spline); // opens or closes, with its phantom keys
 
 // How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);

@@ -6,8 +6,8 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // Opening and closing. A curve is treated as a surface of one column: what closes are rows of control points.
 

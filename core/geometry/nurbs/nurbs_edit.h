@@ -44,8 +44,6 @@ int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u);
 // ones of a closed direction may lie beyond its end, in the next round
 double vn_nurbsPointParam(const VN_NurbsDir &dir, int point);
 
-void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // what highlighted points bend
-
 // The table of arc lengths, which an edit makes stale
 void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve);
 

@@ -4,11 +4,11 @@
 #include <memory>
 #include <span>
 
+#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_refine.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // NURBS curves through long rows of points: least squares, with a new knot wherever a point is still too far off. The
 // row is parted at its corners, each part is fitted alone. Parameters are lengths along the row.

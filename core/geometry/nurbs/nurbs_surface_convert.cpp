@@ -4,9 +4,9 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 #include "core/system/genlist.h"
 #include "core/system/vector_operators.h"
 

@@ -6,7 +6,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

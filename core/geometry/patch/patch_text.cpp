@@ -5,8 +5,8 @@
 
 #include "core/geometry/patch/patch_grid.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/render_arrays.h"
 #include "core/geometry/triangles.h"
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/parallel.h"
 
 struct FreeBlock {

@@ -1,13 +1,13 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "core/editor_calls.h"
 #include "core/geometry/interpolation.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
-#include "core/model/module.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Without knots: `finished` makes them
 static __VN_NurbsCrv *allocate(int order, int points)

@@ -9,7 +9,7 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/axis.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Surfaces that don't pass through their control points would be too narrow: the profile is moved away from the axis.
 static void widen(const vn_RevolutionAxis &axis, float step, float matrix[4][4])

@@ -10,7 +10,7 @@
 #include "core/geometry/spline.h"
 #include "core/geometry/spline/spline_refine.h"
 #include "core/system/alloc.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 // ---- Cubic equations
 

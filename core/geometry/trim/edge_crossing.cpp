@@ -7,7 +7,7 @@
 #include "core/geometry/trim/seam_join.h"
 #include "core/geometry/trim/trim_status.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Before they trim the surface, lines that leave it or go over its seam become loops that don't.
 

@@ -7,7 +7,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/genlist.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // The trim and projected curves of a surface, one by one: shown, taken off, deleted.
 

@@ -6,7 +6,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
 {

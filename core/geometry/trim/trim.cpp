@@ -14,7 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // --- the record
 

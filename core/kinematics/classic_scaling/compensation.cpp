@@ -5,12 +5,12 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 
 // ---- Measured and applied

@@ -1,21 +1,23 @@
 // Models turn towards directions of the world, which surfaces, curves or other models give them.
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/constraint/surroundings.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
-#include "core/view/view.h"
 
 // Where a father stretches what he holds, it turns as if he didn't, unless he shears it.
 static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)

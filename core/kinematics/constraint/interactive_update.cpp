@@ -2,19 +2,20 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
-#include "core/system/settings.h"
 #include "platform/gl/gl.h"
 
 // --- the list

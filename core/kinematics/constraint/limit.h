@@ -3,12 +3,12 @@
 #include <math.h>
 #include <stdint.h>
 
-#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/system/vector.h"
 
 // What the limits of positions and of rotations share
@@ -52,10 +52,6 @@ inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_Limi
         value = limit.high;
     return value;
 }
-
-// The user enters a new limit, or changes that of a selected model.
-int vn_positionLimitDialog(); // 1: a reference is to be picked
-void vn_rotationLimitDialog();
 
 // The first relation of the type that the model holds to any item, or null. Makes none current.
 inline VN_ARelation *vn_constraintOf(__VN_Model *model, int id)

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/constraint/plane.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 

@@ -4,14 +4,15 @@
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 

@@ -13,8 +13,8 @@
 #include "core/kinematics/constraint/polygon_boxes.h"
 #include "core/kinematics/constraint/surroundings.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
 static constexpr float BEHIND = 0.01f;    // from here on the model looks at the back

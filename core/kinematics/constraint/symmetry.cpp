@@ -1,13 +1,15 @@
 // A model that mirrors another one: who is tied to whom, and what the mirror makes of a transformation.
 
+#include "core/anim/dopesheet.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/dopesheet.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"

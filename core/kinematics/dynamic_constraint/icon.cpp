@@ -4,10 +4,10 @@
 #include <iterator>
 
 #include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/model/transform.h"
-#include "core/view/view.h"
 
 float vn_dynaFanAngle = 0;
 

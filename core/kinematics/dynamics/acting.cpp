@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/polygon.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"

@@ -1,11 +1,6 @@
 #pragma once
 
-#include <vector>
-
 #include "core/anim/fcurve.h"
-#include "core/graphic/graflist.h"
-#include "core/kinematics/algo_type.h"
-#include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"

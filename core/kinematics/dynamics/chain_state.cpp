@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"

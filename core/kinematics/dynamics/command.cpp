@@ -5,18 +5,18 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
-#include "core/system/settings.h"
-#include "core/ui/dialog.h"
-#include "core/ui/question.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/system/question.h"
 
 // What VN_refreshSystem brings up to date
 static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;

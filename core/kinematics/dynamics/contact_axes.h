@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/model/scaling.h"
 

@@ -1,5 +1,6 @@
 // A body touches spheres and planes with its box.
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 

@@ -1,6 +1,7 @@
 // Which obstacles a body touches, by bounding shapes.
 
 #include "core/deform/envelope.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/scaling.h"

@@ -1,5 +1,6 @@
 // What an impact does: the impulse that stops the point of contact along the surface and throws it back out of it.
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 

@@ -10,6 +10,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/placement.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/polygon.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/matrix3.h"

@@ -1,5 +1,6 @@
 // The bodies of a chain among their obstacles, in one step.
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/simulation.h"

@@ -1,5 +1,6 @@
 // How bodies are held that rest: on their bounding sphere they roll, on a face of their box they stick or slide.
 
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 

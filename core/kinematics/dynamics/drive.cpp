@@ -9,16 +9,21 @@
 #include "core/anim/plot.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"
-#include "core/system/settings.h"
 
 // ---- Keys
 

@@ -7,11 +7,13 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/matrix3.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
+#include "samples/shapes.h"
 
 // Flat things have some weight too.
 static constexpr double SMALLEST_VOLUME = 0.005;

@@ -2,9 +2,10 @@
 
 #include <math.h>
 
+#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
-#include "core/system/settings.h"
 
 // What a simulation moves has its state from there.
 static bool isBeingSimulated(const __VN_Model *model)

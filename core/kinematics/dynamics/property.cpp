@@ -1,11 +1,12 @@
 // Where physical properties may be: on a root of joints and its joints, or on a solid and the solids below it.
 
 #include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
-#include "core/ui/dialog.h"
-#include "core/ui/question.h"
-#include "core/view/view.h"
+#include "core/system/question.h"
 
 // The first model from here on, as vn_eachBeside goes, that has any; null: none
 static const __VN_Model *firstWithProperties(__VN_Model *start)

@@ -1,12 +1,16 @@
 // Which models are simulated: their roles, the bodies of their chains, and how they come by their properties and lose them.
 
 #include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "samples/shapes.h"
 
 int vn_isMovedByChain(const __VN_Model *model)
 {

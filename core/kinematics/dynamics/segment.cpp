@@ -8,17 +8,19 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/canvas.h"
-#include "core/view/view.h"
 
 // ---- Transitions
 

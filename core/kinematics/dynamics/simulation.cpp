@@ -6,14 +6,14 @@
 #include <unordered_set>
 #include <utility>
 
+#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/scaling.h"
+#include "core/system/event.h"
 #include "core/system/parallel.h"
-#include "core/ui/event.h"
-#include "core/ui/press.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 // The steps between two looks at who is near whom

@@ -1,19 +1,20 @@
 // What the menus do with selected chains and effectors.
 
 #include "core/deform/envelope.h"
-#include "core/graphic/colour.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/chain_types.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
 #include "platform/gl/gl.h"
 
 template <class Visit>

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/mesh.h"
@@ -10,12 +11,12 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
 void vn_skeChainReset(__VN_Model *root)

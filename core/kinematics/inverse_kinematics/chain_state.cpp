@@ -1,10 +1,11 @@
 // One part of a chain brought up to date by itself, for whoever works through a chain and then updates it as a whole.
 
+#include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 
 void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son)
 {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint/limit.h"

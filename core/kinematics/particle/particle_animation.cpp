@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/key_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
@@ -30,7 +32,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

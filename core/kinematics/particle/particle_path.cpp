@@ -6,8 +6,8 @@
 
 #include "core/database/playctrl.h"
 #include "core/kinematics/particle/particle_data.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
 
 // Anything shorter has no direction.
 static bool normalize(VN_Vector &v)

@@ -6,13 +6,13 @@
 #include <charconv>
 #include <string>
 
-#include "core/database/fileheader.h"
 #include "core/kinematics/particle.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 using Setup = VN_ParticleStatus;
 

@@ -2,9 +2,9 @@
 #include <cmath>
 
 #include "core/database/elemdict.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/matter/sight.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 

@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 
 static constexpr int viewTypes[] = {VN_VIEW_FRONT,       VN_VIEW_TOP,          VN_VIEW_RIGHT,
                                     VN_VIEW_PERSPECTIVE, VN_VIEW_ORTHOGRAPHIC, VN_VIEW_FCURVES,

@@ -5,13 +5,11 @@
 #include <algorithm>
 
 #include "core/database/elemdict.h"
-#include "core/graphic/fastplay.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model_types.h"
-#include "core/model/transform.h"
-#include "core/view/view.h"
 
 __VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/graphic/graflist.h"
+#include "core/model/graflist.h"
 
 struct VN_Camera;
 

@@ -1,7 +1,8 @@
 // The shape of an area light in the world, and its outline in the views
 
-#include "core/graphic/colour.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/graflist/colour.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"

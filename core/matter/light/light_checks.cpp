@@ -4,10 +4,13 @@
 
 #include <algorithm>
 
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/current_scene.h"
 
 enum : int { ACCEPTED = 0, REFUSED = 4 };

@@ -9,7 +9,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static constexpr size_t NAME_LENGTH = 25;
 

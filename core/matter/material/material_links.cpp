@@ -6,20 +6,21 @@
 #include <stdlib.h>
 
 #include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
-#include "core/matter/pick_command.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/udf.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
+#include "editor/matter/pick_command.h"
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).
 template <class Apply>

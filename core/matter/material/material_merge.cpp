@@ -8,13 +8,14 @@
 #include <algorithm>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/settings_equal.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 

@@ -9,10 +9,11 @@
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/users.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 
 static VN_Mesh *firstShape(const __VN_Model *model)

@@ -4,15 +4,15 @@
 #include <cmath>
 #include <vector>
 
-#include "core/channel/video_device.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/users.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 int32_t VN_globalTextures = 1;
 

@@ -7,6 +7,7 @@
 #include <string.h>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"

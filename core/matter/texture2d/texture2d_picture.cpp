@@ -17,12 +17,13 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/matter/picture_path.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // Shown for a picture that can't be found.
 static const char standInName[] = "noIcon";

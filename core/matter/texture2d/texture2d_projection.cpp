@@ -10,10 +10,11 @@
 #include <algorithm>
 
 #include "core/geometry/bound.h"
-#include "core/graphic/gl_definitions.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/draw_answer.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"

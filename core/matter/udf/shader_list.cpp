@@ -9,7 +9,7 @@
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 // A new text: "[X]    glass" for an active instance.
 static char *lineOf(__VN_UDF *instance)

@@ -15,17 +15,17 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
+#include "core/matter/scene_text.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
-#include "core/mrTrans/scene_text.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "core/ui/status.h"
 
 static constexpr const char *separators = ", ";
 

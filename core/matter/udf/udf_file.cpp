@@ -11,14 +11,14 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/fileheader.h"
-#include "core/mrTrans/shader.h"
+#include "core/matter/shader.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/fileheader.h"
 #include "core/system/line_reader.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static constexpr std::string_view delimiters = ", \t";
 

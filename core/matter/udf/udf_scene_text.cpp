@@ -10,14 +10,14 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/matter/scene_text.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/scene_text.h"
-#include "core/mrTrans/shader.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static std::string oneLine(std::string text)
 {

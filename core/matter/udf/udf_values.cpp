@@ -6,10 +6,11 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/mrTrans/shader.h"
+#include "core/editor_calls.h"
+#include "core/matter/shader.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 // A shader has one dialog for all its instances. For a while it gets the values of this one; afterwards the
 // instance has them back, as the dialog left them.

@@ -10,17 +10,18 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
-#include "core/model/history/state.h"
-#include "core/model/history/ties.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "editor/model/history/made.h"
+#include "editor/model/history/state.h"
+#include "editor/model/history/ties.h"
 
 using namespace history;
 

@@ -13,12 +13,12 @@
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
-#include "core/model/history/relations.h"
-#include "core/model/history/state.h"
+#include "editor/model/history/made.h"
+#include "editor/model/history/relations.h"
+#include "editor/model/history/state.h"
 
 using namespace history;
 

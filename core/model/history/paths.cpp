@@ -6,12 +6,12 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
-#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/curves_of_element.h"
-#include "core/model/history/made.h"
-#include "core/model/history/state.h"
+#include "editor/model/history/curves_of_element.h"
+#include "editor/model/history/made.h"
+#include "editor/model/history/state.h"
 
 using namespace history;
 

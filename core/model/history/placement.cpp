@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/kinematics/algo_type.h"
@@ -14,12 +15,11 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/model/history/placement.h"
-#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "editor/model/history/placement.h"
+#include "editor/model/history/state.h"
 
 using namespace history;
 

@@ -5,9 +5,11 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -22,7 +24,6 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
 
 // Lattices
 

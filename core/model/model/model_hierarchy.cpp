@@ -2,23 +2,24 @@
 #include <unordered_set>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
-#include "core/editors/schematic.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
+#include "core/model/schematic.h"
 #include "core/model/transform.h"
-#include "core/system/settings.h"
-#include "core/view/view.h"
 
 // Links
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
@@ -22,7 +23,7 @@
 #include "core/model/model/mirror_motion.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "core/system/settings.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float ALONG_Z[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}};

@@ -14,7 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/editors/fcurve_editor.h"
+#include "core/editor_calls.h"
 #include "core/model/named_selection.h"
 #include "core/system/tokens.h"
 

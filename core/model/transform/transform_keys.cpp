@@ -6,8 +6,8 @@
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
 #include "core/model/transform/step.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
-#include "core/ui/status.h"
 
 static constexpr float STEEPEST = 100000;
 

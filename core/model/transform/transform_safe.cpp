@@ -3,6 +3,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"

@@ -3,22 +3,22 @@
 #include <cmath>
 #include <vector>
 
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
-#include "core/view/view.h"
 
 static constexpr float SMALLEST_SCALING = 1e-5f;
 

@@ -18,18 +18,17 @@
 #include <utility>
 #include <vector>
 
-#include "core/mrTrans/scene_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/scene_text.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
-#include "core/render/messages.h"
-#include "core/render/render_window.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 #include "platform/gl/gl.h"
 
 using namespace std::chrono_literals;

@@ -12,8 +12,8 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview)
 {

@@ -4,13 +4,13 @@
 #include <chrono>
 #include <thread>
 
-#include "core/channel/tablet.h"
+#include "core/editor_calls.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
-#include "core/render/messages.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
+#include "editor/devices/tablet.h"
 #include "platform/gl/gl.h"
 
 static constexpr short grey[3] = {100, 100, 100};

@@ -1,6 +1,6 @@
 #include "core/mrTrans/translation/camera_space.h"
 
-#include "core/mrTrans/scene_text.h"
+#include "core/matter/scene_text.h"
 #include "core/system/vector_operators.h"
 
 VN_Vector vn_point(VN_Vector point, const float m[4][4])

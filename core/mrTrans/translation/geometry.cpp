@@ -9,6 +9,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"

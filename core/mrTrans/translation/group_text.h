@@ -1,16 +1,12 @@
 #pragma once
 
-#include <stdint.h>
-#include <string.h>
-
-#include <algorithm>
 #include <charconv>
+#include <stdint.h>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "core/mrTrans/scene_text.h"
-#include "core/system/parallel.h"
+#include "core/matter/scene_text.h"
 #include "core/system/vector.h"
 
 // The text of an object's group, which may have millions of lines: pieces of it are composed on all cores, and go out in

@@ -3,6 +3,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/mrTrans/translation/camera_space.h"
 #include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"

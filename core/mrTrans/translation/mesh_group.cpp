@@ -10,6 +10,7 @@
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
 namespace

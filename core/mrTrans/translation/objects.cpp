@@ -5,13 +5,13 @@
 
 #include "core/database/elemdict.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/scene_text.h"
 #include "core/model/model.h"
-#include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/translation/camera_space.h"
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
-#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
 // What `renderFlags` of a model holds

@@ -5,13 +5,14 @@
 
 #include "core/database/elemdict.h"
 #include "core/matter/picture_path.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/scene_text.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/texture_effects.h"
-#include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/picture/picture.h"
-#include "core/render/rencontrol.h"
 #include "core/system/process.h"
 
 static bool isAnyOn(const int32_t *switches)

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/database/playctrl.h"
+#include "core/matter/scene_text.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/scene_text.h"
 
 // The parameters of one of the tracer's own shaders; or, when there is a shader of the user in its place, the parameters of
 // that one, with the others as a block among them if it takes them over.

@@ -1,7 +1,8 @@
 #include "core/mrTrans/translation/surface_group.h"
 
+#include "core/matter/scene_text.h"
 #include "core/matter/texture2d.h"
-#include "core/mrTrans/scene_text.h"
+#include "core/matter/texture2d_types.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
 

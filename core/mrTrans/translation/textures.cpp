@@ -6,13 +6,14 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/mrTrans/translation/pictures.h"
 #include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
-#include "core/render/rencontrol.h"
 #include "core/system/vector.h"
 
 static const char *onOff(bool on)

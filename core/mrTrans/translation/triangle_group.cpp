@@ -1,12 +1,13 @@
 // Geometry that the tracer doesn't know goes to it as triangles: faces, metaballs, and models that are shown as their box.
 
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
 #include "core/mrTrans/translation/camera_space.h"
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
-#include "core/render/rendertri.h"
+#include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
 namespace

@@ -8,13 +8,13 @@
 #include <string>
 
 #include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/scene_text.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/scene_text.h"
-#include "core/mrTrans/shader.h"
 #include "core/mrTrans/translation/camera_space.h"
 #include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
-#include "core/render/rencontrol.h"
 #include "core/system/vector_operators.h"
 
 enum : int {

@@ -8,11 +8,11 @@
 #include <string_view>
 #include <vector>
 
+#include "core/dialog/dialog.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/dialog.h"
 
 namespace
 {

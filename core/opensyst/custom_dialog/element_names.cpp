@@ -14,11 +14,11 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/database/scenefile.h"
+#include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/text.h"
-#include "core/ui/textlist.h"
+#include "core/system/textlist.h"
 
 int32_t vn_cusElementArrayCollapse = 1;
 

@@ -10,10 +10,10 @@
 #include <utility>
 
 #include "core/anim/fcurve.h"
+#include "core/dialog/menu.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/text.h"
-#include "core/ui/menu.h"
 
 static bool hasKeys(const fcurve *curve)
 {

@@ -10,15 +10,15 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/database/settings.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
-#include "core/system/settings.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 static constexpr std::string_view separators = " \t\r\n,";
 

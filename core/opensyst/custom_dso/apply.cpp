@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -17,20 +18,18 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/motion.h"
-#include "core/editors/playbox.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/view.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 static int operatorOf(const custom_effect_list_struct *effect)

@@ -11,8 +11,8 @@
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/thread.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 using ContextFunc = int (*)(const __VN_CustomContext *);

@@ -25,9 +25,9 @@
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 namespace
 {

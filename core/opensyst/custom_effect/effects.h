@@ -85,9 +85,6 @@ void vn_cusDisable(custom_effect_list_struct *effect);
 
 void vn_cusMakeLevel(fcurve *curve, float value); // with a key at both ends of the scene
 
-// A choice in the menus of curves: false, it was in another one
-bool vn_cusCurveMenu(int menuId, int entry);
-
 // F-curves of the values that its operator animates; with a key at both ends of the scene. 0 no memory
 int vn_cusCreateFcurves(custom_effect_list_struct *effect);
 

@@ -7,8 +7,8 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/temporary.h"
-#include "core/ui/status.h"
 
 int vn_cusFail(const char *reason)
 {

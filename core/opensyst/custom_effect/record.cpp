@@ -10,6 +10,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
@@ -17,7 +18,6 @@
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
 
 // ---- Commands
 

@@ -21,8 +21,8 @@
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 namespace fs = std::filesystem;
 

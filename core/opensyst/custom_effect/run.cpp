@@ -3,22 +3,23 @@
 #include <utility>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/channel.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
-#include "core/editors/playbox.h"
-#include "core/graphic/former_selection.h"
-#include "core/graphic/graflist.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/former_selection.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/system/settings.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/system/status.h"
 
 custom_effect_list_struct *vn_cusDialogEffect = nullptr;
 vn_CusPicks *vn_cusPicks = nullptr;

@@ -4,24 +4,23 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editors/fcurve_editor.h"
-#include "core/editors/playbox.h"
-#include "core/graphic/graflist.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/value_changes.h"
 #include "core/system/process.h"
-#include "core/view/view.h"
 
 // ---- Evaluation
 

@@ -13,9 +13,10 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
+#include "core/dialog/dialog.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
@@ -25,8 +26,7 @@
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/dialog.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- Which effect it is: the one of that name, or a later version
 

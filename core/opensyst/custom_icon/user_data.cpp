@@ -19,9 +19,9 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/ui/status.h"
 
 enum { LINE = 40, MODEL_LINE = 160 };
 

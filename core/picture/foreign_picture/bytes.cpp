@@ -1,5 +1,5 @@
-#include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/foreign_picture.h"
+#include "core/picture/foreign_picture/bytes.h"
 
 #include <errno.h>
 #include <stdio.h>
@@ -13,8 +13,8 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 size_t ByteReader::copy(uint8_t *to, size_t count)
 {

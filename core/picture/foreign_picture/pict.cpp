@@ -8,7 +8,7 @@
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Macintosh pictures of version 2: a list of drawing commands, of which those that hold a picture of pixels count.
 

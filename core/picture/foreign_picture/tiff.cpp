@@ -11,7 +11,7 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // TIFF through the library of that name, which knows all that such files can be. It works on the bytes in memory,
 // where a Macintosh's header is left out.

@@ -2,7 +2,7 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // Vertigo pictures: a header, a table of rows, and the rows from the lowest up, each channel packed for itself. Only a
 // window of the picture may be stored.

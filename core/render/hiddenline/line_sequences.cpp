@@ -1,16 +1,17 @@
 // Frames as line files, one after the other.
 
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
+#include "core/model/view.h"
 #include "core/render/hiddenline.h"
 #include "core/render/hiddenline/line_view.h"
+#include "core/render/hiddenline/soft_pipeline.h"
 #include "core/render/linefile.h"
-#include "core/render/rencontrol.h"
 #include "core/render/view_sequence.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
-#include "core/view/soft_pipeline.h"
-#include "core/view/view.h"
+#include "core/system/status.h"
 
 void VN_sequenceHiddenLine(int allEdges)
 {

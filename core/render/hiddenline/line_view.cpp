@@ -1,6 +1,6 @@
 #include "core/render/hiddenline/line_view.h"
 
-#include "core/render/rencontrol.h"
+#include "core/matter/render/rencontrol.h"
 
 vn_LineView::vn_LineView(__VN_Grafport *from, const VN_Camera &seenBy) : view(from), camera(seenBy)
 {

@@ -11,8 +11,8 @@
 #include "core/render/linefile.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/ui/status.h"
 
 static constexpr size_t macBinary = 128; // size of its header, and of what a file is filled up to
 

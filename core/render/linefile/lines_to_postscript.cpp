@@ -12,15 +12,15 @@
 #include <fstream>
 #include <sstream>
 
+#include "core/editor_calls.h"
 #include "core/render/linefile.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
-#include "core/ui/event.h"
-#include "core/ui/press.h"
-#include "core/ui/status.h"
-#include "core/ui/told.h"
+#include "core/system/told.h"
 #include "platform/gl/gl.h"
 
 static constexpr float inch = 72; // points

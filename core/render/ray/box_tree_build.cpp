@@ -8,14 +8,15 @@
 #include <memory>
 #include <vector>
 
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/ray/box_tree_kept.h"
 #include "core/render/ray/box_tree_parts.h"
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/box_tree_widen.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"

@@ -1,10 +1,10 @@
 #include "core/render/ray/box_tree_kept.h"
 
+#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 

@@ -3,13 +3,13 @@
 #include <vector>
 
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/geometry.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
 static float blend(float a, float b, float t)

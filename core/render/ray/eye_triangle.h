@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/lanes.h"
 
 // Triangles as eye rays meet them: many samples of a scanline against one triangle at a time. All rays start at the

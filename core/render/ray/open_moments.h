@@ -2,9 +2,7 @@
 
 #include <stdint.h>
 
-#include <bit>
-
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 
 // Mirrors show one moment: that of the ghost from which the ray comes, else the middle one.
 inline bool vn_isInMirrors(const tn &triangle, const tn *from)

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <mutex>
 
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 
 static constexpr float nothing = 0.0001f; // scanlines
 

@@ -6,12 +6,12 @@
 
 #include <algorithm>
 
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
-#include "core/render/framestate.h"
 #include "core/render/ray.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 #include "core/system/chunk.h"
 
 namespace

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <math.h>
-
-#include "core/render/rendertri.h"
+#include "core/matter/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
 // Where a triangle lies in camera space: dot(normal, point) = d.

@@ -6,10 +6,10 @@
 
 #include <algorithm>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <new>
 
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_plane.h"

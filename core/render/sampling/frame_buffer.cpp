@@ -5,8 +5,9 @@
 
 #include <vector>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/system/hardware.h"

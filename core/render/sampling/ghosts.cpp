@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "core/matter/material.h"
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/eye_samples.h"

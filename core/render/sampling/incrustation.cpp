@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/sampling/picture_area.h"
 
 static constexpr int glyphRows = 13, glyphColumns = 7;

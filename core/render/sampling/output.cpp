@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/dither.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/incrustation.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static uint8_t byteOf(float part)
 {

@@ -7,16 +7,16 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/picture/picture.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sample.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static struct {
     std::vector<uint8_t> channels[4]; // empty: no effect wants them

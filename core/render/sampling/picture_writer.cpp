@@ -10,16 +10,17 @@
 #include <optional>
 #include <utility>
 
-#include "core/database/fileheader.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/fileheader.h"
 #include "core/system/latin.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 static struct {
     FILE *file = nullptr;

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 
 // ---- Samples to pixels
 

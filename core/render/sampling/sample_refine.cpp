@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/ray/eye_triangle.h"
-#include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/render/sampling/eye_samples.h"
 
 namespace

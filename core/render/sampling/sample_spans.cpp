@@ -1,6 +1,6 @@
 #include "core/render/sampling/sample_spans.h"
 
-#include "core/render/framestate.h"
+#include "core/matter/render/framestate.h"
 #include "core/system/parallel.h"
 
 // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.

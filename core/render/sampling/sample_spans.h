@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stdint.h>
-
-#include <algorithm>
 #include <vector>
 
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray/scanlines.h"
-#include "core/render/rencontrol.h"
 
 // Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
 

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "core/render/framestate.h"
-#include "core/render/messages.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/sampling/eye_samples.h"
 #include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_area.h"
@@ -24,7 +24,7 @@
 #include "core/system/new_file.h"
 #include "core/system/object_pool.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 namespace
 {

@@ -5,11 +5,12 @@
 #include <algorithm>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/tag_image.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/picture/tag_image.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 
 vn_TagRows::vn_TagRows()
 {

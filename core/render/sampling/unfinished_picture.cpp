@@ -4,9 +4,9 @@
 
 #include <string>
 
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/picture.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
 

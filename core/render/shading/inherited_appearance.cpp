@@ -5,17 +5,18 @@
 
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/render/framestate.h"
 #include "core/render/geometry.h"
 #include "core/render/live_elements.h"
-#include "core/render/rendertri.h"
 #include "core/system/errors.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 enum Lent { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
 

@@ -5,11 +5,12 @@
 #include <algorithm>
 
 #include "core/matter/light.h"
-#include "core/render/framestate.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"

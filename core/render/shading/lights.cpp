@@ -5,8 +5,10 @@
 #include <math.h>
 
 #include "core/matter/jitter.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/unit_vector.h"

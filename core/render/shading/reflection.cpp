@@ -5,12 +5,13 @@
 #include <algorithm>
 
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
-#include "core/render/framestate.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/surface.h"

@@ -9,7 +9,10 @@
 #include <vector>
 
 #include "core/matter/material.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/texture_effects.h"
 #include "core/matter/users.h"
@@ -17,8 +20,6 @@
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/live_elements.h"
-#include "core/render/messages.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 
 // ---- Jitter. Each frame begins its own random numbers, so that it comes out the same in every render.

@@ -7,12 +7,12 @@
 #include <vector>
 
 #include "core/matter/light.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
-#include "core/render/framestate.h"
 #include "core/render/ray/eye_triangle.h"
-#include "core/render/rencontrol.h"
 #include "core/render/render_matrix.h"
-#include "core/render/rendertri.h"
 #include "core/render/sampling/sample_spans.h"
 #include "core/system/chunk.h"
 #include "core/system/parallel.h"

@@ -1,6 +1,7 @@
 #include "core/render/shading/surface.h"
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/ray.h"

@@ -5,11 +5,12 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/texture_effects.h"
 #include "core/render/ray.h"
-#include "core/render/rendertri.h"
 #include "core/render/shading/surface.h"
 #include "core/render/shading/texture_maps.h"
 #include "core/system/vector_operators.h"

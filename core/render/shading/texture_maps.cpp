@@ -1,5 +1,5 @@
-#include "core/render/shading/texture_maps.h"
 #include "core/render/live_elements.h"
+#include "core/render/shading/texture_maps.h"
 
 #include <math.h>
 #include <stdlib.h>
@@ -13,17 +13,18 @@
 #include "core/database/listnode.h"
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
-#include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
-#include "core/ui/status.h"
+#include "core/system/status.h"
 
 // ---- Texels. A picture has a border of one texel before and two behind each row and column, copied from the other
 // side: who looks at a texel's neighbours needs no test.

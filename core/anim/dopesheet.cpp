@@ -1,0 +1,476 @@
+#include "core/anim/dopesheet.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "core/anim/dopesheet_rows.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/system/process.h"
+
+VN_DopeSheet VN_dopeSh = {0, 0, 2, 0, 0};
+std::vector<vn_DopeItem> vn_dopeItems;
+std::vector<vn_DopeRow> vn_dopeRows;
+vn_DopeRow vn_dopeZoneRow;
+
+void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves)
+{
+    if (VN_standaloneRenderer || !VN_windowCamActive(VN_VIEW_DOPESHEET))
+        return;
+
+    VN_dopeSh.requests |= (rebuild ? 1 : 0) | (selection ? 2 : 0) | (relations ? 4 : 0) | (fcurves ? 8 : 0);
+}
+
+// ---- What things are
+
+static uint64_t keyOf(int chapter, int elem)
+{
+    return uint64_t(uint32_t(chapter)) << 32 | uint32_t(elem);
+}
+
+__VN_Elem *vn_dopeElem(int chapter, int elem)
+{
+    return vn_elemdictLiveElem(vn_currentDict(), chapter, elem);
+}
+
+fcurve *vn_dopeFcurve(const vn_DopeCurve &curve)
+{
+    const __VN_Elem *elem =
+        curve.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? vn_dopeElem(curve.chapter, curve.elem) : nullptr;
+    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+}
+
+std::string vn_dopeName(int chapter, int elem)
+{
+    const __VN_Elem *found = vn_dopeElem(chapter, elem);
+    return found && found->listNode && found->listNode->name ? found->listNode->name : "";
+}
+
+std::string vn_dopeName(const vn_DopeRelation &relation)
+{
+    return relation.id == VN_REL_MODEL_CLUSTER ? vn_dopeName(relation.chapter, relation.elem)
+                                               : VN_reldictGetRelName(&VN_RD, relation.id);
+}
+
+bool vn_dopeIsPart(int relation)
+{
+    return relation == VN_REL_SHAPE_ANIMATION || relation == VN_REL_MODEL_CLUSTER ||
+           relation == VN_REL_NODE_LATTICE || relation == VN_REL_BRANCH_LATTICE;
+}
+
+// An expression or effect has a relation to each of its arguments, but is one thing.
+static bool isOneBySerial(int relation)
+{
+    return relation == VN_REL_EXPRESSION_LINK || relation == VN_REL_CLUSTER_CENTRE ||
+           relation == VN_REL_CLUSTER_CENTRE_MATRIX;
+}
+
+// A model may have many clusters; in other models of the branch those of the same name are meant.
+bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chosen)
+{
+    return relation.id == chosen.id && (relation.id != VN_REL_MODEL_CLUSTER || relation.elem == chosen.elem ||
+                                        vn_dopeName(relation) == vn_dopeName(chosen));
+}
+
+// Where it stands among the curves of its type: other objects may lack the ones before it.
+static int placeInType(const vn_DopeRelation &relation, size_t curve, int type)
+{
+    int place = 0;
+    for (size_t i = 0; i < curve; ++i)
+        if (const fcurve *fcv = vn_dopeFcurve(relation.curves[i]))
+            place += fcv->type == type;
+    return place;
+}
+
+bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen, size_t like)
+{
+    const fcurve *one = vn_dopeFcurve(relation.curves[curve]), *other = vn_dopeFcurve(chosen.curves[like]);
+    if (!one || !other)
+        return !one && !other && curve == like;
+    return one->type == other->type &&
+           placeInType(relation, curve, one->type) == placeInType(chosen, like, one->type);
+}
+
+// ---- Items
+
+// What is open stays so in the elements, for the next time that they are listed.
+enum { ITEM_OPEN = 3, RELATION_OPEN = 4 };
+
+static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int elem)
+{
+    for (vn_DopeRelation &relation : item->relations)
+        if (relation.id == id && relation.chapter == chapter && relation.elem == elem)
+            return &relation;
+    return &item->relations.emplace_back(vn_DopeRelation{id, chapter, elem, false, {}});
+}
+
+static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
+{
+    const auto isSame = [&](const vn_DopeCurve &curve) { return curve.serial == rel.serial; };
+    if (isOneBySerial(rel.id) && std::any_of(relation->curves.begin(), relation->curves.end(), isSame))
+        return;
+    relation->curves.push_back({rel.id, rel.chapter, rel.elem, rel.serial});
+    const __VN_Elem *elem = vn_dopeElem(rel.chapter, rel.elem);
+    if (elem && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && elem->dopeState == RELATION_OPEN)
+        relation->open = true;
+}
+
+template <class Visit>
+static void eachShownRelation(const __VN_Elem *elem, Visit visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
+            if (reldictGetRelDopeDisp(&VN_RD, rel.id) && vn_dopeElem(rel.chapter, rel.elem))
+                visit(rel);
+        }
+}
+
+static void sortRelations(vn_DopeItem *item)
+{
+    std::stable_sort(item->relations.begin(), item->relations.end(),
+                     [](const vn_DopeRelation &a, const vn_DopeRelation &b) {
+                         return VN_reldictGetRelIndexFromId(&VN_RD, a.id) <
+                                VN_reldictGetRelIndexFromId(&VN_RD, b.id);
+                     });
+}
+
+static void findRelations(vn_DopeItem *item, const __VN_Elem *elem)
+{
+    eachShownRelation(elem, [&](const VN_ARelation &rel) {
+        if (!vn_dopeIsPart(rel.id))
+            return addCurve(relationOf(item, rel.id, item->chapter, item->elem), rel);
+        vn_DopeRelation *part = relationOf(item, rel.id, rel.chapter, rel.elem);
+        eachShownRelation(vn_dopeElem(rel.chapter, rel.elem), [&](const VN_ARelation &ofPart) {
+            if (ofPart.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+                addCurve(part, ofPart);
+        });
+    });
+    sortRelations(item);
+}
+
+namespace
+{
+// Lists what is selected. Nodes that share an element, as a camera and its interest, are one item.
+class Builder
+{
+  public:
+    std::vector<vn_DopeItem> items;
+
+    void buildScene(const VN_GrafList &list)
+    {
+        int index = -1;
+        if (!VN_edGetElemFromScene(&index))
+            return;
+        items.push_back({vn_DopeKind::SCENE, VN_cid.id[VN_CHAP_SCENES], index, true, false, false, {}, {}});
+        for (__VN_GrafNode *node = list.first; node; node = node->next)
+            if (isObject(node))
+                addObject(node, false);
+        for (size_t i = 1; i < items.size(); ++i)
+            items[0].members.push_back(int(i));
+    }
+
+    void buildSelection(const VN_GrafList &list)
+    {
+        for (__VN_GrafNode *node = list.first; node; node = node->next) {
+            if (node->type == VN_GRAF_SELECTION && node->selected)
+                addSelection(node);
+            else if (isObject(node) && node->selected == VN_SELECTED_NODE)
+                addObject(node, true);
+            else if (isObject(node) && node->selected == VN_SELECTED_HEAD)
+                addBranch(node);
+        }
+    }
+
+    static bool isObject(const __VN_GrafNode *node)
+    {
+        return node->type != VN_GRAF_SELECTION && node->type != VN_GRAF_SCENE &&
+               node->type != VN_GRAF_PICTURE && node->type != VN_GRAF_ANIMATION;
+    }
+
+  private:
+    std::unordered_map<uint64_t, int> places;
+
+    int addElem(const __VN_Elem *elem, int chapter, int index, bool listed)
+    {
+        const auto [found, isNew] = places.emplace(keyOf(chapter, index), int(items.size()));
+        if (isNew) {
+            items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {found->second}});
+            items.back().open = elem->dopeState == ITEM_OPEN;
+            findRelations(&items.back(), elem);
+        }
+        items[size_t(found->second)].listed |= listed;
+        return found->second;
+    }
+
+    int addObject(__VN_GrafNode *node, bool listed)
+    {
+        int chapter = -1, index = -1;
+        const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+        return elem ? addElem(elem, chapter, index, listed) : -1;
+    }
+
+    void addBranch(__VN_GrafNode *node)
+    {
+        const int head = addObject(node, true);
+        if (head < 0)
+            return;
+        std::set<int> members = {head};
+        for (int left = node->nbSub; left > 0 && node->next; --left) {
+            node = node->next;
+            const int member = addObject(node, false);
+            if (member >= 0)
+                members.insert(member);
+        }
+        vn_DopeItem &shown = items[size_t(head)];
+        shown.isBranch = members.size() > 1;
+        shown.members.assign(members.begin(), members.end());
+        addRowsForMembers(&shown);
+    }
+
+    // The head has a row for each parameter that is animated anywhere in its branch.
+    void addRowsForMembers(vn_DopeItem *head)
+    {
+        std::set<int> ids;
+        for (const int member : head->members)
+            for (const vn_DopeRelation &relation : items[size_t(member)].relations)
+                if (!vn_dopeIsPart(relation.id))
+                    ids.insert(relation.id);
+        for (const int id : ids)
+            relationOf(head, id, head->chapter, head->elem);
+        sortRelations(head);
+    }
+
+    void addSelection(__VN_GrafNode *node)
+    {
+        int chapter = -1, index = -1;
+        const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+        if (!elem)
+            return;
+        std::set<int> members;
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+                const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
+                const __VN_Elem *member = rel.chapter == VN_cid.id[VN_CHAP_ANIMATION]
+                                              ? nullptr
+                                              : vn_dopeElem(rel.chapter, rel.elem);
+                if (member)
+                    members.insert(addElem(member, rel.chapter, rel.elem, false));
+            }
+        items.push_back({vn_DopeKind::SELECTION,
+                         chapter,
+                         index,
+                         true,
+                         false,
+                         false,
+                         {},
+                         {members.begin(), members.end()}});
+    }
+};
+} // namespace
+
+// ---- The zone
+
+// Elements that move while it is shown; not filled for the scene
+static std::unordered_set<uint64_t> activeElems;
+
+static void findActiveElems()
+{
+    activeElems.clear();
+    if (!VN_dopeSh.zoneShown || vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE)
+        return;
+    for (const int member : vn_itemOf(vn_dopeZoneRow).members) {
+        const vn_DopeItem &item = vn_dopeItems[size_t(member)];
+        activeElems.insert(keyOf(item.chapter, item.elem));
+        const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
+        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+                const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
+                if (vn_dopeIsPart(rel.id) || rel.id == VN_REL_CAMERA_PAIR || rel.id == VN_REL_LIGHT_PAIR)
+                    activeElems.insert(keyOf(rel.chapter, rel.elem));
+            }
+    }
+}
+
+void vn_dopeShowZone(const vn_DopeRow &row, int start, int end)
+{
+    vn_dopeZoneRow = row;
+    VN_dopeSh.startFrame = start;
+    VN_dopeSh.endFrame = end;
+    VN_dopeSh.zoneShown = 1;
+    findActiveElems();
+}
+
+void vn_dopeHideZone()
+{
+    if (!VN_dopeSh.zoneShown)
+        return;
+    VN_dopeSh.zoneShown = 0;
+    activeElems.clear();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+}
+
+int VN_dopeIsElemActive(int chapter, int element)
+{
+    return VN_dopeSh.zoneShown &&
+           (VN_dopeSh.aside > 0 || vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE ||
+            activeElems.count(keyOf(chapter, element)));
+}
+
+int VN_dopeIsRelActive(int relation)
+{
+    if (!VN_dopeSh.zoneShown)
+        return 0;
+    const int row = vn_dopeZoneRow.relation;
+    return row < 0 || vn_itemOf(vn_dopeZoneRow).relations[size_t(row)].id == relation;
+}
+
+// ---- Rows
+
+// Units of the vertical axis. Above an item's first row stands its name.
+enum { ITEM_HEIGHT = 4, RELATION_HEIGHT = 3, CURVE_HEIGHT = 2, NAME_HEIGHT = 2 };
+
+void vn_dopeLayOut()
+{
+    vn_dopeRows.clear();
+    int top = 0;
+    const auto add = [&](int item, int relation, int curve, int height) {
+        vn_dopeRows.push_back({item, relation, curve, top - height, top});
+        top -= height;
+    };
+    for (size_t i = 0; i < vn_dopeItems.size(); ++i) {
+        const vn_DopeItem &item = vn_dopeItems[i];
+        if (!item.listed)
+            continue;
+        top -= NAME_HEIGHT;
+        if (!item.open || item.relations.empty()) {
+            add(int(i), -1, -1, ITEM_HEIGHT);
+            continue;
+        }
+        for (size_t r = 0; r < item.relations.size(); ++r) {
+            const vn_DopeRelation &relation = item.relations[r];
+            if (!relation.open || relation.curves.empty())
+                add(int(i), int(r), -1, RELATION_HEIGHT);
+            else
+                for (size_t c = 0; c < relation.curves.size(); ++c)
+                    add(int(i), int(r), int(c), CURVE_HEIGHT);
+        }
+    }
+
+    if (!VN_dopeSh.zoneShown)
+        return;
+    // What was opened leaves the zone to its first row, what was closed to the whole.
+    const vn_DopeRow former = vn_dopeZoneRow;
+    const auto holds = [](int part, int of) { return part < 0 || of < 0 || part == of; };
+    for (const vn_DopeRow &row : vn_dopeRows)
+        if (row.item == former.item && holds(row.relation, former.relation) &&
+            holds(row.curve, former.curve)) {
+            vn_dopeZoneRow = row;
+            return findActiveElems();
+        }
+    vn_dopeHideZone();
+}
+
+const vn_DopeRow *vn_dopeRowAt(float height, bool above)
+{
+    for (const vn_DopeRow &row : vn_dopeRows) {
+        const bool isFirst = &row == vn_dopeRows.data() || (&row)[-1].item != row.item;
+        if (height >= float(row.bottom) && height < float(row.top + (above && isFirst ? NAME_HEIGHT : 0)))
+            return &row;
+    }
+    return nullptr;
+}
+
+// ---- Update
+
+// The same thing in the new items, or -1
+static int findAgain(const std::vector<vn_DopeItem> &items, const vn_DopeItem &former)
+{
+    for (size_t i = 0; i < items.size(); ++i)
+        if (items[i].listed && items[i].chapter == former.chapter && items[i].elem == former.elem)
+            return int(i);
+    return -1;
+}
+
+static void keepOpen(std::vector<vn_DopeItem> *items, const std::vector<vn_DopeItem> &formerItems)
+{
+    for (const vn_DopeItem &former : formerItems) {
+        const int found = former.open ? findAgain(*items, former) : -1;
+        if (found < 0)
+            continue;
+        for (vn_DopeRelation &relation : (*items)[size_t(found)].relations)
+            for (const vn_DopeRelation &before : former.relations)
+                if (before.open && before.id == relation.id && before.elem == relation.elem)
+                    relation.open = true;
+    }
+}
+
+// Its row in the new items; a row of nothing when that is gone
+static vn_DopeRow findRowAgain(const std::vector<vn_DopeItem> &items)
+{
+    const vn_DopeItem &former = vn_itemOf(vn_dopeZoneRow);
+    vn_DopeRow row = vn_dopeZoneRow;
+    row.item = findAgain(items, former);
+    if (row.item < 0 || row.relation < 0)
+        return row;
+
+    const vn_DopeRelation &relation = former.relations[size_t(row.relation)];
+    const std::vector<vn_DopeRelation> &relations = items[size_t(row.item)].relations;
+    const auto found = std::find_if(relations.begin(), relations.end(), [&](const vn_DopeRelation &each) {
+        return each.id == relation.id && each.chapter == relation.chapter && each.elem == relation.elem;
+    });
+    if (found == relations.end())
+        return {row.item, -1, -1, 0, 0};
+    row.relation = int(found - relations.begin());
+    if (row.curve < 0)
+        return row;
+
+    const vn_DopeCurve &curve = relation.curves[size_t(row.curve)];
+    row.curve = -1;
+    for (size_t i = 0; i < found->curves.size(); ++i)
+        if (found->curves[i].elem == curve.elem && found->curves[i].serial == curve.serial)
+            row.curve = int(i);
+    return row;
+}
+
+void VN_dopeItemTableUpdate()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (VN_standaloneRenderer || !list || !vn_currentDict() || !VN_addInDictionary)
+        return;
+
+    Builder builder;
+    builder.buildSelection(*list);
+    const auto isListed = [](const vn_DopeItem &item) { return item.listed; };
+    if (std::none_of(builder.items.begin(), builder.items.end(), isListed)) {
+        builder = {};
+        builder.buildScene(*list);
+    }
+    keepOpen(&builder.items, vn_dopeItems);
+
+    if (VN_dopeSh.zoneShown)
+        vn_dopeZoneRow = findRowAgain(builder.items);
+    vn_dopeItems = std::move(builder.items);
+    vn_dopeLayOut();
+}
+
+void VN_dopeSheetFree()
+{
+    VN_dopeSh.zoneShown = 0;
+    activeElems.clear();
+    vn_dopeItems.clear();
+    vn_dopeRows.clear();
+}

@@ -1,0 +1,71 @@
+#include "core/database/spreadsheet/parentheses.h"
+
+#include <algorithm>
+#include <utility>
+
+using Clauses = std::vector<VN_SprdClause>;
+using Pairs = std::vector<std::pair<size_t, size_t>>; // first and last clause of each
+
+static Pairs takePairs(Clauses *clauses)
+{
+    Pairs pairs;
+    std::vector<size_t> open;
+    for (size_t i = 0; i < clauses->size(); ++i) {
+        VN_SprdClause &clause = (*clauses)[i];
+        open.insert(open.end(), size_t(std::max(std::exchange(clause.openParens, 0), 0)), i);
+        for (int left = std::exchange(clause.closeParens, 0); left > 0 && !open.empty(); --left) {
+            pairs.push_back({open.back(), i});
+            open.pop_back();
+        }
+    }
+    return pairs;
+}
+
+static void setPairs(Clauses *clauses, const Pairs &pairs)
+{
+    for (const auto &[first, last] : pairs)
+        if (first < last && last < clauses->size()) {
+            ++(*clauses)[first].openParens;
+            ++(*clauses)[last].closeParens;
+        }
+}
+
+void vn_sprdInsertClause(Clauses *clauses, size_t place, VN_SprdClause clause)
+{
+    Pairs pairs = takePairs(clauses);
+    for (auto &[first, last] : pairs) {
+        first += first >= place;
+        last += last >= place;
+    }
+    clauses->insert(clauses->begin() + std::ptrdiff_t(std::min(place, clauses->size())), std::move(clause));
+    setPairs(clauses, pairs);
+}
+
+void vn_sprdRemoveClause(Clauses *clauses, size_t place)
+{
+    Pairs pairs = takePairs(clauses);
+    for (auto &[first, last] : pairs) {
+        first -= first > place;
+        last -= last >= place; // a pair that ends there ends with the one before
+    }
+    clauses->erase(clauses->begin() + std::ptrdiff_t(place));
+    setPairs(clauses, pairs);
+}
+
+bool vn_sprdSetParentheses(Clauses *clauses, size_t first, size_t last, bool on)
+{
+    Pairs pairs = takePairs(clauses);
+    const std::pair<size_t, size_t> wanted = {first, last};
+    const auto crosses = [&](const auto &pair) {
+        return (pair.first < first && pair.second >= first && pair.second < last) ||
+               (pair.first > first && pair.first <= last && pair.second > last);
+    };
+    const auto present = std::find(pairs.begin(), pairs.end(), wanted);
+    const bool possible = on ? std::none_of(pairs.begin(), pairs.end(), crosses) : present != pairs.end();
+    if (possible && on)
+        pairs.push_back(wanted);
+    else if (possible)
+        pairs.erase(present);
+    setPairs(clauses, pairs);
+    return possible;
+}

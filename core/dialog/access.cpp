@@ -1,0 +1,225 @@
+// Titles, states and places of the items of a dialog
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/dialog/items.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "core/system/text.h"
+#include "platform/gl/gl.h"
+
+VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
+{
+    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1]
+                                                                          : nullptr;
+}
+
+// ---- Drawing
+
+bool vn_isOpen(const __VN_Dialog *dialog)
+{
+    return dialog && (dialog->window != -1 || (dialog->nitems > 0 && vn_dialogOfItem(dialog->items)));
+}
+
+void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)
+{
+    if (vn_isOpen(dialog))
+        VN_scrollDraw(item);
+}
+
+// ---- Titles
+
+static void setTitle(char **title, const char *text)
+{
+    char *copy = stringCopy(text ? text : "");
+    free(*title);
+    *title = copy;
+}
+
+void VN_setTitle(__VN_Dialog *dialog, const char *title)
+{
+    if (dialog)
+        setTitle(&dialog->title, title);
+}
+
+void VN_setDialogTitle(__VN_Dialog *dialog, const char *title)
+{
+    VN_setTitle(dialog, title);
+}
+
+// What the dialog has no room for goes at the beginning: of a path the end tells more.
+static const char *fittingEnd(const __VN_Dialog *dialog, const VN_Scroll *item, const char *title)
+{
+    // The window that is drawn to at the moment may have other letters.
+    const size_t length = strlen(title);
+    const int over = item->x1 + int(length) * VN_texwidth - dialog->x2;
+    if (over <= 0 || VN_texwidth <= 0)
+        return title;
+    constexpr size_t margin = 3;
+    const size_t cut = size_t(over / VN_texwidth) + margin;
+    return title + std::min(cut, length);
+}
+
+void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    auto *data = vn_dataOf<VN_TitleData>(scroll);
+    if (!data)
+        return;
+    setTitle(&data->title, fittingEnd(dialog, scroll, title ? title : ""));
+    vn_dialogRedraw(dialog, scroll);
+}
+
+void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title)
+{
+    const auto *data = vn_dataOf<VN_TitleData>(dialog, item);
+    *title = stringCopy(data && data->title ? data->title : "");
+}
+
+void VN_setItemTitleGhost(__VN_Dialog *dialog, int item, const char *title, int ghost)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    const auto *data = vn_dataOf<VN_TitleData>(scroll);
+    if (!data || (scroll->state == ghost && vn_textsEqual(data->title, title)))
+        return;
+    scroll->state = ghost ? VN_STATE_GHOSTED : VN_STATE_ACTIVE;
+    VN_setItemTitle(dialog, item, title);
+}
+
+// ---- States
+
+static int32_t *stateOf(const VN_Scroll *item)
+{
+    if (auto *box = vn_dataOf<VN_CheckData>(item))
+        return &box->state;
+    auto *radio = vn_dataOf<VN_RadioData>(item);
+    return radio ? &radio->state : nullptr;
+}
+
+void VN_setStateItem(__VN_Dialog *dialog, int item, int state)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (int32_t *value = stateOf(scroll)) {
+        *value = state;
+        vn_dialogRedraw(dialog, scroll);
+    }
+}
+
+void VN_getStateItem(__VN_Dialog *dialog, int item, int *state)
+{
+    const int32_t *value = stateOf(vn_dialogItem(dialog, item));
+    *state = value ? *value : 0;
+}
+
+void VN_setStateControl(__VN_Dialog *dialog, int item, VN_StateControl state)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (!scroll || state < VN_STATE_ACTIVE || state > VN_STATE_STIPPLED || scroll->state == state)
+        return;
+    scroll->state = state;
+    vn_dialogRedraw(dialog, scroll);
+}
+
+VN_StateControl VN_getStateControl(__VN_Dialog *dialog, int item)
+{
+    const VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    return scroll ? scroll->state : VN_STATE_ACTIVE;
+}
+
+void VN_setStateGhost(__VN_Dialog *dialog, int item, int ghost)
+{
+    VN_setStateControl(dialog, item, ghost ? VN_STATE_GHOSTED : VN_STATE_ACTIVE);
+}
+
+int VN_getStateGhost(__VN_Dialog *dialog, int item)
+{
+    return VN_getStateControl(dialog, item);
+}
+
+void VN_setGrafVisible(__VN_Dialog *dialog, int item, int shown)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (auto *area = vn_dataOf<VN_AreaData>(scroll)) {
+        area->shown = shown;
+        vn_dialogRedraw(dialog, scroll);
+    }
+}
+
+int VN_getGrafVisible(__VN_Dialog *dialog, int item)
+{
+    const auto *area = vn_dataOf<VN_AreaData>(dialog, item);
+    return area ? area->shown : 0;
+}
+
+// ---- Ranges and steps of numbers
+
+static void setRange(__VN_Dialog *dialog, VN_SliderData *slider, int field, float min, float max)
+{
+    slider->min = min;
+    slider->max = max;
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, field);
+    if (!edit)
+        return;
+    edit->min = min;
+    edit->max = max;
+    if (vn_isOpen(dialog))
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
+}
+
+void VN_scrollSetInterval(__VN_Dialog *dialog, int index, float min, float max)
+{
+    if (auto *slider = vn_dataOf<VN_SliderData>(dialog, index + 1))
+        setRange(dialog, slider, slider->textItem, min, max);
+}
+
+void VN_setSliderMinMaxf(__VN_Dialog *dialog, int item, float min, float max)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (auto *slider = edit ? vn_dataOf<VN_SliderData>(dialog, edit->linkedSlider) : nullptr)
+        setRange(dialog, slider, item, min, max);
+}
+
+void VN_setSliderMinMaxi(__VN_Dialog *dialog, int item, int min, int max)
+{
+    VN_setSliderMinMaxf(dialog, item, float(min), float(max));
+}
+
+void VN_setSliderStepsFloat(__VN_Dialog *dialog, int item, float left, float middle, float right)
+{
+    if (auto *arrows = vn_dataOf<VN_ArrowData>(dialog, item)) {
+        arrows->steps[0] = left;
+        arrows->steps[1] = middle;
+        arrows->steps[2] = right;
+    }
+}
+
+void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *middle, float *right)
+{
+    if (const auto *arrows = vn_dataOf<VN_ArrowData>(dialog, item)) {
+        *left = arrows->steps[0];
+        *middle = arrows->steps[1];
+        *right = arrows->steps[2];
+    }
+}
+
+VN_RGBA VN_getColor(__VN_Dialog *dialog, int item)
+{
+    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
+    return !group                                  ? VN_RGBA{}
+           : vn_isOpen(dialog) && group->subDialog ? vn_colSliderGet(group)
+                                                   : group->colour;
+}
+
+void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    auto *group = vn_dataOf<VN_StructColSliders>(scroll);
+    if (!group)
+        return;
+    group->colour = colour;
+    vn_colSliderSet(group, colour);
+    vn_dialogRedraw(dialog, scroll);
+}

@@ -1,0 +1,189 @@
+// What stands in the text edits of a dialog
+
+#include <algorithm>
+#include <limits.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+
+#include "core/dialog/field.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "platform/gl/gl.h"
+
+void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(scroll)) {
+        if (group->subDialog && group->subDialog->active >= 0)
+            VN_setTexed(group->subDialog, group->subDialog->active + 1, text);
+        return;
+    }
+    auto *edit = vn_dataOf<VN_TextEdit>(scroll);
+    if (!edit)
+        return;
+
+    vn_fieldSetText(edit, text);
+    if (!vn_isOpen(dialog))
+        return;
+    vn_fieldRedraw(dialog, item);
+    if (edit->linkedSlider)
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text, dialog->active == item - 1);
+    if (scroll->refresh)
+        scroll->refresh(dialog);
+}
+
+static const char *textOf(const __VN_Dialog *dialog, int item)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    return edit && edit->text ? edit->text : "";
+}
+
+void VN_getTexed(__VN_Dialog *dialog, int item, char **text)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return;
+    *text = edit->text ? stringCopy(vn_typedText(dialog, item).c_str()) : nullptr;
+}
+
+std::string vn_typedText(__VN_Dialog *dialog, int item)
+{
+    const std::string whole = textOf(dialog, item);
+    return whole.substr(0, whole.find_last_not_of(' ') + 1);
+}
+
+void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)
+{
+    char text[400]; // of the largest double too
+    snprintf(text, sizeof text, "%.*f", decimals, value);
+    VN_setTexed(dialog, item, text);
+}
+
+vn_FormerTexts::vn_FormerTexts(__VN_Dialog *shown, std::initializer_list<int> items) : dialog(shown)
+{
+    for (const int item : items)
+        texts.emplace_back(item, vn_typedText(dialog, item));
+}
+
+void vn_FormerTexts::putBack() const
+{
+    for (const auto &[item, text] : texts)
+        VN_setTexed(dialog, item, text.c_str());
+}
+
+float VN_getTexedFloat(__VN_Dialog *dialog, int item)
+{
+    return vn_textToFloat(textOf(dialog, item));
+}
+
+int VN_getTexedLong(__VN_Dialog *dialog, int item)
+{
+    return int(std::clamp<long>(strtol(textOf(dialog, item), nullptr, 10), INT_MIN, INT_MAX));
+}
+
+void VN_getShort(__VN_Dialog *dialog, int item, int *value)
+{
+    *value = VN_getTexedLong(dialog, item);
+}
+
+void VN_getInt(__VN_Dialog *dialog, int item, int *value)
+{
+    *value = VN_getTexedLong(dialog, item);
+}
+
+void VN_getFloat(__VN_Dialog *dialog, int item, float *value)
+{
+    *value = VN_getTexedFloat(dialog, item);
+}
+
+void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type)
+{
+    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, index + 1))
+        edit->fieldType = type;
+}
+
+// ---- Selection and cursor
+
+int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int redraw)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return 0;
+    vn_fieldSelect(edit, from, to == -1 ? edit->length : to);
+    if (redraw && vn_isOpen(dialog))
+        VN_scrollTextEditDraw(vn_dialogItem(dialog, item), 1);
+    return 1;
+}
+
+int VN_getTextedSelectionCursor(__VN_Dialog *dialog, int item, int *from, int *to)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return 0;
+    *from = edit->cursor;
+    *to = edit->selectionEnd;
+    return 1;
+}
+
+void VN_getTexedSelection(__VN_Dialog *dialog, int item, char **text)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    *text = nullptr;
+    if (edit && edit->text && edit->selectionEnd > edit->cursor)
+        *text = stringCopy(
+            std::string(edit->text, size_t(edit->selectionEnd)).substr(size_t(edit->cursor)).c_str());
+}
+
+int VN_getTexedCursorLowPos(__VN_Dialog *dialog, int *item)
+{
+    const auto *edit = dialog ? vn_dataOf<VN_TextEdit>(dialog, dialog->active + 1) : nullptr;
+    *item = edit ? dialog->active + 1 : -1;
+    return edit ? edit->cursor : -1;
+}
+
+void VN_setTexedCursorPos(__VN_Dialog *dialog, int item, int position)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return;
+    vn_dialogActivate(dialog, item);
+    position = position == -1 ? edit->length : position;
+    vn_fieldSelect(edit, position, position);
+    vn_fieldRedraw(dialog, item);
+}
+
+void VN_setTexedSelectedWord(__VN_Dialog *dialog, int item, const char *text, const char *position)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return;
+    const int at = text && position ? int(position - text) : 0;
+    VN_setTexed(dialog, item, text);
+    vn_dialogActivate(dialog, item);
+    vn_fieldSelect(edit, at, at);
+    vn_fieldSelectWord(edit);
+    vn_fieldRedraw(dialog, item);
+}
+
+void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    auto *edit = vn_dataOf<VN_TextEdit>(scroll);
+    if (!edit || !word)
+        return;
+
+    // The whole text is set anew, so that its slider and whoever follows it hear of it.
+    VN_TextEdit typed = *edit;
+    typed.text = stringCopy(edit->text ? edit->text : "");
+    vn_fieldType(&typed, word);
+    VN_setTexed(dialog, item, typed.text);
+    free(typed.text);
+    vn_fieldSelect(edit, typed.anchor, typed.anchor);
+    vn_fieldScrollToCursor(scroll);
+    if (vn_isOpen(dialog))
+        VN_scrollTextEditDraw(scroll, 1);
+}

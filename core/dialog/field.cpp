@@ -1,0 +1,121 @@
+#include "core/dialog/field.h"
+#include "core/editor_calls.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/model/graflist/colour.h"
+#include "core/system/text.h"
+
+static void replaceText(VN_TextEdit *edit, const std::string &text)
+{
+    char *copy = stringCopy(text.c_str());
+    if (!copy)
+        return;
+    free(edit->text);
+    edit->text = copy;
+    edit->length = int32_t(text.size());
+}
+
+void vn_fieldSetText(VN_TextEdit *edit, const char *text)
+{
+    replaceText(edit, text ? text : "");
+    edit->firstVisible = 0;
+    vn_fieldSelect(edit, 0, edit->length);
+}
+
+void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving)
+{
+    fixed = std::clamp(fixed, 0, edit->length);
+    edit->anchor = std::clamp(moving, 0, edit->length);
+    edit->cursor = std::min(fixed, edit->anchor);
+    edit->selectionEnd = std::max(fixed, edit->anchor);
+}
+
+void vn_fieldSelectWord(VN_TextEdit *edit)
+{
+    const std::string text = edit->text ? edit->text : "";
+    const size_t at = size_t(edit->cursor);
+    if (at < text.size() && text[at] == ' ')
+        return;
+    const size_t blank = at > 0 ? text.rfind(' ', at - 1) : text.npos;
+    vn_fieldSelect(edit, int(std::min(text.find(' ', at), text.size())),
+                   blank == text.npos ? 0 : int(blank) + 1);
+}
+
+void vn_fieldType(VN_TextEdit *edit, const char *piece)
+{
+    std::string text = edit->text ? edit->text : "";
+    const size_t from = size_t(edit->cursor);
+    text.replace(from, size_t(edit->selectionEnd) - from, piece);
+    replaceText(edit, text);
+    const int end = int(from + strlen(piece));
+    vn_fieldSelect(edit, end, end);
+}
+
+// ---- Numbers
+
+bool vn_fieldIsInteger(const VN_TextEdit *edit)
+{
+    return edit->fieldType == VN_FIELD_INT || edit->fieldType == VN_FIELD_INT_FROM0 ||
+           edit->fieldType == VN_FIELD_INT_FROM1;
+}
+
+void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return;
+    const auto whole = int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+    VN_setTexed(dialog, item,
+                (vn_fieldIsInteger(edit) ? std::to_string(whole) : std::to_string(value)).c_str());
+}
+
+// ---- What of it is seen
+
+int vn_fieldColumns(const VN_Scroll *item)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(item);
+    const int arrows = edit && edit->fieldType == VN_FIELD_TEXT ? 30 : 0;
+    return std::max(1, (item->x2 - item->x1 - arrows - 8) / std::max(1, VN_texwidth));
+}
+
+void vn_fieldScrollToCursor(VN_Scroll *item)
+{
+    if (auto *edit = vn_dataOf<VN_TextEdit>(item))
+        edit->firstVisible =
+            std::clamp(edit->firstVisible, std::max(0, edit->anchor - vn_fieldColumns(item)), edit->anchor);
+}
+
+void vn_fieldRedraw(__VN_Dialog *dialog, int item)
+{
+    if (vn_isOpen(dialog))
+        VN_scrollTextEditDraw(vn_dialogItem(dialog, item), dialog->active == item - 1);
+}
+
+// ---- The active one
+
+VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog)
+{
+    VN_Scroll *item = dialog ? vn_dialogItem(dialog, dialog->active + 1) : nullptr;
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(item))
+        return vn_dialogActiveText(group->subDialog);
+    return vn_dataOf<VN_TextEdit>(item) ? item : nullptr;
+}
+
+void vn_dialogActivate(__VN_Dialog *dialog, int item)
+{
+    const int former = dialog->active + 1;
+    dialog->active = item - 1;
+    if (former == item)
+        return;
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, former))
+        return group->subDialog ? vn_dialogActivate(group->subDialog, 0) : void();
+    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, former)) {
+        vn_fieldSelect(edit, 0, 0);
+        vn_fieldRedraw(dialog, former);
+    }
+}

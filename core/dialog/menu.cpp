@@ -1,0 +1,228 @@
+#include "core/dialog/menu.h"
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/dialog/menu_build.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/alloc.h"
+#include "core/system/hardware.h"
+#include "core/system/text.h"
+#include "platform/gl/gl.h"
+
+// ---- Entries ----
+
+VN_MenuEntry vn_menuEntry(VN_MenuItemType kind, const char *label)
+{
+    VN_MenuEntry entry = {};
+    entry.kind = kind;
+    entry.label = stringCopy(label ? label : "");
+    entry.mnemonic[0] = entry.label ? entry.label[0] : '\0';
+    return entry;
+}
+
+void vn_menuFreeEntry(VN_MenuEntry *entry)
+{
+    vn_popupFreeMenu(entry->submenu);
+    free(entry->label);
+    free(entry->shortcut);
+    *entry = {};
+}
+
+const char *vn_menuEntryText(const VN_MenuEntry *entry)
+{
+    const char *text =
+        entry->kind == VN_MENU_SUBMENU && entry->submenu ? entry->submenu->title : entry->label;
+    return text ? text : "";
+}
+
+int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEntry *entries)
+{
+    if (count <= 0)
+        return 1;
+    auto *grown = static_cast<VN_MenuEntry *>(
+        VN_realloc(menu->entries, (size_t(menu->count) + size_t(count)) * sizeof(VN_MenuEntry)));
+    if (!grown)
+        return 0;
+
+    menu->entries = grown;
+    const int closing = menu->count - 1;
+    place = std::clamp(place, 0, closing);
+    memmove(grown + place + count, grown + place, size_t(menu->count - place) * sizeof(VN_MenuEntry));
+    std::copy(entries, entries + count, grown + place);
+    menu->count += count;
+    // The closing entry is nobody's choice: a menu that was empty begins with its first entry.
+    for (int32_t *row : {&menu->current, &menu->savedCurrent})
+        if (*row >= place && *row < closing)
+            *row += count;
+    vn_menuFit(menu);
+    return 1;
+}
+
+void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count)
+{
+    place = std::max(place, 0);
+    const int end = std::min(place + std::min(count, menu->count), menu->count - 1);
+    if (place >= end)
+        return;
+
+    std::for_each(menu->entries + place, menu->entries + end,
+                  [](VN_MenuEntry &entry) { vn_menuFreeEntry(&entry); });
+    std::copy(menu->entries + end, menu->entries + menu->count, menu->entries + place);
+    menu->count -= end - place;
+    for (int32_t *row : {&menu->current, &menu->savedCurrent})
+        *row = *row >= end ? *row - (end - place) : *row >= place ? 0 : *row;
+    vn_menuFit(menu);
+}
+
+// ---- Menus ----
+
+__VN_Menu *vn_menuNew(int module)
+{
+    auto *menu = static_cast<__VN_Menu *>(VN_calloc(1, sizeof(__VN_Menu)));
+    auto *closing = static_cast<VN_MenuEntry *>(VN_calloc(1, sizeof(VN_MenuEntry)));
+    if (!menu || !closing) {
+        free(menu);
+        free(closing);
+        return nullptr;
+    }
+    *closing = vn_menuEntry(VN_MENU_PLAIN, "EXIT POPUP");
+    menu->direction = 1;
+    menu->id = -1;
+    menu->module = module;
+    menu->entries = closing;
+    menu->count = 1;
+    vn_menuFit(menu);
+    return menu;
+}
+
+void vn_popupFreeMenu(__VN_Menu *menu)
+{
+    if (!menu)
+        return;
+
+    vn_menuForget(menu);
+    for (int i = 0; i < menu->count; ++i)
+        vn_menuFreeEntry(&menu->entries[i]);
+    free(menu->entries);
+    free(menu->title);
+    free(menu);
+}
+
+__VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId)
+{
+    if (!menu || menu->id == menuId)
+        return menu;
+    for (int i = 0; i < menu->count; ++i)
+        if (__VN_Menu *found = VN_menuFindRecursive(menu->entries[i].submenu, menuId))
+            return found;
+    return nullptr;
+}
+
+const char *vn_getMenuTitle(const __VN_Menu *menu)
+{
+    return menu ? menu->title : nullptr;
+}
+
+static VN_MenuEntry *entryOf(const __VN_Menu *menu, int entry)
+{
+    return menu && entry >= 0 && entry < menu->count ? &menu->entries[entry] : nullptr;
+}
+
+const char *VN_getMenuItemName(const __VN_Menu *menu)
+{
+    const VN_MenuEntry *entry = entryOf(menu, menu ? menu->current : 0);
+    return entry && entry->kind != VN_MENU_SUBMENU ? entry->label : nullptr;
+}
+
+void VN_setMenuFlag(__VN_Menu *menu, int entry, int check)
+{
+    if (VN_MenuEntry *marked = entryOf(menu, entry)) {
+        marked->check = check;
+        menu->current = entry;
+    }
+}
+
+void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost)
+{
+    if (VN_MenuEntry *marked = entryOf(menu, entry))
+        marked->ghost = ghost;
+}
+
+// ---- Size and place ----
+
+static int textWidth(const char *text)
+{
+    return text ? gl::strwidth(text) : 0;
+}
+
+void vn_menuFit(__VN_Menu *menu)
+{
+    const int font = gl::getfont();
+    gl::font(VN_irisf);
+    int text = 0, keys = 0;
+    for (int i = 0; i < menu->count; ++i) {
+        text = std::max(text, textWidth(vn_menuEntryText(&menu->entries[i])));
+        keys = std::max(keys, textWidth(menu->entries[i].shortcut));
+    }
+    menu->shortcutColumn = text + VN_margin;
+    menu->width = text + 2 * VN_margin + (keys > 0 ? 3 * textWidth("W") + keys : 0);
+    menu->height = menu->count * VN_baseline;
+    gl::font(font);
+}
+
+// A menu that no part of the screen shows could not be left.
+static void keepOnScreen(__VN_Menu *menu)
+{
+    const int right = std::min(VN_xmaxscreen + 1 - menu->x2, 0);
+    const int across = menu->x1 + right < 0 ? -menu->x1 : right;
+    const int up = std::max(-menu->y1, 0);
+    menu->x1 += across;
+    menu->x2 += across;
+    menu->y1 += up;
+    menu->y2 += up;
+}
+
+static void placeSubmenus(const __VN_Menu *parent)
+{
+    for (int i = 0; i < parent->count; ++i) {
+        __VN_Menu *menu = parent->entries[i].submenu;
+        if (!menu)
+            continue;
+
+        // It lies a little over its parent, and throws its shadow there.
+        vn_menuFit(menu);
+        menu->x1 = menu->direction ? parent->x2 - 6 : parent->x1 + 6 - menu->width;
+        menu->x2 = menu->x1 + menu->width;
+        menu->y2 = parent->y2 - i * VN_baseline - 6;
+        menu->y1 = menu->y2 - menu->height;
+        keepOnScreen(menu);
+
+        menu->bridge.xmin = menu->direction ? menu->x1 - 4 : parent->x1;
+        menu->bridge.xmax = menu->direction ? parent->x2 : menu->x2 + 4;
+        menu->bridge.ymin = menu->y1 < parent->y1 ? parent->y1 : menu->y1 - 3;
+        menu->bridge.ymax = menu->y2 - 3;
+        placeSubmenus(menu);
+    }
+}
+
+void vn_popupPrepared(__VN_Menu *menu, int x, int y)
+{
+    if (!menu)
+        return;
+
+    vn_menuFit(menu);
+    menu->x1 = menu->direction ? x : x - menu->width;
+    menu->x2 = menu->x1 + menu->width;
+    menu->y1 = y - menu->height;
+    menu->y2 = y;
+    keepOnScreen(menu);
+    placeSubmenus(menu);
+}
+
+void vn_popupPosition(__VN_Menu *menu, int x, int y)
+{
+    vn_popupPrepared(menu, x, y);
+}

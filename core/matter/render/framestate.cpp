@@ -1,0 +1,76 @@
+// The state of the render in progress, and where its picture lies.
+
+#include "core/matter/render/framestate.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/matter/render/rencontrol.h"
+#include "core/render/sampling/picture_area.h"
+#include "core/system/chunk.h"
+
+VN_FrameState VN_database;
+VN_RenderStats VN_stats;
+VN_RenControl VN_ren;
+VN_ChunkBuffer *VN_renChunk;
+char *VN_picturePath;
+int32_t VN_previewSelectionCall;
+int32_t vn_renNoSpecAlpha;
+int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
+int32_t VN_inAlloc;
+int32_t VN_reportFrequency = 10;
+
+// Each ghost of a large model that moves takes several blocks. They are so large that they lie apart from the heap: any
+// thread may need the next one, and its own part of the heap would keep the room from frame to frame.
+void vn_makeRenderArena()
+{
+    constexpr int mostBlocks = 10000;
+    constexpr int64_t blockSize = 32 << 20;
+    if (!VN_renChunk)
+        VN_renChunk = VN_chunkAllocate(mostBlocks, blockSize);
+}
+
+void vn_emptyRenderArena()
+{
+    constexpr int64_t mostKept = 32 << 20; // until the next render
+    if (VN_renChunk)
+        VN_chunkRewind(VN_renChunk, mostKept);
+}
+
+static int nbLines()
+{
+    return std::max(VN_ren.onfields ? VN_ren.yres / 2 : int{VN_ren.yres}, 1);
+}
+
+vn_PictureArea vn_renderedArea()
+{
+    const int columns = std::max<int>(VN_ren.xres, 1), lines = nbLines();
+    if (!VN_ren.prvsbfrm && !VN_ren.rndsbfrm)
+        return {0, 0, columns, lines};
+
+    const int left = std::clamp(int(VN_ren.lftsfo), 0, columns - 1),
+              low = std::clamp(int(VN_ren.botsfo), 0, lines - 1);
+    const int height = VN_ren.onfields ? VN_ren.sfoyres / 2 : int{VN_ren.sfoyres};
+    return {left, low, std::clamp<int>(VN_ren.sfoxres, 1, columns - left),
+            std::clamp(height, 1, lines - low)};
+}
+
+void vn_initViewport()
+{
+    VN_FrameState &frame = VN_database;
+    frame.xMin = frame.yMin = 0;
+    frame.xMax = std::max<int>(VN_ren.xres, 1) - 1;
+    frame.yMax = nbLines() - 1;
+
+    // Each pixel takes `sampling` samples, and the filter reaches as many less one into the next pixel.
+    const vn_PictureArea area = vn_renderedArea();
+    const int sampling = VN_ren.sampling, reach = 2 * sampling - 2;
+    frame.winXMin = float(area.left * sampling);
+    frame.winXMax = float(area.right() * sampling + reach);
+    frame.winYMin = float(area.low * sampling);
+    frame.winYMax = float((VN_ren.resume ? VN_ren.resmline : area.high()) * sampling + reach);
+
+    frame.nearZ = -frame.camera.nearPlane;
+    frame.farZ = -frame.camera.farPlane;
+}

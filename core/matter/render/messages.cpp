@@ -1,0 +1,80 @@
+#include "core/editor_calls.h"
+#include "core/matter/render/messages.h"
+
+#include <stdio.h>
+#include <string>
+
+#include "core/matter/render/rencontrol.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "platform/gl/gl.h"
+
+char VN_renMessage[1024];
+
+const char *vn_RenderStopped::what() const noexcept
+{
+    return "the render was stopped";
+}
+
+static void keepMessage(const std::string &text)
+{
+    snprintf(VN_renMessage, sizeof VN_renMessage, "%s", text.c_str());
+}
+
+void vn_fatal(const char *text1, const char *text2, int seconds)
+{
+    const std::string text = std::string(text1) + text2;
+    if (VN_standaloneRenderer) {
+        VN_displayStatusError(text.c_str());
+        if (VN_ren.output == VN_RENDER_TRACER)
+            VN_statusDisplayMessageToFileOnly(text.c_str(), VN_SEVERITY_ERROR);
+    } else {
+        keepMessage(text);
+        vn_tellOverPicture(text.c_str(), seconds);
+    }
+    throw vn_RenderStopped();
+}
+
+void VN_warning(const char *text1, const char *text2, int seconds)
+{
+    const std::string text = std::string(text1) + text2;
+    if (VN_standaloneRenderer)
+        return displayStatusWarning(text.c_str());
+
+    if (VN_ren.renmode == 1)
+        keepMessage(text);
+    vn_tellOverPicture(text.c_str(), seconds);
+}
+
+// ---- The user's stop
+
+int VN_voluntaryExit(int status, int useStatusLine)
+{
+    gl::qreset();
+    if (VN_ren.renmode != 1) {
+        if (!vn_userStops(useStatusLine)) {
+            short value;
+            if (gl::qtest())
+                gl::qread(&value);
+            return 0;
+        }
+        keepMessage("Voluntary exit...");
+    }
+
+    if (status == 9)
+        return 1;
+    throw vn_RenderStopped();
+}
+
+int vn_renInterruptPoll()
+{
+    if (VN_standaloneRenderer)
+        return 0;
+
+    if (!VN_abortion())
+        return 0;
+
+    VN_voluntaryExit(4, !VN_ren.dispfb);
+    return 1;
+}

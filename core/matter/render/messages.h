@@ -1,0 +1,27 @@
+#pragma once
+
+#include <exception>
+
+// What the renderer tells while it works, and the ways out of it.
+
+// Thrown by vn_fatal and by a user's stop, through everything up to VN_image, which leaves in order. Whoever calls
+// what may end so outside a render catches it.
+struct vn_RenderStopped : std::exception {
+    const char *what() const noexcept override;
+};
+
+// Shows both texts as one for so many seconds, and throws
+[[noreturn]] void vn_fatal(const char *text1, const char *text2, int seconds);
+
+// The last one, empty at the start of a render. Without a screen they are printed
+extern char VN_renMessage[1024];
+
+// As vn_fatal, but the render goes on
+void VN_warning(const char *text1, const char *text2, int seconds);
+
+// Asks the user whether to stop. 0 go on; a stop doesn't return, but for status 9, which gives 1. useStatusLine 1: the
+// question stands there, else over the picture
+int VN_voluntaryExit(int status, int useStatusLine);
+
+// Between lines and models: 1 the user asked for a stop, and then decided to go on; always 0 without a screen
+int vn_renInterruptPoll();

@@ -1,0 +1,304 @@
+#pragma once
+
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct __VN_Dialog;
+struct __VN_Elem;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Texture3D;
+struct __VN_UDF;
+struct VN_Camera;
+struct VN_ElemDict;
+struct VN_Irect;
+
+// The settings of a render, as the user makes them, and who starts one. A renderer works on a copy of its own, VN_ren,
+// and writes into it while it works: those fields are marked `run`.
+
+// What previews have of their own: it takes the place of the render's fields of the same names
+struct VN_RenSwitches {
+    int16_t dotxt, do2dtxt, do3dtxt, doreflct, dorefrct, doshadow, domotblr, xres, yres;
+};
+
+// Distant samples fade into a colour, which is the background too
+struct VN_Fade {
+    int16_t fadactiv;
+    float fdstrt;  // = 20; distance where it begins
+    float fdwstrt; // run
+    float fdstop;  // = 100; and where it is complete
+    float fdwstop; // run
+    float fdrate;  // run
+    // The colour. While a render runs the six are the background sample, a VN_RGBAZO by value; with fading off it is clear
+    float fdred, fdgreen, fdblue, fdalpha, fdz, fdo;
+    float fdtransp;
+};
+
+// Fog in a level layer, densest in the middle
+struct VN_Fog {
+    int16_t fogactiv;
+    float fodens;                 // = .2
+    float fobase;                 // = -1; height of its lower side in the scene
+    float fothick;                // = 5; not above 0: no fog
+    float fostrt;                 // = 20; distances from the eye
+    float fostop;                 // = 10000
+    float fored, fogreen, foblue; // = .7
+};
+
+// Settings of the external ray tracer
+struct VN_MentalRay {
+    float mrshtspd;             // = .7; at least 0
+    int32_t mrmaxsmp, mrminsmp; // = 1 -1
+    int32_t mrthread;           // = 1
+    int16_t mrverbos;
+    int32_t mrnice;             // = 10
+    int16_t mrtrace, mrshadow;  // = 1
+    int32_t mrface;             // = 3; 1 front, 2 back, 3 both
+    char mrprefix[1024];        // = "default"; cut copy of the picture name, unread
+    int16_t mroutfil, mroutfrm; // scene file instead of a run; one a frame
+    int16_t mrcont, mrzpic, mrnormal;
+    int32_t mrnotshd, mrnlnshd; // counts of mroutshd and mrlenshd
+    // output and lens (camera) shaders; arrays owned by VN_defaultControl's record
+    __VN_UDF **mroutshd, **mrlenshd;
+    __VN_UDF *mratmshd;                           // atmosphere = volume shader
+    int32_t mrtrcdpr, mrtrcdpt, mrshddep;         // = 1 2 2
+    int32_t mrameth;                              // = 1; 0 ray classification, 1 space subdivision
+    int32_t mrprimrc, mrsecrc, mrmlimrc;          // = 0 0 10
+    int32_t mrbspdep, mrbspsiz;                   // = 40 6
+    float mrgamma;                                // = 1
+    int32_t mrdither;                             // writes the render control's dither, not this
+    int16_t mrdesat, mradapt;                     // = 0 1
+    float mrcontrr, mrcontrg, mrcontrb, mrcontra; // = .1
+    float mrfiltw, mrfilth;                       // = 2
+    int32_t mrfiltt;                              // = 1; 1 none, 2 Gauss, 4 box, 8 triangle
+    float mrrefrr, mrrefri;                       // = 1; refraction of the atmosphere; real and imaginary
+    float mrtransm[3];                            // = 1; transmission; unread
+    float mrfogstrt, mrfogstop, mrfograte;        // nobody sets them
+    int32_t mrsubtop;                             // VN_RenderImgFormats
+    char *mrlnkstr;                               // lines joined with newlines
+    char *mroutnam;                               // = "out.mi"
+    int16_t mrantali, mrmotblr;                   // = 1 0
+    float mrlinwid;                               // = .5
+    float mrcontdp;
+};
+
+enum : int { VN_TRACES_RAYS = 1 }; // something in the frame reflects, refracts or casts traced shadows
+
+// All settings of a render. Each scene has one
+struct VN_RenControl {
+    int16_t abortenv;             // run; a marker, the abort is a C++ exception
+    int16_t rtflags;              // run; VN_TRACES_RAYS
+    int16_t renmode;              // run; 1 frame into the window, 2 sequence
+    char rversion[32], rname[32]; // run
+    int16_t output;               // = 4; render type
+    int16_t resautoy;             // = 1
+    VN_Fade fade;
+    uint8_t bgcolor[4];         // run; R, G, B, A
+    int16_t onfields, firstfld; // first 0 even, 1 odd
+    int16_t curfield;           // run
+    VN_Irect renrect;           // = 255 755 319 681
+    float ratio;                // = 1
+    int16_t sampling;           // = 2; 1 = off, else 2..5
+    int16_t antalias;           // = 1; VN_AntiAliasing; the API's -1 = fixed with sampling 1
+    int16_t maxlevel;           // = 2
+    float divthres;             // = .05
+    float wdivthres;            // run
+    int16_t fborgx, fborgy;     // run
+    int16_t dispfb;             // = 1
+    int16_t outtofil;           // = 1
+    char *rleprefx;             // = "default"; base name of the pictures
+    char *prescrpt, *pstscrpt;  // = ""
+    int16_t tpleaf;             // = 10; triangles a leaf
+    int16_t maxtd;              // = 30; tree depth
+    float emptySpace;           // run; .15
+    int16_t rtdepth;            // = 1
+    int16_t timestat, treestat, memstat;
+    int16_t dispoff;                    // display off, report lines instead
+    FILE *statfile;                     // run
+    int16_t rstrtfrm, rendfrm, rfrminc; // = 1 100 1; loops count in int32_t, a step below 1 is 1
+    int16_t rcurfrm;                    // run
+    float ambiencr, ambiencg, ambiencb; // = .3
+    int16_t dobkcull;                   // = 1
+    int16_t jump;                       // shared rendering
+    int16_t motnblur;
+    float rwshtspd; // = 1
+    float wshtspd;  // run
+    float rwminmov; // = 5; at least 1
+    float wminmov;  // run
+    // sub-region for previews, renders; the editors hold the first at 0 during their own previews
+    int16_t prvsbfrm, rndsbfrm;
+    int16_t prvdwsub, rnddwsub;           // = 1; draw it first
+    float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions; in VN_ren pixels, converted once
+    int16_t sfoxres, sfoyres;
+    int16_t dotabs; // tag files
+    int16_t resume;
+    int32_t resmline; // run
+    int16_t finframe;
+    int16_t zinfo; // depth pictures
+    int32_t dither, noise;
+    float noiseamt; // = 10
+    VN_Fog fog;
+    VN_MentalRay tracer;
+    VN_RenSwitches prv;                                            // = 1 1 1 1 1 1 0 500 424
+    int16_t dotxt, do2dtxt, do3dtxt, doreflct, dorefrct, doshadow; // = 1; dotxt = 2D or 3D
+    int16_t domotblr;                                              // 0 in prv, so previews have none
+    int16_t xres, yres;                                            // = 500 424
+};
+
+// 1 and 2 hidden line, 9 external tracer
+enum VN_AntiAliasing : int32_t { VN_ANTIALIAS_FIXED, VN_ANTIALIAS_ADAPTIVE, VN_ANTIALIAS_HARDWARE };
+
+enum VN_RenderType : int32_t {
+    VN_RENDER_WIRE,
+    VN_RENDER_HIDDEN1,
+    VN_RENDER_HIDDEN2,
+    VN_RENDER_DEPTH_CUE,
+    VN_RENDER_BUILT_IN,
+    VN_RENDER_HARDWARE,
+    VN_RENDER_GHOST,
+    VN_RENDER_ROTO_WIRE,
+    VN_RENDER_ROTO_SHADED,
+    VN_RENDER_TRACER
+};
+enum VN_RenderImgFormats : int32_t {
+    VN_IMGFORMAT_PIC,
+    VN_IMGFORMAT_RGB,
+    VN_IMGFORMAT_CT16,
+    VN_IMGFORMAT_QNTPAL,
+    VN_IMGFORMAT_QNTNTSC,
+    VN_IMGFORMAT_LIN
+};
+
+// The current scene's settings, from VN_matterInit on
+extern VN_RenControl VN_defaultControl;
+extern VN_RenControl VN_ren; // those of the render that runs
+extern char *VN_picturePath; // folder of pictures whose names have none; = null
+
+enum VN_PreviewKind : int32_t {
+    VN_PREVIEW_MATERIAL,
+    VN_PREVIEW_GLOBAL_TEXTURE2D,
+    VN_PREVIEW_GLOBAL_TEXTURE3D,
+    VN_PREVIEW_LOCAL_TEXTURE2D,
+    VN_PREVIEW_LOCAL_TEXTURE3D
+};
+
+// What an editor previews; the pointers are borrowed
+struct VN_PreviewStructure {
+    int32_t kind; // VN_PreviewKind
+    __VN_Model *model;
+    __VN_Material *material;
+    __VN_LclMap *texture2D;
+    __VN_Texture3D *texture3D;
+};
+extern VN_PreviewStructure VN_prevStruct;
+
+extern int32_t VN_previewSelectionCall; // 1: the preview shows the selection only
+
+enum VN_IncrustCorner : int32_t {
+    VN_INCRUST_TOP_LEFT,
+    VN_INCRUST_TOP_RIGHT,
+    VN_INCRUST_BOTTOM_LEFT,
+    VN_INCRUST_BOTTOM_RIGHT
+};
+enum VN_IncrustPaint : int32_t {
+    VN_INCRUST_WHITE,
+    VN_INCRUST_BLACK,
+    VN_INCRUST_WHITE_ON_BLACK,
+    VN_INCRUST_BLACK_ON_WHITE
+};
+
+// A text that is burnt into the pictures
+struct VN_Incrust {
+    int32_t enabled;
+    int32_t corner;      // = bottom right; VN_IncrustCorner
+    char *text;          // = "Hello World!"
+    uint16_t font[1664]; // 13 rows a character, row 0 lowest, 7 high bits
+    int32_t paint;       // VN_IncrustPaint
+};
+extern VN_Incrust VN_incrust;
+
+// ---- A record of settings
+
+// Start values. A new, zeroed record needs all four; the last three are for its `fade`, `fog` and `tracer`
+void VN_renControlInit(VN_RenControl *control);
+void VN_fadeInit(VN_Fade *fade);
+void VN_fogInit(VN_Fog *fog);
+void VN_mentalRayInit(VN_MentalRay *tracer);
+void VN_renControlFreeTexts(VN_RenControl *control);
+
+// ---- What the user enters: 0 accepted, 4 refused. Values out of range become the nearest that will do
+
+int VN_validRenControlOutput(VN_RenControl *control, int type); // VN_RENDER_WIRE and so on; adapts `antalias`
+
+// 2 only with render types 3 and 6, these only with 2
+int VN_validRenControlAAlias(VN_RenControl *control, int mode);
+int VN_validRenControlSampling(VN_RenControl *control, int sampling); // 2..5
+
+// They recompute `yres`: 4 without a camera, yet the value is stored.
+int VN_validRenControlXRes(VN_RenControl *control, int width); // at least 1
+int VN_validRenControlAutoY(VN_RenControl *control, int on);
+int VN_validRenControlOnFields(VN_RenControl *control, int on);
+int VN_validRenControlRatio(VN_RenControl *control, float ratio);
+
+// at least 1; not stored when automatic and without camera
+int VN_validRenControlYRes(VN_RenControl *control, int height);
+int VN_validRenControlFirstField(VN_RenControl *control, int field);
+int VN_validRenControlTPLeaf(VN_RenControl *control, int count);        // at least 1
+int VN_validRenControlMaxTD(VN_RenControl *control, int depth);         // at least 1
+int VN_validRenControlRTDepth(VN_RenControl *control, int depth);       // at least 1
+int VN_validRenControlRawMinMove(VN_RenControl *control, float pixels); // at least 1
+int VN_validRenControlDoTxt(VN_RenControl *control);                    // after `do2dtxt` or `do3dtxt`
+
+// after a margin: 1 `sfoxres`, 0 `sfoyres`
+int VN_validRenControlSfoRes(VN_RenControl *control, int horizontal);
+int VN_validRenControlPosColor(float *component, float value);           // at least 0
+int VN_validRenControlMRShutterSpeed(VN_MentalRay *tracer, float speed); // at least 0
+
+// at least 0; 1 width, 0 height
+int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
+
+// ---- Renders
+
+void VN_sequenceRender(); // VN_defaultControl's frames with the built-in renderer
+
+// the same with the tracer, or its scene file; batch 1 = no view, no window
+void VN_sequenceRenderMental(int batch);
+
+// one frame with the tracer; 1 all shown models, 0 and 2 the selected; editors fill VN_prevStruct
+// first
+void VN_mentalPreview(int mode);
+
+// ---- The sub-region
+
+// items 35 to 38 into the margins; checkOrder 1 exchanges reversed values
+void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, int width, int height, int checkOrder);
+void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, int width, int height); // items 30 to 33
+
+// ---- The camera, and names of pictures
+
+// without a screen the scene's, else the highlighted view's, the perspective view's; verbose 1
+// tells when it falls back; may be null
+VN_Camera *VN_getRenderCamera(int verbose);
+int VN_perspectiveNotBView(); // 1 when another shown view than the fourth has a perspective camera
+
+// new path; null out of memory
+char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix);
+char *VN_getRenderImgSuffix(int format); // new text, by VN_RenderImgFormats; null for other numbers
+
+// ---- The scene as renderers see it that work on elements and relations (render_dictionary.h)
+
+void VN_initializePreviewStruct(VN_PreviewStructure *preview); // clears it
+
+// Fills the caller's raw record. expand 1 replaces instances by what they show. addDefault 1 gives a material to models
+// without one: its element, or null
+__VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, int expand, int addDefault);
+
+// Evaluates the scene at so many seconds, and brings the dictionary in step
+void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render);
+
+// same flag and element as at creation
+void VN_deleteRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *defaultMaterial,
+                               int expanded);

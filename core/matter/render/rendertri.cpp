@@ -1,0 +1,289 @@
+// The geometry of a model as the renderer wants it.
+
+#include "core/matter/render/rendertri.h"
+
+#include <stdlib.h>
+#include <string.h>
+#include <unordered_map>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/triangles.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/texture2d.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+
+// Textures stick to the surface as it was before it was deformed.
+static void *restGeometry(const __VN_Model *model)
+{
+    void *rest = model->orgdef ? model->orgdef : model->nbdef > 0 ? model->data[model->curdef] : nullptr;
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const bool fits = rest && kind && kind->nbPoints(rest) == kind->nbPoints(model->definition);
+    return fits ? rest : model->definition;
+}
+
+void VN_makeVertices(__VN_Model *model, int detail)
+{
+    if (!model)
+        return;
+    model->renSource = 0;
+    if (model->bboxDisp)
+        return VN_bounding2triangle(model);
+    if (!model->definition)
+        return;
+
+    void *rest = restGeometry(model), *shape = model->definition;
+    int *nbVertices = &model->nbRenVrt, *nbTriangles = &model->nbRenTri;
+    VN_RVertex **vertices = &model->renVrt;
+    tn **triangles = &model->renTri;
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+        return vn_patch2triangle(static_cast<VN_Patch *>(rest), static_cast<VN_Patch *>(shape), 0,
+                                 model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
+                                 detail);
+    case VN_MODELTYPE_FACE:
+        return VN_face2triangle(static_cast<VN_Face *>(rest), static_cast<VN_Face *>(shape), model->mtrl,
+                                model->elem, nbVertices, vertices, nbTriangles, triangles);
+    case VN_MODELTYPE_MESH:
+        return VN_meshTriangles(static_cast<VN_Mesh *>(rest), static_cast<VN_Mesh *>(shape), model->nbMtrl,
+                                model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
+                                model->txt, 0, nullptr, nullptr);
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_metaTriangles(static_cast<VN_MetaSystem *>(shape), model->mtrl, model->elem, nbVertices,
+                                vertices, nbTriangles, triangles, 1);
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return VN_nurbs2Triangle(static_cast<VN_NurbsSrf *>(rest), static_cast<VN_NurbsSrf *>(shape),
+                                 model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
+                                 detail);
+    default:
+        return;
+    }
+}
+
+// The makers turn triangles for a right-handed frame.
+static void mirror(__VN_Model *model)
+{
+    for (int i = 0; i < model->nbRenVrt; ++i) {
+        VN_Vector &normal = model->renVrt[i].normal;
+        normal = {-normal.x, -normal.y, -normal.z};
+    }
+    for (int i = 0; i < model->nbRenTri; ++i)
+        std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
+}
+
+void vn_freeRenderArrays(__VN_Model *model)
+{
+    free(model->renVrt);
+    free(model->renTri);
+    free(model->tcoord);
+    model->renVrt = nullptr;
+    model->renTri = nullptr;
+    model->tcoord = nullptr;
+    model->nbRenVrt = model->nbRenTri = model->nbTcoord = 0;
+    model->renSource = 0;
+}
+
+// ---- Models that stay what they are
+
+static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count)
+{
+    digest->add(count);
+    for (; texture; texture = texture->next) {
+        digest->add(texture);
+        digest->add(int(texture->method));
+        for (const VN_Vector *part : {&texture->rot, &texture->trans, &texture->scal})
+            digest->add(part, sizeof *part);
+    }
+}
+
+// Metaballs tell their system when they change, which drops what was made of it.
+static void addShape(vn_Digest *digest, void *shape, VN_ModelType type)
+{
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        digest->add(vn_meshState(static_cast<VN_Mesh *>(shape)));
+        return digest->add(static_cast<VN_Mesh *>(shape)->flags);
+    case VN_MODELTYPE_PATCH:
+        return digest->addPatch(*static_cast<VN_Patch *>(shape));
+    case VN_MODELTYPE_FACE:
+        return digest->addFace(*static_cast<VN_Face *>(shape));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return digest->addTrimmed(*static_cast<VN_NurbsSrf *>(shape));
+    case VN_MODELTYPE_META_SYSTEM:
+        return digest->add(static_cast<VN_MetaSystem *>(shape)->fineStep);
+    default:
+        return;
+    }
+}
+
+uint64_t vn_shapeState(const __VN_Model *model)
+{
+    if (!model->definition)
+        return 0;
+
+    vn_Digest digest;
+    digest.add(int(model->bboxDisp));
+    if (model->bboxDisp) {
+        digest.add(&model->bmin, sizeof model->bmin);
+        digest.add(&model->bmax, sizeof model->bmax);
+    }
+    addShape(&digest, model->definition, model->type);
+    if (void *rest = restGeometry(model); rest != model->definition)
+        addShape(&digest, rest, model->type);
+    digest.add(int(VN_rightHand));
+    return digest.value();
+}
+
+uint64_t vn_renderSource(const __VN_Model *model)
+{
+    const uint64_t shape = vn_shapeState(model);
+    if (!shape)
+        return 0;
+
+    vn_Digest digest;
+    digest.add(shape);
+    digest.add(model->elem);
+    digest.add(int(model->nbMtrl));
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
+        digest.add(model->mtrl[i]);
+        addTextures(&digest, model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
+    }
+    addTextures(&digest, model->txt, model->nbTxt);
+    return digest.value();
+}
+
+// ---- Expansions of instances live as long as a render, their arrays longer
+
+namespace
+{
+struct Arrays {
+    int32_t nbVertices, nbTriangles, nbPairs;
+    VN_RVertex *vertices;
+    tn *triangles;
+    __VN_Tcoord *pairs;
+};
+
+// By what they were made from
+class SavedArrays
+{
+  public:
+    ~SavedArrays() { drop(); }
+
+    void save(__VN_Model *model)
+    {
+        saved.emplace(model->renSource, Arrays{model->nbRenVrt, model->nbRenTri, model->nbTcoord,
+                                               model->renVrt, model->renTri, model->tcoord});
+        model->renVrt = nullptr;
+        model->renTri = nullptr;
+        model->tcoord = nullptr;
+        vn_freeRenderArrays(model);
+    }
+
+    void give(uint64_t source, __VN_Model *model)
+    {
+        const auto found = saved.find(source);
+        if (found == saved.end())
+            return;
+        vn_freeRenderArrays(model);
+        const Arrays &arrays = found->second;
+        model->nbRenVrt = arrays.nbVertices;
+        model->nbRenTri = arrays.nbTriangles;
+        model->nbTcoord = arrays.nbPairs;
+        model->renVrt = arrays.vertices;
+        model->renTri = arrays.triangles;
+        model->tcoord = arrays.pairs;
+        model->renSource = source;
+        saved.erase(found);
+    }
+
+    void drop()
+    {
+        for (const auto &[source, arrays] : saved) {
+            free(arrays.vertices);
+            free(arrays.triangles);
+            free(arrays.pairs);
+        }
+        saved.clear();
+    }
+
+  private:
+    std::unordered_multimap<uint64_t, Arrays> saved;
+};
+} // namespace
+
+static SavedArrays savedArrays;
+
+void vn_saveRenderArrays(__VN_Model *first)
+{
+    for (__VN_Model *model = first; model; model = model->brother) {
+        if (model->renSource)
+            savedArrays.save(model);
+        vn_saveRenderArrays(model->son);
+    }
+}
+
+std::shared_ptr<void> vn_keptForNextFrame;
+
+void vn_dropSavedArrays()
+{
+    savedArrays.drop();
+}
+
+// ---- One model
+
+// Somebody may have changed its shape and not told so.
+static bool isAsMadeAnew(const __VN_Model *model)
+{
+    __VN_Model anew = *model;
+    anew.renVrt = nullptr;
+    anew.renTri = nullptr;
+    VN_makeVertices(&anew, -1);
+    bool isSame = anew.nbRenTri == model->nbRenTri;
+    for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
+        for (int k = 0; k < 3; ++k) {
+            const VN_RVertex &a = *anew.renTri[i].vertex[k], &b = *model->renTri[i].vertex[k];
+            isSame &= memcmp(&a.position, &b.position, sizeof a.position) == 0 &&
+                      memcmp(&a.normal, &b.normal, sizeof a.normal) == 0 && a.color == b.color;
+        }
+    free(anew.renVrt);
+    free(anew.renTri);
+    return isSame;
+}
+
+void VN_collect(__VN_Model *model)
+{
+    if (!model || model->role == VN_ALGO_CUS_ICON)
+        return;
+
+    const bool isSeen = model->matteMode != 1 && model->shown;
+    const uint64_t source = isSeen ? vn_renderSource(model) : 0;
+    if (source && source != model->renSource)
+        savedArrays.give(source, model);
+    if (source && source == model->renSource) {
+        VN_CHECK(isAsMadeAnew(model));
+        VN_stats.vertices += model->nbRenVrt;
+        VN_stats.triangles += model->nbRenTri;
+        VN_stats.tcoords += model->nbTcoord;
+        return;
+    }
+
+    vn_freeRenderArrays(model);
+    if (!isSeen)
+        return;
+
+    VN_makeVertices(model, -1);
+    if (model->nbRenTri > 0) {
+        VN_stats.vertices += model->nbRenVrt;
+        VN_stats.triangles += model->nbRenTri;
+        VN_textureVerts(model);
+    }
+    if (!VN_rightHand)
+        mirror(model);
+    model->renSource = source;
+}

@@ -1,0 +1,355 @@
+// Texture coordinates of render vertices. Each vertex of a textured triangle has a run of pairs: one for each texture
+// of the triangle's material, then one for each of the model.
+//
+// Where a picture is wrapped round the model its ends meet, and a triangle there would show the whole picture
+// backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past 1.
+
+#include "core/matter/render/rendertri.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <atomic>
+#include <unordered_map>
+#include <vector>
+
+#include "core/geometry/bound.h"
+#include "core/geometry/render_arrays.h"
+#include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+
+namespace
+{
+
+constexpr int64_t piece = 4096; // triangles or vertices that a thread takes at once
+
+struct Projection {
+    __VN_LclMap *texture; // null: its pair stays 0
+    VN_Bound bound;
+    VN_Vector size, centre;
+    bool isRound; // the picture's ends meet
+};
+
+// What the triangles of one material show, an entry for each pair.
+using Look = std::vector<Projection>;
+
+struct Run {
+    int64_t first = 0;
+    int look = -1;
+};
+
+struct PairMaker {
+    __VN_Model *model;
+    std::vector<Look> looks;
+    std::vector<int> lookOfTriangle; // empty: all have the first one
+    std::vector<Run> runs;           // by vertex
+    int64_t used = 0;
+    __VN_Tcoord *pairs = nullptr; // the model's, once they are allocated
+
+    int lookOf(int64_t triangle) const
+    {
+        return lookOfTriangle.empty() ? 0 : lookOfTriangle[size_t(triangle)];
+    }
+};
+
+// The counts of material and model say how many pairs there are, whatever the chain holds.
+void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int count)
+{
+    for (int i = 0; i < count; ++i, texture = texture ? texture->next : nullptr) {
+        Projection projection{texture, {}, {}, {}, false};
+        if (texture) {
+            texture->boundKey = -1; // the shape may be another one than in the last frame, or the next
+            VN_txtProjectionInfo(model, texture, &projection.bound, &projection.size, &projection.centre);
+            projection.centre = vn_txtMovedCentre(texture, projection.centre);
+            projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
+        }
+        look->push_back(projection);
+    }
+}
+
+Look lookOf(__VN_Model *model, const __VN_Material *material, const Look &ownTextures)
+{
+    Look look;
+    if (material)
+        addProjections(model, &look, material->texture2D, material->nbTexture2D);
+    look.insert(look.end(), ownTextures.begin(), ownTextures.end());
+    return look;
+}
+
+bool hasOneMaterial(const __VN_Model *model)
+{
+    std::atomic<bool> isSame = true;
+    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (model->renTri[i].material != model->renTri[0].material)
+                isSame = false;
+    });
+    return isSame;
+}
+
+void findLooks(PairMaker *maker)
+{
+    __VN_Model *model = maker->model;
+    Look ownTextures;
+    addProjections(model, &ownTextures, model->txt, model->nbTxt);
+    if (hasOneMaterial(model)) {
+        maker->looks = {lookOf(model, model->renTri[0].material, ownTextures)};
+        return;
+    }
+
+    std::unordered_map<const __VN_Material *, int> known;
+    maker->lookOfTriangle.resize(size_t(model->nbRenTri));
+    for (int i = 0; i < model->nbRenTri; ++i) {
+        const __VN_Material *material = model->renTri[i].material;
+        if (i > 0 && material == model->renTri[i - 1].material) {
+            maker->lookOfTriangle[i] = maker->lookOfTriangle[i - 1];
+            continue;
+        }
+        const auto [entry, isNew] = known.try_emplace(material, int(maker->looks.size()));
+        if (isNew)
+            maker->looks.push_back(lookOf(model, material, ownTextures));
+        maker->lookOfTriangle[i] = entry->second;
+    }
+}
+
+// Copies of these vertices go behind the model's own; the triangles still point to the same ones. The new ones have
+// the numbers from the former count on.
+bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
+{
+    const size_t count = size_t(model->nbRenVrt) + sources.size();
+    auto *grown = static_cast<VN_RVertex *>(VN_malloc(count * sizeof(VN_RVertex)));
+    if (!grown)
+        return false;
+
+    std::copy_n(model->renVrt, model->nbRenVrt, grown);
+    for (size_t i = 0; i < sources.size(); ++i)
+        grown[size_t(model->nbRenVrt) + i] = model->renVrt[sources[i]];
+    for (int i = 0; i < model->nbRenTri; ++i)
+        for (VN_RVertex *&vertex : model->renTri[i].vertex)
+            vertex = grown + (vertex - model->renVrt);
+
+    free(model->renVrt);
+    model->renVrt = grown;
+    model->nbRenVrt = int32_t(count);
+    return true;
+}
+
+void takeRun(PairMaker *maker, Run *run, int look)
+{
+    *run = {maker->used, look};
+    maker->used += int64_t(maker->looks[look].size());
+}
+
+// A vertex keeps the run of the first material that it serves. For another one it gets a copy, or the second
+// material would show the first one's coordinates.
+bool assignRuns(PairMaker *maker)
+{
+    __VN_Model *model = maker->model;
+    maker->runs.resize(size_t(model->nbRenVrt));
+    if (maker->lookOfTriangle.empty()) {
+        if (!maker->looks[0].empty())
+            for (Run &run : maker->runs)
+                takeRun(maker, &run, 0);
+        return true;
+    }
+
+    std::unordered_map<int64_t, int> copies; // by vertex and look
+    std::vector<int> sources;
+    std::vector<std::pair<int64_t, int>> moved; // corner, vertex
+
+    for (int64_t corner = 0; corner < int64_t(model->nbRenTri) * 3; ++corner) {
+        const int look = maker->lookOfTriangle[corner / 3];
+        const int vertex = int(model->renTri[corner / 3].vertex[corner % 3] - model->renVrt);
+        if (maker->looks[look].empty() || maker->runs[vertex].look == look)
+            continue;
+        if (maker->runs[vertex].look < 0) {
+            takeRun(maker, &maker->runs[vertex], look);
+            continue;
+        }
+
+        const int64_t key = int64_t(vertex) * int64_t(maker->looks.size()) + look;
+        const auto [copy, isNew] = copies.try_emplace(key, int(maker->runs.size()));
+        if (isNew) {
+            sources.push_back(vertex);
+            takeRun(maker, &maker->runs.emplace_back(), look);
+        }
+        moved.push_back({corner, copy->second});
+    }
+
+    if (!sources.empty() && !appendCopies(model, sources))
+        return false;
+    for (const auto &[corner, vertex] : moved)
+        model->renTri[corner / 3].vertex[corner % 3] = model->renVrt + vertex;
+    return true;
+}
+
+void takePairsAway(__VN_Model *model)
+{
+    VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+        for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex)
+            if (vertex->tcoords) // most have none, and stay as they lie in memory
+                vertex->tcoords = nullptr;
+    });
+}
+
+void computePairs(PairMaker *maker)
+{
+    VN_parallelFor(maker->model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            VN_RVertex &vertex = maker->model->renVrt[i];
+            const Run &run = maker->runs[i];
+            if (run.look < 0) {
+                vertex.tcoords = nullptr;
+                continue;
+            }
+            vertex.tcoords = maker->pairs + run.first;
+
+            __VN_Tcoord *pair = vertex.tcoords;
+            for (const Projection &projection : maker->looks[run.look]) {
+                if (projection.texture && projection.texture->method == VN_T2D_UV)
+                    *pair = {1 - vertex.u, 1 - vertex.v};
+                else if (projection.texture)
+                    VN_mapTcoordCompute(projection.texture, vertex.refPosition, pair, &projection.bound,
+                                        &projection.size, &projection.centre);
+                ++pair;
+            }
+        }
+    });
+}
+
+// One corner in the first quarter of the picture, another in the last.
+bool isTorn(const tn &triangle, size_t pair)
+{
+    int bits = 0;
+    for (const VN_RVertex *vertex : triangle.vertex)
+        bits |= vn_txtSeamBits(vertex->tcoords[pair].u);
+    return bits == 3;
+}
+
+std::vector<int> findTornTriangles(const PairMaker &maker)
+{
+    const __VN_Model *model = maker.model;
+    std::vector<std::vector<int>> found(size_t(model->nbRenTri / piece + 1));
+    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const Look &look = maker.looks[maker.lookOf(i)];
+            for (size_t pair = 0; pair < look.size(); ++pair)
+                if (look[pair].isRound && isTorn(model->renTri[i], pair)) {
+                    found[size_t(first / piece)].push_back(int(i));
+                    break;
+                }
+        }
+    });
+
+    std::vector<int> triangles;
+    for (const std::vector<int> &part : found)
+        triangles.insert(triangles.end(), part.begin(), part.end());
+    return triangles;
+}
+
+// The triangle's corners, which are new vertices, take over the coordinates and run on past 1.
+void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
+{
+    std::vector<bool> torn(look.size());
+    for (size_t pair = 0; pair < look.size(); ++pair)
+        torn[pair] = look[pair].isRound && isTorn(triangle, pair);
+
+    for (VN_RVertex *vertex : triangle.vertex) {
+        std::copy_n(vertex->tcoords, look.size(), pairs);
+        vertex->tcoords = pairs;
+        for (size_t pair = 0; pair < look.size(); ++pair)
+            if (torn[pair] && pairs[pair].u <= 0.5f)
+                pairs[pair].u += 1;
+        pairs += look.size();
+    }
+}
+
+bool mendSeams(PairMaker *maker)
+{
+    const std::vector<int> triangles = findTornTriangles(*maker);
+    if (triangles.empty())
+        return true;
+
+    __VN_Model *model = maker->model;
+    std::vector<int> sources;
+    int64_t total = maker->used;
+    for (const int i : triangles) {
+        for (const VN_RVertex *vertex : model->renTri[i].vertex)
+            sources.push_back(int(vertex - model->renVrt));
+        total += 3 * int64_t(maker->looks[maker->lookOf(i)].size());
+    }
+
+    auto *grown = static_cast<__VN_Tcoord *>(VN_calloc(size_t(total), sizeof(__VN_Tcoord)));
+    int next = model->nbRenVrt;
+    if (!grown || !appendCopies(model, sources)) {
+        free(grown);
+        return false;
+    }
+    std::copy_n(maker->pairs, maker->used, grown);
+    for (int i = 0; i < model->nbRenVrt; ++i)
+        if (__VN_Tcoord *&pair = model->renVrt[i].tcoords)
+            pair = grown + (pair - maker->pairs);
+    free(maker->pairs);
+    maker->pairs = grown;
+
+    for (const int i : triangles) {
+        tn &triangle = model->renTri[i];
+        const Look &look = maker->looks[maker->lookOf(i)];
+        for (VN_RVertex *&vertex : triangle.vertex)
+            vertex = model->renVrt + next++;
+        mendTriangle(triangle, look, maker->pairs + maker->used);
+        maker->used += 3 * int64_t(look.size());
+    }
+    return true;
+}
+
+bool makePairs(PairMaker *maker)
+{
+    if (std::all_of(maker->looks.begin(), maker->looks.end(),
+                    [](const Look &look) { return look.empty(); })) {
+        takePairsAway(maker->model);
+        return true;
+    }
+    if (!assignRuns(maker))
+        return false;
+
+    maker->pairs = static_cast<__VN_Tcoord *>(VN_calloc(size_t(maker->used), sizeof(__VN_Tcoord)));
+    if (!maker->pairs)
+        return false;
+    computePairs(maker);
+    return mendSeams(maker);
+}
+
+} // namespace
+
+void VN_textureVerts(__VN_Model *model)
+{
+    if (!model)
+        return;
+    free(model->tcoord);
+    model->tcoord = nullptr;
+    model->nbTcoord = 0;
+    if (!model->renVrt || !model->renTri || model->nbRenTri <= 0)
+        return;
+
+    PairMaker maker{model, {}, {}, {}, 0, nullptr};
+    findLooks(&maker);
+    if (!makePairs(&maker)) {
+        // Triangles without their coordinates must not reach the renderer.
+        free(maker.pairs);
+        free(model->renVrt);
+        free(model->renTri);
+        vn_RenderArrays{&model->nbRenVrt, &model->renVrt, &model->nbRenTri, &model->renTri}.clear();
+        vn_fatal("Not enough memory for texture coordinates of ", model->name ? model->name : "", 0);
+        return;
+    }
+    model->tcoord = maker.pairs;
+    model->nbTcoord = int32_t(maker.used);
+    VN_stats.tcoords += maker.used;
+}

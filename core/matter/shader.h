@@ -1,0 +1,144 @@
+#pragma once
+
+#include <stdint.h>
+#include <stdio.h>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/opensyst/custom_dialog.h"
+
+struct custom_value_struct;
+struct VN_CustomDialog;
+struct vn_ShaderBuild;
+struct VN_ShaderChapInfo;
+struct vn_ShaderDecl;
+
+// Shader descriptions of the external ray tracer: a text file for each shader with its parameters, its dialog, and how
+// it is compiled and linked. Instances in the scene (matter/udf.h) share them.
+
+struct VN_CustomShader {
+    VN_ShaderChapInfo *chapterInfo; // link: its kind
+    int32_t loaded;                 // the file was read (lazily, by VN_shaderGetDialog)
+    int32_t refCount;               // = 1
+    int32_t outputFlags;            // VN_ShaderOutput marks
+    int32_t activeCount;            // above 0: written into the scene text
+    int32_t useDefault;             // the tracer's own parameters for its kind come first
+    char *name;                     // path of its file within the library, suffix included
+    char *library;                  // database name, may be null
+    char *description;
+    std::vector<vn_ShaderDecl> declarations; // in file order
+    std::vector<vn_ShaderBuild> builds;      // likewise
+    VN_CustomDialog dialog;                  // its value list is lent to one instance at a time
+    custom_value_struct *defaultValues;      // constants of the data block
+    char *previewer;                         // raw text
+};
+
+// What an output shader wants beside the colours
+enum VN_ShaderOutput : int32_t {
+    VN_SHADEROUT_DEPTH = 1,
+    VN_SHADEROUT_TAGS = 2,
+    VN_SHADEROUT_NORMALS = 4,
+    VN_SHADEROUT_RGBA16 = 8,
+    VN_SHADEROUT_RGBA_FLOAT = 16
+};
+
+// A line of the declaration section: a parameter, or where a block of them begins or ends
+struct vn_ShaderDecl {
+    int32_t kind;             // VN_ShaderTokenKind
+    std::string name, second; // "" none
+    int32_t level;            // block depth
+};
+
+// What it is built from: a source, object or library file, or a word for the compiler or linker
+struct vn_ShaderBuild {
+    int32_t kind; // VN_SHTOKEN_LINK to VN_SHTOKEN_CCOMP
+    std::string parameter;
+};
+
+// token kinds; the words of the file in capitals
+enum VN_ShaderTokenKind : int32_t {
+    VN_SHTOKEN_DECLARE = 1,
+    VN_SHTOKEN_BOOLEAN,
+    VN_SHTOKEN_INTEGER,
+    VN_SHTOKEN_SCALAR,
+    VN_SHTOKEN_STRING,
+    VN_SHTOKEN_VECTOR,
+    VN_SHTOKEN_COLOR,
+    VN_SHTOKEN_TRANSFORM,
+    VN_SHTOKEN_SCALAR_TEXTURE,
+    VN_SHTOKEN_VECTOR_TEXTURE,
+    VN_SHTOKEN_COLOR_TEXTURE,
+    VN_SHTOKEN_LIGHT,
+    VN_SHTOKEN_ARRAY,
+    VN_SHTOKEN_STRUCT_BEGIN,
+    VN_SHTOKEN_STRUCT_END,
+    VN_SHTOKEN_ABSSTR_BEGIN,
+    VN_SHTOKEN_ABSSTR_END,
+    VN_SHTOKEN_DEFAULT_BEGIN,
+    VN_SHTOKEN_DEFAULT_END,
+    VN_SHTOKEN_IMAGE_MAP,
+    VN_SHTOKEN_IMAGE_SEQ,
+    VN_SHTOKEN_LINK,
+    VN_SHTOKEN_CODE,
+    VN_SHTOKEN_INCLUDE,
+    VN_SHTOKEN_CFLAGS,
+    VN_SHTOKEN_LDFLAGS,
+    VN_SHTOKEN_CCOMP,
+    VN_SHTOKEN_MODEL,
+    VN_SHTOKEN_RGBA
+};
+
+// ---- Descriptions. Instances that name the same file share one
+
+VN_CustomShader *VN_shaderAllocate(); // new, with one holder
+
+// 0 without name or info; the file is read later; library may be null
+int VN_shaderInitialize(VN_CustomShader *shader, const char *name, const char *library,
+                        VN_ShaderChapInfo *info);
+
+// one holder more; null unknown; the type is not compared
+VN_CustomShader *VN_shaderFind(const char *name, const char *library, int type);
+VN_CustomShader *VN_shaderCopy(VN_CustomShader *shader); // the same record, one holder more
+int VN_shaderDispose(VN_CustomShader *shader);           // one holder less, freed at 0. 0: it is none
+
+// A description names code that is compiled, linked and run: scenes and descriptions may only name files inside their
+// library
+bool vn_isInsideLibrary(std::string_view name);
+
+// ---- What a description says. The file is read at the first question
+
+VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader); // null unreadable; the shader's
+
+// Characters copied, 0 none
+int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size);
+int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size); // its name in the scene text
+
+int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 unknown
+int VN_shaderUseDefault(VN_CustomShader *shader);
+
+// The token kind of the parameter that a symbol sets, 0 not declared. component: 1 to 4 for symbols that end in .R or .X
+// to .A, 0 for the whole. value may be null, else a new text or null
+int VN_shaderGetSymbolType(VN_CustomShader *shader, const char *symbol, int *component, char **value);
+
+// ---- Users. A shader that is active goes into the scene text
+
+int VN_shaderIsActive(VN_CustomShader *shader);
+
+// counts up or down; 0 for a shader without build lines: it never gets active
+int VN_shaderSetActive(VN_CustomShader *shader, int active);
+void VN_shaderResetActive(); // all counts to 0
+
+// ---- Statements of the scene text
+
+// "code" and "link" lines, null = all active; 0 no library folder
+int VN_shaderGenerateCodes(VN_CustomShader *shader);
+int VN_shaderGenerateLinks(VN_CustomShader *shader);
+int VN_shaderGenerateDeclares(); // "declare" statements of all active
+void vn_shaderGenerateDeclare(VN_CustomShader *shader);
+int VN_shaderGenerateIncludes(FILE *stream); // a comment line only
+
+// They append words for the compiler and linker to the caller's list (VN_strListMerge); 0 out of memory
+int VN_shaderGenerateCcomp(char ***words, int *count);
+int VN_shaderGenerateCflags(char ***words, int *count);
+int VN_shaderGenerateLDflags(char ***words, int *count);

@@ -1,0 +1,665 @@
+#include "core/model/graflist.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <unordered_set>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/edited_curves.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/geometry/curve_users.h"
+#include "core/geometry/patch.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/model/schematic.h"
+#include "core/system/alloc.h"
+#include "core/system/check.h"
+
+std::deque<VN_GrafList> VN_grafLists;
+int32_t VN_nbGrafLists = 0;
+VN_GrafList *VN_scngl;
+int32_t VN_uniqueNameFlag = 1;
+int32_t vn_schematicNoRefreshFlag = 0;
+int32_t VN_schemSlideItem = 1;
+
+static std::vector<bool> liveLists; // parallel to VN_grafLists
+
+// The table of lists
+
+int VN_grafListAdd()
+{
+    try {
+        VN_grafLists.emplace_back();
+        liveLists.resize(VN_grafLists.size());
+    } catch (const std::bad_alloc &) {
+        if (VN_grafLists.size() > size_t(VN_nbGrafLists))
+            VN_grafLists.pop_back();
+        return -1;
+    }
+
+    liveLists.back() = true;
+    return VN_nbGrafLists++;
+}
+
+void VN_grafListCreate()
+{
+    if (VN_nbGrafLists > 0 || VN_grafListAdd() < 0)
+        return;
+
+    VN_procData->grafIndex = 0;
+}
+
+VN_GrafList *VN_grafListAllocate()
+{
+    return new (std::nothrow) VN_GrafList;
+}
+
+int VN_grafListExists(int index)
+{
+    return index >= 0 && index < VN_nbGrafLists && liveLists[index];
+}
+
+int VN_grafListRemove(int index)
+{
+    if (index < 0 || index >= VN_nbGrafLists || index == VN_procData->grafIndex)
+        return 0;
+
+    if (liveLists[index]) {
+        VN_graflistClear(&VN_grafLists[index]);
+        VN_grafLists[index] = VN_GrafList(); // the memory of its tables too
+        liveLists[index] = false;
+    }
+    return 1;
+}
+
+// Elements keep the address of their node and would draw it again.
+static void forgetNodes(const std::unordered_set<__VN_GrafNode *> &nodes)
+{
+    for (int i = 0; VN_elemDicts && i < VN_nbElemDicts; ++i) {
+        VN_ElemDict *dict = VN_elemDicts[i];
+        for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
+            const VN_ElemList &list = dict->chapters[chapter];
+            for (int elem = 0; elem < list.nbElems; ++elem)
+                if (list.elems[elem] && nodes.count(list.elems[elem]->grafNode))
+                    list.elems[elem]->grafNode = nullptr;
+        }
+    }
+}
+
+void vn_graflistFreeLeft(VN_GrafList *list)
+{
+    if (list->left.empty())
+        return;
+
+    forgetNodes(list->left);
+    for (__VN_GrafNode *node : list->left)
+        free(node);
+    list->left.clear();
+}
+
+void VN_graflistClear(VN_GrafList *list)
+{
+    if (!list)
+        return;
+
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        list->left.insert(node);
+    vn_graflistFreeLeft(list);
+    list->first = nullptr;
+    list->lastSelected = nullptr;
+    list->byData.clear();
+}
+
+// Nodes in a list
+
+static void addToIndex(VN_GrafList *list, __VN_GrafNode *node)
+{
+    list->byData.emplace(node->data, node);
+    if (__VN_Model *model = vn_grafnodeModel(node))
+        vn_curveNoteShown(model);
+}
+
+// Behind `after`, or in front of all when that is null.
+static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
+                                 int colour)
+{
+    auto *node = static_cast<__VN_GrafNode *>(VN_calloc(1, sizeof(__VN_GrafNode)));
+    if (!node)
+        return nullptr;
+
+    node->type = type;
+    node->data = data;
+    node->display = VN_SHOW_VISIBLE;
+    node->colour = colour;
+
+    node->prev = after;
+    node->next = after ? after->next : list->first;
+    (after ? after->next : list->first) = node;
+    if (node->next)
+        node->next->prev = node;
+
+    addToIndex(list, node);
+    return node;
+}
+
+static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
+{
+    const auto [first, last] = list->byData.equal_range(node->data);
+    for (auto entry = first; entry != last; ++entry)
+        if (entry->second == node) {
+            list->byData.erase(entry);
+            return;
+        }
+}
+
+static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    VN_CHECK((node->prev ? node->prev->next : list->first) == node);
+    dropFromIndex(list, node);
+    if (list->lastSelected == node)
+        list->lastSelected = nullptr;
+
+    (node->prev ? node->prev->next : list->first) = node->next;
+    if (node->next)
+        node->next->prev = node->prev;
+    node->prev = nullptr; // next stays readable: walks delete the node that they stand on
+}
+
+static bool isLinked(const VN_GrafList *list, const __VN_GrafNode *node)
+{
+    return node->prev || list->first == node;
+}
+
+void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node || !isLinked(list, node))
+        return;
+
+    unlinkNode(list, node);
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+}
+
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node)
+        return;
+
+    VN_graflistRemoveGrafnode(list, node);
+    list->left.insert(node);
+}
+
+void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
+{
+    if (!list || !node)
+        return;
+
+    const bool linked = isLinked(list, node);
+    if (linked)
+        dropFromIndex(list, node);
+    node->data = data;
+    if (linked)
+        addToIndex(list, node);
+}
+
+int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node)
+{
+    if (!list || !node)
+        return 0;
+
+    *node = *node ? (*node)->next : list->first;
+    return *node != nullptr;
+}
+
+// The one that comes first in its list. Both are searched for from the other, step by step: an interest and
+// its camera are neighbours.
+static __VN_GrafNode *earlier(__VN_GrafNode *a, __VN_GrafNode *b)
+{
+    __VN_GrafNode *behindA = a, *behindB = b;
+    while (behindA && behindB) {
+        if (behindA == b)
+            return a;
+        if (behindB == a)
+            return b;
+        behindA = behindA->next;
+        behindB = behindB->next;
+    }
+    while (behindA && behindA != b)
+        behindA = behindA->next;
+
+    return behindA ? a : b;
+}
+
+__VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type)
+{
+    if (!list)
+        return nullptr;
+
+    __VN_GrafNode *found = nullptr;
+    const auto [first, last] = list->byData.equal_range(data);
+    for (auto entry = first; entry != last; ++entry) {
+        __VN_GrafNode *node = entry->second;
+        if (type == VN_GRAF_ANY || node->type == type ||
+            (vn_graftypeIsModel(node->type) && vn_graftypeIsModel(type)))
+            found = found ? earlier(found, node) : node;
+    }
+    return found;
+}
+
+int VN_stateGlData(VN_GrafList *list, void *data)
+{
+    const __VN_GrafNode *node = VN_findGlData(list, data, VN_GRAF_ANY);
+    return node ? node->selected : VN_SELECTED_NOT;
+}
+
+int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode)
+{
+    __VN_GrafNode *node = VN_findGlData(list, data, VN_GRAF_ANY);
+    if (node)
+        VN_selectGrafnode(list, node, mode);
+
+    return node != nullptr;
+}
+
+__VN_GrafNode *vn_graflistFindParent(__VN_GrafNode *node)
+{
+    if (!node)
+        return nullptr;
+
+    __VN_GrafNode *candidate = node->prev;
+    for (int distance = 1; candidate && candidate->nbSub < distance; ++distance)
+        candidate = candidate->prev;
+
+    return candidate;
+}
+
+__VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node)
+{
+    if (!node || node->type != VN_GRAF_SUBMODEL)
+        return node;
+
+    while (node && node->type != VN_GRAF_MODEL)
+        node = node->prev;
+
+    return node;
+}
+
+// Each branch lies behind its top, whatever the order of brothers.
+static const char *hierarchyFault(const __VN_GrafNode *root)
+{
+    struct Open {
+        const __VN_GrafNode *node;
+        int end;
+    };
+    std::vector<Open> open{{root, root->nbSub}};
+    const __VN_GrafNode *node = root->next;
+    for (int place = 0; place < root->nbSub; ++place, node = node->next) {
+        while (place >= open.back().end)
+            open.pop_back();
+        if (!node || node->type != VN_GRAF_SUBMODEL ||
+            static_cast<__VN_Model *>(node->data)->father != open.back().node->data)
+            return "the nodes of a hierarchy don't follow its models";
+        if (place + 1 + node->nbSub > open.back().end)
+            return "a node counts more sub-models than its father";
+        open.push_back({node, place + 1 + node->nbSub});
+    }
+
+    int below = 0;
+    auto *model = static_cast<__VN_Model *>(root->data);
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        ++below;
+    return below == root->nbSub ? nullptr : "a root counts another number of sub-models than it has";
+}
+
+const char *VN_graflistFault(const VN_GrafList *list)
+{
+    if (!list)
+        return nullptr;
+
+    size_t count = 0;
+    const __VN_GrafNode *previous = nullptr;
+    for (const __VN_GrafNode *node = list->first; node; previous = node, node = node->next) {
+        if (node->prev != previous)
+            return "a node names another predecessor";
+        if (++count > list->byData.size())
+            return "more nodes than were added, or a circle";
+    }
+    if (count != list->byData.size())
+        return "fewer nodes than were added";
+    for (const auto &[data, node] : list->byData)
+        if (node->data != data)
+            return "a node's data was changed behind the list's back";
+
+    const __VN_GrafNode *node = list->first;
+    while (node) {
+        if (node->type == VN_GRAF_SUBMODEL)
+            return "a sub-model without its root";
+        if (node->type != VN_GRAF_MODEL) {
+            node = node->next;
+            continue;
+        }
+        if (const char *fault = hierarchyFault(node))
+            return fault;
+        for (int left = node->nbSub; left >= 0; --left)
+            node = node->next;
+    }
+    return nullptr;
+}
+
+// Adding an object
+
+int VN_grafnodeDefColor()
+{
+    return VN_color1 + VN_select7WM;
+}
+
+void VN_schematicNoRefresh(int on)
+{
+    vn_schematicNoRefreshFlag = on;
+}
+
+static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last)
+{
+    while (last) {
+        __VN_GrafNode *previous = last == first ? nullptr : last->prev;
+        VN_graflistRemoveGrafnode(list, last);
+        free(last);
+        last = previous;
+    }
+}
+
+// A node for each model below the root, in the order of the hierarchy. The count of a model's descendants
+// is known when the walk leaves its branch, so one pass serves them all.
+static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
+{
+    struct Open {
+        __VN_GrafNode *node;
+        int place;
+    };
+    std::vector<Open> open{{root, 0}};
+    auto *rootModel = static_cast<__VN_Model *>(root->data);
+    __VN_GrafNode *last = root;
+    int place = 0;
+
+    auto close = [&open, &place] {
+        open.back().node->nbSub = place - open.back().place;
+        open.pop_back();
+    };
+
+    for (__VN_Model *model = VN_modelNextSon(rootModel, nullptr); model;
+         model = VN_modelNextSon(rootModel, model)) {
+        __VN_GrafNode *node = insertNode(list, last, model, VN_GRAF_SUBMODEL, root->colour);
+        if (!node) {
+            takeBack(list, root, last);
+            return false;
+        }
+        last = node;
+        if (select)
+            node->selected = VN_SELECTED_MEMBER;
+
+        while (open.size() > 1 && open.back().node->data != model->father)
+            close();
+        open.push_back({node, ++place});
+        VN_edAddModel(model, node, VN_uniqueNameFlag);
+    }
+
+    while (!open.empty())
+        close();
+    return true;
+}
+
+static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    VN_edAddModel(model, node, VN_uniqueNameFlag);
+    if (!addSubModels(list, node, select))
+        return false;
+
+    if (select && node->nbSub > 0)
+        node->selected = VN_SELECTED_HEAD;
+    // A new element is its own root, until the hierarchy tells otherwise. A load counts its chapter as a whole.
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *root =
+        dict && node->nbSub > 0 && VN_addInDictionary ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (root)
+        vn_elemdictNewRoots(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
+    return true;
+}
+
+// The node becomes the interest, a second one behind it the camera or light itself.
+static __VN_GrafNode *splitInterest(VN_GrafList *list, __VN_GrafNode *node, VN_GrafType interest)
+{
+    __VN_GrafNode *object = insertNode(list, node, node->data, node->type, node->colour);
+    if (!object) {
+        takeBack(list, node, node);
+        return nullptr;
+    }
+
+    node->type = interest;
+    node->nbSub = 1;
+    return object;
+}
+
+static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (list->multiSelect)
+        return;
+
+    if (list->lastSelected && list->lastSelected != node)
+        VN_unselectGrafnode(list, list->lastSelected);
+    list->lastSelected = node;
+}
+
+// Registers the new node's object with the scene; false when it was refused and the node is gone.
+static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
+{
+    bool accepted = true;
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+        return addModel(list, node, select);
+
+    case VN_GRAF_CAMERA: {
+        __VN_GrafNode *camera = splitInterest(list, node, VN_GRAF_CAMERA_INTEREST);
+        if (camera)
+            VN_edAddCamera(camera, node, VN_uniqueNameFlag);
+        return camera != nullptr;
+    }
+    case VN_GRAF_SPOT: {
+        __VN_GrafNode *spot = splitInterest(list, node, VN_GRAF_SPOT_INTEREST);
+        if (!spot)
+            return false;
+        VN_edAddLight(spot, node, VN_uniqueNameFlag);
+        if (select) {
+            node->selected = list->multiSelect ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            spot->selected = VN_SELECTED_NODE;
+            selectOnly(list, spot);
+        }
+        return true;
+    }
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        VN_edAddLight(node, nullptr, VN_uniqueNameFlag);
+        return true;
+
+    case VN_GRAF_MATERIAL:
+        accepted = VN_edAddMaterial(node, VN_uniqueNameFlag, static_cast<__VN_Material *>(node->data));
+        break;
+    case VN_GRAF_TEXTURE2D:
+        accepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, static_cast<__VN_LclMap *>(node->data));
+        break;
+    case VN_GRAF_TEXTURE3D:
+        accepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
+        break;
+    case VN_GRAF_WAVE:
+        VN_edAddWave(node, nullptr);
+        break;
+    default:
+        break;
+    }
+
+    if (!accepted) {
+        // The object has its element already, and that one knows another node: nothing to flag there.
+        unlinkNode(list, node);
+        free(node);
+    }
+    return accepted;
+}
+
+__VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select)
+{
+    if (!list || (!data && vn_graftypeIsModel(type)))
+        return nullptr;
+
+    __VN_GrafNode *node = insertNode(list, nullptr, data, type, VN_grafnodeDefColor());
+    if (!node)
+        return nullptr;
+
+    VN_fastSetDirty(nullptr, -1, 1);
+    if (VN_glbSchem.useDefColours && !VN_glbSchem.loading && !vn_schematicNoRefreshFlag)
+        VN_schemSetDefaultColor(node);
+    if (select)
+        node->selected = VN_SELECTED_NODE;
+    if (!addObject(list, node, select))
+        return nullptr;
+
+    if (!vn_schematicNoRefreshFlag && node->type != VN_GRAF_CAMERA_INTEREST)
+        VN_schematicAdjustNewNode(list, node);
+    if (select && node->type != VN_GRAF_SPOT_INTEREST)
+        selectOnly(list, node);
+
+    VN_adjustGnFunc(node);
+    VN_dopeFlagsSet(1, 1, 0, 0);
+    VN_sprdUpdateSelect();
+    if (list == vn_currentGrafList())
+        vn_historyNoteMade(node);
+    return node;
+}
+
+// A spot light has two: its own is still there when its interest's is gone.
+static void freeLightElements(void *light)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
+    int index;
+    while (dict && VN_addInDictionary && (index = VN_elemdictFindElemByDelData(dict, lights, light)) >= 0)
+        vn_elemdictFreeElement(dict, lights, index);
+}
+
+void VN_grafnodeDispose(__VN_GrafNode **node)
+{
+    if (!node || !*node)
+        return;
+
+    __VN_GrafNode *gone = *node;
+    for (VN_GrafList &list : VN_grafLists)
+        list.left.erase(gone);
+    VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
+
+    void *data = gone->data;
+    if (vn_graftypeIsModel(gone->type)) {
+        auto *model = static_cast<__VN_Model *>(data);
+        VN_modelDispose(&model, 0);
+    } else if (gone->type == VN_GRAF_FCURVE) {
+        auto *curve = static_cast<fcurve *>(data);
+        VN_fcurveRemove(&curve);
+    } else if (gone->type == VN_GRAF_WAVE) {
+        auto *wave = static_cast<wave_list_struct *>(data);
+        VN_waveDispose(&wave);
+    } else if ((vn_graftypeIsLight(gone->type) || gone->type == VN_GRAF_SPOT_INTEREST) && data) {
+        freeLightElements(data);
+        VN_lightDispose(static_cast<light *>(data));
+    }
+
+    free(gone);
+    *node = nullptr;
+}
+
+// Names
+
+const char *VN_grafnodeGetName(__VN_GrafNode *node)
+{
+    if (!node || !node->data)
+        return nullptr;
+    if (vn_graftypeIsModel(node->type))
+        return static_cast<__VN_Model *>(node->data)->name;
+    if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
+        return static_cast<light *>(node->data)->name;
+
+    switch (node->type) {
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return static_cast<VN_Camera *>(node->data)->name;
+    case VN_GRAF_WAVE:
+        return static_cast<wave_list_struct *>(node->data)->name;
+    case VN_GRAF_SELECTION:
+        return static_cast<VN_NamedSelection *>(node->data)->name;
+    case VN_GRAF_MATERIAL:
+        return static_cast<__VN_Material *>(node->data)->name;
+    case VN_GRAF_TEXTURE2D:
+        return static_cast<__VN_LclMap *>(node->data)->name;
+    case VN_GRAF_TEXTURE3D:
+        return static_cast<__VN_Texture3D *>(node->data)->name;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_grafnodeChangeName(__VN_GrafNode *node, char *name)
+{
+    char **owned = nullptr;
+    if (node && node->data && name) {
+        if (vn_graftypeIsModel(node->type))
+            VN_modelChangeName(static_cast<__VN_Model *>(node->data), name);
+        else if (node->type == VN_GRAF_CAMERA)
+            owned = &static_cast<VN_Camera *>(node->data)->name;
+        else if (node->type == VN_GRAF_WAVE)
+            owned = &static_cast<wave_list_struct *>(node->data)->name;
+        else if (node->type == VN_GRAF_SELECTION)
+            owned = &static_cast<VN_NamedSelection *>(node->data)->name;
+    }
+
+    if (owned) {
+        free(*owned);
+        *owned = strdup(name);
+    }
+    free(name);
+}
+
+static void updatePatches(__VN_Model *model)
+{
+    int iterator = 0;
+    while (void *patch = VN_modelNextDefGet(model, &iterator))
+        VN_patchUpdateSurface(static_cast<VN_Patch *>(patch));
+}
+
+void VN_updateGnFunc(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model && model->type == VN_MODELTYPE_PATCH)
+        updatePatches(model);
+}
+
+void VN_adjustGnFunc(__VN_GrafNode *node)
+{
+    const int last = node ? node->nbSub : -1;
+    for (int i = 0; node && i <= last; ++i, node = node->next)
+        VN_updateGnFunc(node);
+}

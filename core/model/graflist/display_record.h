@@ -1,0 +1,30 @@
+#pragma once
+
+#include <stdint.h>
+#include <vector>
+
+#include "platform/gl/gl.h"
+
+struct __VN_LclMap;
+struct __VN_Material;
+
+// What is shown of a model's surface, as vertex arrays in its own space. VN_modelGlist (draw_state.h) makes it from the
+// triangles that the renderer takes, and it stays for all pictures until shape, materials or textures are others.
+struct VN_Tmesh {
+    // Triangles that are drawn alike
+    struct Part {
+        const __VN_Material *material;
+        __VN_LclMap *texture; // the one that is seen, of material or model; null: none
+        std::shared_ptr<const gl::Arrays> arrays;
+    };
+
+    // In materials and textures of its own, or in those that an instance gives it
+    struct Look {
+        uint64_t madeFrom;
+        std::vector<Part> parts;
+    };
+
+    uint64_t shape = 0;      // vn_shapeState (core/matter/render/rendertri.h)
+    std::vector<Look> looks; // the present one first
+    int32_t glObject = -1;   // recorded drawing (gl_layer.h), -1 none
+};

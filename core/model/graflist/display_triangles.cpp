@@ -1,0 +1,49 @@
+#include "core/matter/render/rendertri.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+
+// Iterative along the brothers: a model may have thousands of sons.
+void VN_removeTriangle(__VN_Model *model, int recurse)
+{
+    if (!model)
+        return;
+
+    vn_freeRenderArrays(model);
+    if (model->tmesh)
+        VN_mdlRemoveTmesh(model);
+    for (__VN_Model *son = recurse ? model->son : nullptr; son; son = son->brother)
+        VN_removeTriangle(son, 1);
+}
+
+template <class Free>
+static void eachModel(bool onlySelected, const Free &free)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected || !onlySelected)
+            free(vn_grafnodeModel(node));
+}
+
+void VN_cleanUpTriangle(int onlySelected)
+{
+    eachModel(onlySelected, [](__VN_Model *model) { VN_removeTriangle(model, 0); });
+}
+
+void VN_cleanUpGlist(int onlySelected)
+{
+    eachModel(onlySelected, VN_mdlRemoveTmesh);
+}
+
+int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision)
+{
+    if (!model)
+        return 9;
+
+    VN_removeTriangle(model, 0);
+    void *shown = model->definition;
+    model->definition = VN_modelGetData(model, geom, shape);
+    VN_makeVertices(model, precision > 0 ? precision : -1);
+    model->definition = shown;
+    return 0;
+}

@@ -1,0 +1,222 @@
+#include "core/model/graflist/gprops.h"
+
+#include <cstdlib>
+
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_patience.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+// One table of defaults for the shared part and for those who keep one of their own.
+static constexpr VN_GpropsGbl globalDefaults = {
+    .blending = 0,
+    .tiling = 0,
+    .patch_lod = 0,
+    .curMatId = -1,
+    .curTxtId = -1,
+    .do_optimize = 0,
+    .glbTextures = 1,
+    .lclTextures = 1,
+    .lclOverGlobal = 1,
+    .lclCurrentOnly = 0,
+    .topTexture = nullptr,
+    .wireBgOn = 0,
+    .wireBg = {0.502f, 0.502f, 0.44f, 1.0f},
+    .palette = nullptr,
+    .optimizeEditing = 0,
+};
+
+VN_GpropsGbl VN_GPROPS = globalDefaults;
+const VN_GpropsGbl VN_gpropsGblDef = globalDefaults;
+int32_t VN_useHiddenForMatte = 0;
+
+void VN_GpropsInit(VN_GraphicProps *props)
+{
+    if (!props)
+        return;
+
+    props->icons = 0;
+    props->antialias = 0;
+    props->showGmatte = 0;
+    props->dispType = 4;
+    props->anti_lev = 1;
+    props->optimize = 0;
+    props->texture = {0, 1, 0};
+    props->material = {1, 0};
+    props->stereo = 0;
+    props->eyeSeparation = 0.5f;
+    props->camera = nullptr;
+    props->headLight = 0;
+    props->stopFct = VN_stopFunction;
+    props->glbVar = &VN_GPROPS;
+    props->inViewer = 0;
+    props->fog = 0;
+    props->fogStart = 20.0f;
+    props->fogEnd = 100.0f;
+    props->clearColor = {0.0f, 0.0f, 0.0f, 0.0f};
+    props->showGrid = 0;
+    props->gridStepU = 1.0f;
+    props->gridStepV = 1.0f;
+    props->paintMode = 0;
+
+    // Of two switches only the presence counts.
+    const char *width = getenv("VN_SHADE_HIGHLIGHT_WIDTH");
+    props->highlightWidth = width ? float(atof(width)) : 2.0f;
+    VN_useHiddenForMatte = getenv("VN_OVERLOAD_HIDDEN") != nullptr;
+    props->useHiddenForMatte = VN_useHiddenForMatte;
+    VN_GPROPS.optimizeEditing = getenv("VN_SHADE_OPTIMIZE_EDITING") != nullptr;
+}
+
+void VN_GpropsCopy(const VN_GraphicProps *from, VN_GraphicProps *to)
+{
+    if (from && to)
+        *to = *from;
+}
+
+void VN_gpropsDump(VN_GraphicProps *props)
+{
+    printf("VN_GraphicProps Dump:\n");
+    if (!props) {
+        printf("   NULL\n");
+        return;
+    }
+
+    printf("   icons:              %d \n", props->icons);
+    printf("   antialias:          %d \n", props->antialias);
+    printf("   dispType:           %d \n", props->dispType);
+    printf("   anti_lev:           %d \n", props->anti_lev);
+    printf("   optimize:           %d \n", props->optimize);
+    printf("   texture.active:     %d \n", props->texture.active);
+    printf("   texture.selected:   %d \n", props->texture.selected);
+    printf("   texture.video:      %d \n", props->texture.video);
+    printf("   material.shade:     %d \n", props->material.shade);
+    printf("   material.matte:     %d \n", props->material.matte);
+    printf("   stopFct:            %zx \n", reinterpret_cast<size_t>(props->stopFct));
+    printf("   useHiddenForMatte:  %x \n", unsigned(props->useHiddenForMatte));
+    printf("   inViewer:           %x \n", unsigned(props->inViewer));
+    printf("   glbVar:             %zx \n", reinterpret_cast<size_t>(props->glbVar));
+
+    const VN_GpropsGbl *shared = props->glbVar;
+    if (!shared)
+        return;
+    printf("   glbVar->blending    %d \n", shared->blending);
+    printf("   glbVar->tiling      %d \n", shared->tiling);
+    printf("   glbVar->patch_lod   %d \n", shared->patch_lod);
+    printf("   glbVar->curMatId    %d \n", shared->curMatId);
+    printf("   glbVar->curTxtId    %d \n", shared->curTxtId);
+    printf("   glbVar->do_optimize:           %d \n", shared->do_optimize);
+}
+
+int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
+{
+    static constexpr int KEEP = -1;
+    static const struct {
+        int mode, type, shade, textured, matte;
+    } modes[] = {
+        {0x4, 0x4, 0, 0, 0},   {0x8, 0x8, 1, 0, 0},         {0xc, 0xc, 1, 0, 0},
+        {0x10, 0x10, 1, 1, 0}, {0x88, KEEP, KEEP, KEEP, 1}, {0x1000, 0x1000, KEEP, KEEP, 0},
+    };
+
+    for (const auto &entry : modes) {
+        if (!props || entry.mode != mode)
+            continue;
+        if (entry.type != KEEP)
+            props->dispType = entry.type;
+        if (entry.shade != KEEP) {
+            props->material.shade = entry.shade;
+            props->texture.active = entry.textured;
+        }
+        props->material.matte = entry.matte;
+        return 0;
+    }
+    return 16;
+}
+
+void VN_gpropsSetWireBackground(int red, int green, int blue, int on)
+{
+    VN_GPROPS.wireBgOn = on;
+    VN_GPROPS.wireBg.red = float(red / 255.0);
+    VN_GPROPS.wireBg.green = float(green / 255.0);
+    VN_GPROPS.wireBg.blue = float(blue / 255.0);
+}
+
+void VN_gpropsSetPaletteEntries(const int16_t (*entries)[3], int on)
+{
+    if (!entries)
+        return;
+
+    VN_GPROPS.palette = entries;
+    const int16_t *background = entries[VN_windowViewport];
+    VN_gpropsSetWireBackground(background[0], background[1], background[2], on);
+}
+
+void VN_setPatchLod(int lod, VN_GpropsGbl *shared)
+{
+    if (shared)
+        shared->patch_lod = lod;
+}
+
+static double drawnSince = 0;
+
+void vn_drawBegins()
+{
+    drawnSince = irix::now();
+}
+
+int VN_stopFunction()
+{
+    constexpr double patience = 0.5;
+    return irix::now() - drawnSince > patience && vn_wantsToInterrupt();
+}
+
+// The colour of a point by its class
+
+static constexpr int NO_COLOUR = 8, FIRST_INDEX = 9;
+static int lastPointColour = NO_COLOUR;
+static const int16_t (*pointPalette)[3] = nullptr;
+
+void vn_pointColoursStart(const VN_GpropsGbl *shared)
+{
+    pointPalette = shared ? shared->palette : nullptr;
+    VN_changePointColor(NO_COLOUR, 1);
+}
+
+static void setPaletteColour(int index)
+{
+    static constexpr int SELECTED = 0x80, PALETTE_COLOURS = 497;
+    float colour[4] = {0.5f, 0.5f, 0.5f, 1.0f};
+
+    // Behind the last colour lie those of the pop-up planes, and behind these nothing.
+    const int16_t *entry = nullptr;
+    if (index == SELECTED)
+        entry = VN_selectCol[1];
+    else if (index >= 0 && index < PALETTE_COLOURS && pointPalette)
+        entry = pointPalette[index];
+    if (entry && pointPalette)
+        for (int i = 0; i < 3; ++i)
+            colour[i] = float(entry[i] / 255.0);
+
+    gl::c4f(colour);
+}
+
+int VN_changePointColor(int code, int force)
+{
+    if (code == lastPointColour && !force)
+        return 0;
+
+    static const int32_t *const classes[8] = {&VN_select1WM, &VN_select2WM, &VN_select3WM, nullptr,
+                                              &VN_select5WM, &VN_select6WM, &VN_select4WM, &VN_select6WM};
+    static constexpr int BLACK = 3;
+    static constexpr float black[4] = {0.0f, 0.0f, 0.0f, 1.0f};
+
+    if (code == BLACK)
+        gl::c4f(black);
+    else if (code >= FIRST_INDEX)
+        setPaletteColour(code - FIRST_INDEX);
+    else if (code >= 0 && code < NO_COLOUR)
+        setPaletteColour(*classes[code]);
+
+    lastPointColour = code;
+    return 1;
+}

@@ -1,0 +1,579 @@
+// Deleting objects through their nodes. Whatever else in the scene holds on to an object lets go of it first,
+// and the undo history keeps what it can bring back.
+
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/edited_curves.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/path.h"
+#include "core/channel/channel.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/hieranim.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/fitting.h"
+#include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/particle.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/model/scene_valid.h"
+#include "core/model/schematic.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
+#include "editor/model/freeze_selection.h"
+
+// Connections
+
+static void removeFromCurveEditor(__VN_GrafNode *node)
+{
+    if (__VN_Model *model = vn_grafnodeModel(node)) {
+        VN_modelAFunction(VN_fcvScnglBDelete, model, 0);
+        return;
+    }
+    if (!vn_graftypeIsLight(node->type) || !node->data)
+        return;
+
+    int index = -1;
+    if (__VN_Elem *elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &index))
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, VN_cid.id[VN_CHAP_LIGHTS], index, 24,
+                                 VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
+}
+
+void VN_grafnodeCutConnections(__VN_GrafNode *node)
+{
+    if (!node)
+        return;
+
+    int chapter = -1, index = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    if (elem && node->type != VN_GRAF_ANIMATION) {
+        vn_edRemoveSwitches(elem, chapter);
+        VN_edRemoveElemAnim(dict, chapter, elem, index, 1);
+        VN_edRemoveExpressionsFromArg(dict, elem);
+        VN_edRemoveElemExpressions(dict, elem, chapter, index);
+    }
+
+    if (VN_chnGetChannelSetup())
+        VN_chnGrafNodeDelete(node);
+    VN_constraintRelaxFromData(node->data, node->type);
+    __VN_Model *model = vn_grafnodeModel(node);
+    const bool isCurve =
+        model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
+    if (isCurve && elem && VN_elemdictIsElemUsed(elem, 1))
+        VN_pathDelete(model);
+    removeFromCurveEditor(node);
+    if (elem && vn_cusHasInstances())
+        VN_cusDeleteElement(elem, chapter, index);
+}
+
+static void leaveSelectiveLights(__VN_Model *model)
+{
+    int index = -1;
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
+                                             VN_REL_SELECTIVE_MODELS, VN_cid.id[VN_CHAP_LIGHTS])) {
+        auto *lig = static_cast<light *>(source->data);
+        if (lig && lig->selectiveList && index < lig->selectiveCount)
+            lig->selectiveList[index] = 0;
+    }
+}
+
+// A model that moves by its speed has controls, which are good for nothing else.
+static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (const __VN_Elem *elem :
+         vn_relatedElems(dict, VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_TRANSFO,
+                         VN_REL_VELOCITY_CONTROL, VN_cid.id[VN_CHAP_MODELS])) {
+        auto *control = static_cast<__VN_Model *>(elem->data);
+        __VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr;
+        if (!node)
+            continue;
+
+        if (__VN_Model *father = node->type == VN_GRAF_SUBMODEL ? control->father : nullptr) {
+            VN_modelCutFather(control);
+            VN_graflistCutModel(list, node, father);
+        }
+        VN_graflistDeleteGrafnode(list, node);
+    }
+}
+
+static void releaseModel(VN_GrafList *list, __VN_Model *model, bool withFittings)
+{
+    VN_modelUnlinkAllWaves(model);
+    leaveSelectiveLights(model);
+    for (const int relation : vn_madeFromOthers)
+        VN_edRelaxRelFromDelModel(model, relation);
+    if (withFittings)
+        VN_modelRemoveAllFittings(model);
+
+    deleteSpeedControls(list, model);
+    if (model->type == VN_MODELTYPE_PATCH)
+        VN_patchRemoveFitting(model);
+    if (model->nbCus > 0 || model->cusRefs > 0)
+        VN_cusDeleteModel(model);
+    if (model->role == VN_ALGO_CUS_ICON)
+        VN_cusDeleteIcon(model);
+}
+
+// Nobody turns or moves about an object that is gone.
+static void leaveManipulation(const __VN_GrafNode *node)
+{
+    if (VN_glbManip.refNode != node)
+        return;
+
+    VN_glbManip.refNode = nullptr;
+    if (VN_glbManip.rotateMode == VN_MANIP_REF)
+        VN_glbManip.rotateMode = VN_MANIP_ADD;
+    if (VN_glbManip.translateMode == VN_MANIP_REF) {
+        VN_glbManip.translateMode = VN_MANIP_DRG;
+        VN_glbManip.inputKind = 4;
+    }
+    VN_modeBoxRefresh();
+}
+
+static void releaseLight(light *lig)
+{
+    if (!lig)
+        return;
+
+    for (int i = 0; lig->selectiveList && i < lig->selectiveCount; ++i)
+        lig->selectiveList[i] = 0;
+    VN_edDisposeLight(lig);
+}
+
+// What a node stands for goes, or lets go of the scene. false: it is still needed and stays, with its node.
+static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
+{
+    void *data = node->data;
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        if (!vn_schematicNoRefreshFlag)
+            VN_fastSetDirty(nullptr, -1, 1);
+        releaseModel(list, static_cast<__VN_Model *>(data), true);
+        leaveManipulation(node);
+        return true;
+
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        releaseLight(static_cast<light *>(data));
+        return true;
+
+    case VN_GRAF_SELECTION:
+        if (data)
+            vn_nselectionDispose(static_cast<VN_NamedSelection *>(data));
+        break;
+    case VN_GRAF_WAVE: {
+        auto *wave = static_cast<wave_list_struct *>(data);
+        VN_waveDispose(&wave);
+        break;
+    }
+    case VN_GRAF_MATERIAL:
+        VN_edDisposeMaterial(static_cast<__VN_Material *>(data), 1);
+        break;
+    case VN_GRAF_TEXTURE2D:
+        VN_edDisposeTexture2D(static_cast<__VN_LclMap *>(data));
+        break;
+    case VN_GRAF_TEXTURE3D:
+        VN_edDisposeTexture3D(static_cast<__VN_Texture3D *>(data));
+        break;
+    case VN_GRAF_ANIMATION:
+        if (vn_schematicNoRefreshFlag)
+            return true;
+        if (!VN_edDisposeAnimFile(node) && VN_edGetElemFromAnimFile(data, nullptr))
+            return false;
+        break;
+    default:
+        return true;
+    }
+
+    VN_grafnodeSetData(list, node, nullptr);
+    return true;
+}
+
+// Deleting a node
+
+// A sub-model that nobody cut first is still counted by the nodes above it.
+static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
+{
+    std::vector<__VN_GrafNode *> above;
+    while ((node = node->type == VN_GRAF_SUBMODEL ? vn_graflistFindParent(node) : nullptr))
+        above.push_back(node);
+
+    return above;
+}
+
+// All elements of a hierarchy leave their parents before the first one goes. One after the other, each would be
+// searched for among all its brothers, and become the head of what is still below it.
+static void cutElements(const __VN_GrafNode *node)
+{
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
+        int index = -1;
+        if (VN_edGetElemFromModel(vn_grafnodeModel(node), &index))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index,
+                                           VN_REL_PARENT_LINK, -1);
+    }
+}
+
+static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
+                            const std::vector<__VN_GrafNode *> &countedBy)
+{
+    while (node->nbSub > 0 && node->next) {
+        __VN_GrafNode *follower = node->next;
+        VN_grafnodeCutConnections(follower);
+        if (follower->type == VN_GRAF_SPOT)
+            VN_grafnodeSetData(list, follower, nullptr); // released with its interest
+        else if (__VN_Model *model = vn_grafnodeModel(follower))
+            releaseModel(list, model, false);
+        if (node->next != follower)
+            continue; // it went with something else
+
+        vn_graflistDropGrafnode(list, follower);
+        --node->nbSub;
+        for (__VN_GrafNode *above : countedBy)
+            --above->nbSub;
+    }
+}
+
+static bool canComeBack(const __VN_GrafNode *node, int32_t role)
+{
+    if (vn_graftypeIsModel(node->type))
+        return role != VN_ALGO_CUS_ICON;
+
+    return node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT ||
+           node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN;
+}
+
+// Its effect is gone, so it stands for nothing. The node stays, for walks that are under way.
+static void disposeIcon(__VN_GrafNode *node)
+{
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
+    auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
+    VN_modelDispose(&icon, 0);
+}
+
+void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node)
+        return;
+
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr);
+    const __VN_Model *model = vn_grafnodeModel(node);
+    const int32_t role = model ? model->role : 0;
+    if (canComeBack(node, role))
+        vn_grafnodeSaveHistoryTies(node);
+    vn_schematicLeave(elem, 1);
+
+    VN_grafnodeCutConnections(node);
+    if (!releaseObject(list, node))
+        return;
+
+    VN_modelCutFather(vn_grafnodeModel(node)); // while the history holds the model, too
+    cutElements(node);
+    const std::vector<__VN_GrafNode *> above = countedBy(node);
+    deleteFollowers(list, node, above);
+    for (__VN_GrafNode *each : above)
+        --each->nbSub;
+    VN_graflistRemoveGrafnode(list, node);
+    if (node->type == VN_GRAF_SELECTION)
+        VN_fcvScrollBuild();
+
+    if (!VN_historyActive && canComeBack(node, role))
+        VN_grafnodeSaveHistoryDelete(node);
+    else if (!VN_historyActive || !elem || elem->grafNode != node)
+        vn_graflistDropGrafnode(list, node);
+    if (role == VN_ALGO_CUS_ICON && !VN_historyActive)
+        disposeIcon(node);
+
+    VN_dopeFlagsSet(1, 1, 1, 1);
+    if (!vn_schematicNoRefreshFlag)
+        VN_schemComputeHierarchiesBBox(vn_currentDict());
+}
+
+// Deleting by the rules of hierarchies
+
+// Its children still need the model: only the geometry goes.
+static void makeNull(__VN_GrafNode *node, __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_META_SYSTEM)
+        return;
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    VN_modelResetGeomRelatedAnim(vn_currentDict(), model);
+    VN_modelTouchGeometry(model);
+    VN_modelDynaInfoDispose(model, 1);
+    VN_modelDeleteDefinition(model, 0);
+    node->selected = VN_SELECTED_NOT;
+    VN_updateGnFunc(node);
+}
+
+static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
+{
+    __VN_Model *father = model->father;
+    VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), 1);
+    vn_modelMarkHierarchyChanged(model);
+    if (VN_hrchCpst)
+        VN_modelCompensateCuttingMatrix(model, father);
+
+    int chapter = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    __VN_Elem *root = elem ? VN_elemdictGetElem(dict, chapter, elem->hierRoot) : nullptr;
+    VN_modelCutFather(model);
+    VN_graflistCutModel(list, node, father);
+    if (root && !vn_schematicNoRefreshFlag) {
+        VN_schematicHierOperation(nullptr, dict, root, chapter, 20);
+        VN_schematicNoRefresh(1);
+    }
+}
+
+static void deleteModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
+{
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
+    if (model->father)
+        cutFromHierarchy(list, node, model);
+
+    VN_graflistDeleteGrafnode(list, node);
+    VN_schematicNoRefresh(noRefresh);
+    if (!noRefresh)
+        VN_schemComputeHierarchiesBBox(vn_currentDict());
+}
+
+void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch)
+{
+    if (!list || !node)
+        return;
+    if (node->type == VN_GRAF_MATERIAL) {
+        if (!VN_materialDeleteCheck(node))
+            return;
+        vn_materialSaveHistoryDelete(static_cast<__VN_Material *>(node->data));
+    } else if (node->type == VN_GRAF_WAVE) {
+        vn_waveSaveHistoryDelete(node);
+    }
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model && model->son && !deleteBranch)
+        makeNull(node, model);
+    else if (model)
+        deleteModel(list, node, model);
+    else if (node->type == VN_GRAF_SPOT && node->prev && node->prev->type == VN_GRAF_SPOT_INTEREST)
+        VN_graflistDeleteGrafnode(list, node->prev); // takes the light along
+    else
+        VN_graflistDeleteGrafnode(list, node);
+}
+
+void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (node)
+        VN_graflistDeleteNode(list, node, node->selected == VN_SELECTED_HEAD);
+    vn_checkScene();
+}
+
+// Emptying a scene
+
+// Roots take their hierarchies along. They are looked up one by one: some go with others.
+static void deleteModels(VN_GrafList *list)
+{
+    std::vector<void *> models;
+    do {
+        models.clear();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(node->data);
+        for (void *model : models)
+            if (__VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL))
+                VN_graflistDeleteGrafnode(list, node);
+    } while (!models.empty());
+}
+
+static void restoreCamera(VN_GrafList *list, VN_Camera *camera)
+{
+    if (!camera)
+        return;
+
+    camera->positionPath = nullptr;
+    camera->interestPath = nullptr;
+    __VN_GrafNode *interest = VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    if (!interest)
+        return;
+    interest->display = VN_SHOW_HIDDEN;
+    interest->next->display = VN_SHOW_HIDDEN;
+}
+
+void vn_graflistDeleteAll(VN_GrafList *list)
+{
+    if (!list)
+        return;
+
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
+    VN_schematicNoRefresh(1);
+    const int opened = VN_historyOpenCluster();
+    deleteModels(list);
+    while (list->first)
+        VN_graflistDeleteGrafnode(list, list->first);
+    list->lastSelected = nullptr;
+    list->materials = nullptr;
+    vn_graflistFreeLeft(list);
+    if (opened)
+        VN_historyCloseCluster();
+    VN_schematicNoRefresh(noRefresh);
+
+    VN_fastPlayDeleteAll(nullptr);
+    VN_globalMapListDelete();
+    restoreCamera(list, VN_procData->camera);
+}
+
+template <class Visit>
+static void forEachLive(VN_ElemDict *dict, int chapter, Visit visit)
+{
+    const VN_ElemList &elems = dict->chapters[chapter];
+    for (int i = 0; i < elems.nbElems; ++i)
+        if (elems.elems[i]->deleteState == VN_ELEM_LIVE)
+            visit(elems.elems[i]);
+}
+
+// Materials, textures and lights outlive their shaders for a moment, and in the undo history for longer.
+static void removeShaders(VN_ElemDict *dict)
+{
+    forEachLive(dict, VN_cid.id[VN_CHAP_MATERIALS],
+                [](__VN_Elem *elem) { VN_edMaterialRemoveShader(static_cast<__VN_Material *>(elem->data)); });
+    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES2D],
+                [](__VN_Elem *elem) { VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(elem->data)); });
+    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES3D], [](__VN_Elem *elem) {
+        VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(elem->data));
+    });
+    forEachLive(dict, VN_cid.id[VN_CHAP_LIGHTS],
+                [](__VN_Elem *elem) { VN_edLightRemoveShader(static_cast<light *>(elem->data)); });
+    VN_edCameraRemoveShader(dict);
+    VN_edOutputRemoveShader(dict);
+    VN_edAtmosphereRemoveShader(dict);
+}
+
+static void disposeHierAnim(void *data)
+{
+    auto *anim = static_cast<VN_HierAnim *>(data);
+    VN_hieranimDispose(anim);
+    free(anim);
+}
+
+static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
+{
+    void *data = elem->data;
+    if (!data)
+        return;
+
+    switch (kind) {
+    case VN_CHAP_ANIMATION:
+        if (elem->hierLevel >= 1) {
+            auto *curve = static_cast<fcurve *>(data);
+            VN_fcurveRemove(&curve);
+            break;
+        }
+        VN_grafnodeSetData(vn_currentGrafList(), elem->grafNode, nullptr);
+        disposeHierAnim(data);
+        break;
+    case VN_CHAP_STRUCT_KEYS:
+        disposeHierAnim(data);
+        break;
+    case VN_CHAP_EXPRESSIONS:
+        VN_expressDataDispose(static_cast<VN_Expression *>(data));
+        free(data);
+        break;
+    case VN_CHAP_MATERIAL_SHADERS:
+    case VN_CHAP_TEXTURE2D_SHADERS:
+    case VN_CHAP_TEXTURE3D_SHADERS:
+    case VN_CHAP_VOLUME_SHADERS:
+    case VN_CHAP_LIGHT_SHADERS:
+    case VN_CHAP_CAMERA_SHADERS:
+    case VN_CHAP_OUTPUT_SHADERS:
+        VN_udfDispose(static_cast<__VN_UDF *>(data));
+        break;
+    default:
+        return; // owned by other objects
+    }
+    elem->data = nullptr;
+}
+
+// Their objects leave through the graph list.
+static bool leavesThroughList(VN_ChapKind kind)
+{
+    return kind == VN_CHAP_MODELS || kind == VN_CHAP_MATERIALS || kind == VN_CHAP_TEXTURES2D ||
+           kind == VN_CHAP_TEXTURES3D || kind == VN_CHAP_WAVES || kind == VN_CHAP_LIGHTS;
+}
+
+// Materials that others took the place of are deleted elements without a node: neither the list nor the undo history
+// has them.
+static void disposeMergedMaterials(const VN_ElemList &materials)
+{
+    for (int i = 0; i < materials.nbElems; ++i) {
+        __VN_Elem *elem = materials.elems[i];
+        auto *material = static_cast<__VN_Material *>(elem->data);
+        if (elem->deleteState != VN_ELEM_DELETED || elem->grafNode || !material || material->deletedUsers > 0)
+            continue;
+        elem->data = nullptr;
+        __VN_Material *record = material;
+        // Its textures and shaders have elements of their own, and go with these.
+        vn_materialCopyTextureLinks(nullptr, material);
+        material->materialShader = material->volumeShader = material->shadowShader = nullptr;
+        VN_materialDispose(nullptr, &material);
+        free(record);
+    }
+}
+
+void VN_sceneDeleteAllNotInHistory()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    removeShaders(dict);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ChapKind kind = vn_chapterKind(chapter);
+        if (leavesThroughList(kind))
+            continue;
+        forEachLive(dict, chapter, [=](__VN_Elem *elem) { disposeData(elem, kind); });
+        forEachLive(dict, chapter, [=](__VN_Elem *elem) {
+            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+        });
+    }
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (!leavesThroughList(vn_chapterKind(chapter)))
+            VN_elemlistDisposeElements(&dict->chapters[chapter], 0);
+
+    if (VN_chnGetChannelSetup())
+        VN_dialogChnReset(0);
+    VN_particleSetupReset();
+
+    disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
+    vn_graflistDeleteAll(vn_currentGrafList());
+    VN_elemdictCreateDefaultDsc(dict);
+    VN_sprdAllContentDispose(); // when nothing is left that they could list
+    vn_checkScene();
+}

@@ -1,0 +1,86 @@
+// The list follows the model hierarchy: a branch that gets a father moves behind it, one that is cut moves to
+// the head of the list, and all that count it among their sub-models count anew.
+
+#include "core/anim/dopesheet.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/schematic.h"
+#include "core/system/check.h"
+
+static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
+{
+    for (int left = node->nbSub; left > 0 && node->next; --left)
+        node = node->next;
+
+    return node;
+}
+
+// Takes the nodes from first to last to another place: behind `after`, or to the head of the list.
+static void moveBranch(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last, __VN_GrafNode *after)
+{
+    VN_CHECK(after != last && (first->prev ? first->prev->next : list->first) == first);
+    (first->prev ? first->prev->next : list->first) = last->next;
+    if (last->next)
+        last->next->prev = first->prev;
+
+    __VN_GrafNode *&place = after ? after->next : list->first;
+    last->next = place;
+    if (place)
+        place->prev = last;
+    place = first;
+    first->prev = after;
+}
+
+static void addToCounts(VN_GrafList *list, const __VN_Model *model, int difference)
+{
+    for (; model; model = model->father)
+        if (__VN_GrafNode *node = VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_ANY))
+            node->nbSub += difference;
+}
+
+static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
+{
+    int chapter = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    if (elem && !vn_schematicNoRefreshFlag)
+        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, operation);
+}
+
+void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select)
+{
+    if (!list || !parent || !child)
+        return;
+
+    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models come first
+
+    vn_schematicLeave(VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr), 0); // while it stands alone
+    moveBranch(list, child, lastOfBranch(child), parent);
+    child->type = VN_GRAF_SUBMODEL;
+    VN_edLinkModel(parent, child);
+    addToCounts(list, static_cast<__VN_Model *>(parent->data), child->nbSub + 1);
+
+    if (select) {
+        parent->selected = VN_SELECTED_NODE;
+        VN_selectGrafnode(list, parent, VN_SELECT_BRANCH);
+    }
+    relayout(child, VN_SCHEMATIC_LINKED);
+    VN_dopeFlagsSet(1, 1, 1, 1);
+}
+
+void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent)
+{
+    if (!list || !node)
+        return;
+
+    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // likewise
+    moveBranch(list, node, lastOfBranch(node), nullptr);
+    node->type = VN_GRAF_MODEL;
+    VN_edCutModel(formerParent, node);
+    addToCounts(list, formerParent, -(node->nbSub + 1));
+
+    relayout(node, VN_SCHEMATIC_CUT);
+    relayout(VN_findGlData(list, formerParent, VN_GRAF_MODEL), VN_SCHEMATIC_CUT);
+}

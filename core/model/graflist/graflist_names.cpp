@@ -1,0 +1,71 @@
+// Objects of a list by their names. A model and its sub-models are one kind, and so are all lights; other
+// kinds have no name here.
+
+#include <cstring>
+#include <iterator>
+
+#include "core/model/graflist.h"
+#include "core/system/thread.h"
+
+static VN_GrafType kindOf(VN_GrafType type)
+{
+    switch (type) {
+    case VN_GRAF_SUBMODEL:
+        return VN_GRAF_MODEL;
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return VN_GRAF_SPOT;
+    default:
+        return type;
+    }
+}
+
+static bool isOfKind(const __VN_GrafNode *node, VN_GrafType type)
+{
+    return type == VN_GRAF_ANY || kindOf(node->type) == kindOf(type);
+}
+
+int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType type)
+{
+    for (__VN_GrafNode *node = list && name ? list->first : nullptr; node; node = node->next) {
+        const VN_GrafType kind = kindOf(node->type);
+        const bool named = kind == VN_GRAF_MODEL || kind == VN_GRAF_CAMERA || kind == VN_GRAF_SPOT ||
+                           kind == VN_GRAF_SPOT_INTEREST;
+        const char *taken = named && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
+        if (taken && taken != name && strcmp(taken, name) == 0)
+            return 0;
+    }
+    return 1;
+}
+
+__VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
+{
+    for (__VN_GrafNode *node = list && name ? list->first : nullptr; node; node = node->next) {
+        const VN_GrafType kind = kindOf(node->type);
+        const bool found = kind == VN_GRAF_MODEL || kind == VN_GRAF_SPOT || kind == VN_GRAF_SPOT_INTEREST;
+        const char *own = found && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;
+        if (own && strcmp(own, name) == 0)
+            return node;
+    }
+    return nullptr;
+}
+
+void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
+{
+    if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+        return VN_procData->camera;
+
+    const __VN_GrafNode *node = VN_grafnodeGetByName(list, name, type);
+    return node ? node->data : nullptr;
+}
+
+const char *VN_grafnodeTypeString(VN_GrafType kind)
+{
+    static const char *const names[] = {
+        "",          "SPLINE",      "MODEL",      "SUB-MODEL", "CAMERA",    "CAMERA",         "SPOTLIGHT",
+        "SPOTLIGHT", "POINT LIGHT", "FCURVE",     "SCANNER",   "WAVE",      "SELECTION",      "SUB-SCENE",
+        "MATERIAL",  "2D TEXTURE",  "3D TEXTURE", "2D IMAGE",  "ANIMATION", "INFINITE LIGHT", "SUN"};
+    static_assert(std::size(names) == VN_GRAF_SUN + 1);
+    return names[kind];
+}

@@ -1,0 +1,371 @@
+// Nodes are selected one by one, with their branches, or with the chain that they belong to.
+
+#include <string>
+
+#include "core/anim/dopesheet.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/selection_change.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/model/view.h"
+
+// The node and those below it
+template <class Step>
+static void forBranch(__VN_GrafNode *node, Step step)
+{
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
+        step(*node);
+}
+
+// ---- Who follows the selection
+
+static int openChanges = 0;
+static bool isNewsWaiting = false;
+
+static void selectionChanged()
+{
+    isNewsWaiting = openChanges > 0;
+    if (isNewsWaiting)
+        return;
+    VN_dopeFlagsSet(1, 1, 0, 0);
+    VN_sprdUpdateSelect();
+}
+
+vn_SelectionChange::vn_SelectionChange()
+{
+    ++openChanges;
+}
+
+vn_SelectionChange::~vn_SelectionChange()
+{
+    if (--openChanges == 0 && isNewsWaiting)
+        selectionChanged();
+}
+
+// ---- One node
+
+void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node)
+        return;
+    if (node->type == VN_GRAF_SELECTION && node->selected)
+        return VN_nselectionSelectContent(node, VN_SELECT_OFF);
+
+    if (node->selected == VN_SELECTED_MEMBER || node->selected == VN_SELECTED_HEAD) {
+        __VN_GrafNode *head = node;
+        if (__VN_Model *model = vn_grafnodeModel(node); model && vn_modelIsSkeletonPart(model))
+            if (__VN_GrafNode *root = VN_findGlData(list, VN_skeChainRoot(model), VN_GRAF_MODEL))
+                head = root;
+        forBranch(head, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
+    }
+    node->selected = VN_SELECTED_NOT;
+    if (!list->multiSelect)
+        list->lastSelected = nullptr;
+    selectionChanged();
+}
+
+// Whose branch is meant: that of the root for a whole tree or a chain. Null: a chain without root
+static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
+{
+    __VN_Model *part = vn_grafnodeModel(node);
+    if (mode == VN_SELECT_BRANCH && part) {
+        if (vn_modelIsEffector(part))
+            part = part->father;
+        if (!part || part->type != VN_MODELTYPE_JOINT)
+            return node;
+        while (part && part->type != VN_MODELTYPE_NULL)
+            part = part->father;
+        return part ? VN_findGlData(list, part, VN_GRAF_MODEL) : nullptr;
+    }
+    while (mode == VN_SELECT_TREE && node && node->type != VN_GRAF_MODEL)
+        node = node->prev;
+    return node;
+}
+
+// What was selected since the status line last told of it. The node may be gone by now
+static struct {
+    const __VN_GrafNode *node;
+    bool several;
+} news;
+
+static void noteNews(const __VN_GrafNode *node)
+{
+    if (!VN_grafNodeIsSelected(node))
+        return;
+    news.several |= news.node && news.node != node;
+    news.node = node;
+}
+
+// One node in place of the one selected before
+static void takeTurn(VN_GrafList *list, __VN_GrafNode *node, bool unselectFormer)
+{
+    if (list->multiSelect)
+        return;
+    __VN_GrafNode *former = list->lastSelected;
+    if (unselectFormer && former && former != node)
+        VN_unselectGrafnode(list, former);
+    list->lastSelected = node;
+}
+
+void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
+{
+    if (!list || !node || node->type == VN_GRAF_SCANNER)
+        return;
+    if (node->type == VN_GRAF_SELECTION && node->selected)
+        return VN_nselectionSelectContent(node, VN_SELECT_ON);
+
+    if (mode == VN_SELECT_NODE || !vn_graftypeIsModel(node->type)) {
+        if (node->selected == VN_SELECTED_NOT) {
+            node->selected = VN_SELECTED_NODE;
+            takeTurn(list, node, true);
+        }
+        noteNews(node);
+        return selectionChanged();
+    }
+
+    __VN_GrafNode *head = headOfBranch(list, node, mode);
+    if (!head)
+        return;
+    const VN_SelectState before = head->selected;
+    if (before == VN_SELECTED_NOT || before == VN_SELECTED_NODE) {
+        const bool each = VN_glbManip.multiNode && list->multiSelect;
+        bool hadMember = false;
+        forBranch(head, [&](__VN_GrafNode &part) {
+            hadMember |= &part != head && part.selected != VN_SELECTED_NOT;
+            part.selected = each ? VN_SELECTED_NODE : VN_SELECTED_MEMBER;
+        });
+        head->selected = each ? VN_SELECTED_NODE : VN_SELECTED_HEAD;
+        takeTurn(list, mode == VN_SELECT_TREE ? head : node, before == VN_SELECTED_NOT && !hadMember);
+    }
+    noteNews(head);
+    selectionChanged();
+}
+
+// ---- Toggling
+
+// A light's area can be picked too.
+static light *areaLightOf(const __VN_GrafNode *node)
+{
+    auto *source = node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT
+                       ? static_cast<light *>(node->data)
+                       : nullptr;
+    return source && source->area ? source : nullptr;
+}
+
+static bool hasBranch(const __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+        return true;
+    default:
+        return areaLightOf(node) != nullptr;
+    }
+}
+
+static bool headsTree(const __VN_GrafNode *node)
+{
+    return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_CAMERA_INTEREST ||
+           node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT;
+}
+
+// Selected by itself: what another pick makes of it
+static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
+{
+    if (mode == VN_SELECT_NODE)
+        return VN_unselectGrafnode(list, node);
+
+    if (light *source = areaLightOf(node)) {
+        source->areaSelected = !source->areaSelected;
+    } else if (VN_glbManip.multiNode && list->multiSelect) {
+        node->selected = VN_SELECTED_HEAD; // its branch was selected node by node
+        return VN_unselectGrafnode(list, node);
+    }
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+}
+
+void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
+{
+    if (!list || !node)
+        return;
+    if (node->type == VN_GRAF_SELECTION && node->selected)
+        return VN_nselectionSelectContent(node, VN_SELECT_TOGGLE);
+
+    if (!hasBranch(node))
+        mode = VN_SELECT_NODE;
+    if (mode == VN_SELECT_TREE) {
+        while (node->prev && !headsTree(node))
+            node = node->prev;
+        mode = VN_SELECT_BRANCH;
+    }
+
+    if (node->selected == VN_SELECTED_NOT)
+        VN_selectGrafnode(list, node, mode);
+    else if (node->selected == VN_SELECTED_NODE)
+        toggleSelectedNode(list, node, mode);
+    else if (node->selected == VN_SELECTED_HEAD && mode == VN_SELECT_BRANCH)
+        VN_unselectGrafnode(list, node);
+}
+
+// ---- The whole list
+
+// Materials and textures can only be seen in a schematic view that shows them.
+static bool materialsAreSeen()
+{
+    constexpr int MATTER = 8;
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNextVisible(&view))
+        if (view->camera && view->camera->viewType == VN_VIEW_SCHEMATIC &&
+            view->camera->schematicFlags & MATTER)
+            return true;
+    return false;
+}
+
+// With all others. What nobody sees isn't meant.
+static bool canBeSelected(const __VN_GrafNode *node, bool withMaterials)
+{
+    if (node->display == VN_SHOW_HIDDEN)
+        return false;
+    switch (node->type) {
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+        return withMaterials;
+    case VN_GRAF_ANIMATION:
+        return false;
+    default:
+        return true;
+    }
+}
+
+static bool hidesSome(const __VN_GrafNode *root)
+{
+    int left = root->nbSub;
+    for (const __VN_GrafNode *node = root; node && left >= 0; node = node->next, --left)
+        if (node->display == VN_SHOW_HIDDEN)
+            return true;
+    return false;
+}
+
+void VN_allSelect(VN_Event *)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    const vn_SelectionChange change;
+    VN_graflistSetMultiSelection(list, 1);
+    const bool withMaterials = materialsAreSeen();
+    int left = -1; // of the tree that `mode` is for
+    VN_SelectMode mode = VN_SELECT_TREE;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (left-- < 0) {
+            left = node->nbSub - 1;
+            mode = hidesSome(node) ? VN_SELECT_NODE : VN_SELECT_TREE;
+        }
+        if (node->selected == VN_SELECTED_NOT && canBeSelected(node, withMaterials))
+            VN_selectGrafnode(list, node, mode);
+    }
+}
+
+void VN_clearSelection(VN_Event *)
+{
+    const vn_SelectionChange change;
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected)
+            VN_unselectGrafnode(list, node);
+}
+
+void VN_toggleSelect(VN_Event *)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    VN_graflistSetMultiSelection(list, 1);
+    const bool withMaterials = materialsAreSeen();
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected =
+            node->selected || !canBeSelected(node, withMaterials) ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+    selectionChanged();
+}
+
+void VN_graflistCheckMulti()
+{
+    constexpr int SINGLE_BUTTON = 10, MULTI_BUTTON = 20;
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    __VN_GrafNode *selected = nullptr;
+    const int multi = VN_graflistCountSelected(list, &selected) >= 2;
+    VN_buttonOff(multi ? SINGLE_BUTTON : MULTI_BUTTON);
+    VN_buttonKeepHilite(multi ? MULTI_BUTTON : SINGLE_BUTTON);
+    list->multiSelect = multi;
+    list->lastSelected = multi ? nullptr : selected;
+    if (VN_scngl) {
+        VN_scngl->multiSelect = multi;
+        VN_graflistCountSelected(VN_scngl, &selected);
+        VN_scngl->lastSelected = multi ? nullptr : selected;
+    }
+}
+
+// ---- What the status line says of it
+
+static std::string nameOf(__VN_GrafNode *node)
+{
+    const __VN_Elem *elem = VN_elemdictFindTrueElemFromGrafNode(node, nullptr, nullptr);
+    const VN_DbListNode *names = elem ? elem->listNode : nullptr;
+    const std::string prefix = names && names->prefix ? names->prefix : "",
+                      name = names && names->name ? names->name : "";
+    return prefix.empty() || name.empty() ? prefix + name : prefix + "-" + name;
+}
+
+// The only one, or the one that came last
+static __VN_GrafNode *nodeToName(VN_GrafList *list)
+{
+    if (!list->multiSelect)
+        return list->lastSelected;
+
+    __VN_GrafNode *node = news.several ? nullptr : list->first;
+    while (node && node != news.node)
+        node = node->next;
+    __VN_GrafNode *selected = nullptr;
+    return node ? node : VN_graflistCountSelected(list, &selected) == 1 ? selected : nullptr;
+}
+
+const char *VN_selectedString(const char *prefix)
+{
+    static std::string text;
+    text = prefix ? prefix : "";
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return text.c_str();
+
+    if (list->multiSelect)
+        text += " Multi";
+    __VN_GrafNode *node = nodeToName(list);
+    news = {};
+    if (!node || !node->selected)
+        return text.c_str();
+
+    if (const std::string name = nameOf(node); !name.empty())
+        text += ": " + name;
+    if (node->selected == VN_SELECTED_HEAD)
+        text += "[Br]";
+    return text.c_str();
+}

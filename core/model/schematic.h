@@ -1,0 +1,52 @@
+#pragma once
+
+#include <stdint.h>
+#include <string>
+#include <vector>
+
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct VN_ElemDict;
+struct VN_GrafList;
+
+// The schematic view shows the scene as a graph: a box for each element, lines for their relations, hierarchies as
+// trees that can be folded.
+
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after structural edits
+
+// What changes of the scene mean for the places of boxes is put off until they are needed: call it before you read them.
+void vn_schematicSettle();
+
+// places loaded elements; 0 keeps stored positions
+void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
+void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // places a new one
+
+enum VN_SchematicOperation : int32_t {
+    VN_SCHEMATIC_COLLAPSE = 10, // what hangs under the element is hidden
+    VN_SCHEMATIC_EXPAND = 11,
+    VN_SCHEMATIC_LINKED = 20, // after a link
+    VN_SCHEMATIC_CUT = 22     // after a cut
+};
+
+// The element's tree is laid out again, but after a cut, and those beside it make room. operation: VN_SchematicOperation.
+// view: where the user asked for it, or null. 0: nothing is hidden or shown by it
+int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                              int operation);
+
+// Before a tree goes those beside it close up. slides: the user may see it. For an element that hangs in a tree, or null,
+// nothing happens
+void vn_schematicLeave(__VN_Elem *root, int slides);
+
+// Where all boxes stand, and which branches are folded: the undo history keeps it. Empty while nobody sees them
+struct vn_SchematicPlace {
+    int32_t chapter, elem;
+    float x, y, width, box[4];
+    int32_t hidden, flags;
+    std::string name; // of the animation of a hierarchy, which comes back as another element
+};
+std::vector<vn_SchematicPlace> vn_schematicPlaces();
+void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places);
+void VN_schemSetDefaultColor(__VN_GrafNode *node);
+
+extern bool vn_schematicInOutlines; // while trees slide aside there is no time for more

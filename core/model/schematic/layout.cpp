@@ -1,0 +1,182 @@
+// Where the trees of the schematic stand: all in rows or columns, new ones beside the others.
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/model/graflist.h"
+#include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
+#include "platform/gl/gl.h"
+
+static __VN_Elem *sceneOf(VN_ElemDict *dict)
+{
+    __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
+    return scene ? scene : VN_elemdictCreateDefaultDsc(dict);
+}
+
+void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees)
+{
+    __VN_Elem *scene = sceneOf(dict);
+    if (!scene)
+        return;
+    bool found = false;
+    for (const vn_SchematicTree &tree : trees) {
+        const __VN_Elem *root = tree[0].elem;
+        if (!root->grafNode)
+            continue;
+        if (!found)
+            std::copy(root->schemBox, root->schemBox + 4, scene->schemBox);
+        vn_schematicAddBox(scene, root);
+        found = true;
+    }
+    if (!found)
+        std::fill(scene->schemBox, scene->schemBox + 4, 0.0f);
+}
+
+// ---- New ones
+
+// To the right of all others, or below them
+static void placeBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
+{
+    __VN_Elem *root = tree[0].elem;
+    root->schemFlags &= ~VN_SCHEM_USER_PLACED;
+    vn_schematicLayTree(tree, false);
+
+    const float *all = scene->schemBox;
+    const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
+    const float half = root->schemWidth / 2;
+    if (VN_glbSchem.organisation)
+        vn_schematicMoveTree(tree, all[0] - root->schemX,
+                             all[1] - half - 1.5f - size.height / 2 - root->schemY);
+    else
+        vn_schematicMoveTree(tree, all[2] + half + 0.5f - size.width / 2 - root->schemX,
+                             all[3] - size.height - root->schemY);
+    vn_schematicBoxTree(tree);
+}
+
+void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
+{
+    int chapter = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !node || VN_glbSchem.loading)
+        return;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    __VN_Elem *scene = elem && elem->grafNode ? sceneOf(dict) : nullptr;
+    const vn_SchematicTree tree = scene ? vn_SchematicWalk(dict).tree(elem, chapter) : vn_SchematicTree();
+    if (tree.empty())
+        return;
+
+    placeBeside(tree, scene);
+    vn_schematicAddBox(scene, elem);
+}
+
+// Scenes that were made without the schematic have all in one place.
+static bool hasPlaces(const std::vector<vn_SchematicTree> &trees)
+{
+    for (const vn_SchematicTree &tree : trees)
+        for (const vn_SchematicNode &node : tree)
+            if (node.elem->schemX != 0 || node.elem->schemY != 0)
+                return true;
+    return false;
+}
+
+void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
+{
+    __VN_Elem *scene = dict ? sceneOf(dict) : nullptr;
+    if (!scene)
+        return;
+
+    vn_schematicSettle();
+    std::vector<vn_SchematicTree> trees, cameras;
+    vn_SchematicWalk walk(dict);
+    for (const VN_ChapKind kind :
+         {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
+          VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES,
+          VN_CHAP_WAVES, VN_CHAP_ANIMATION})
+        for (vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
+            vn_schematicFindFolded(tree);
+            if (tree[0].elem->isNew != VN_ELEM_ENTERED)
+                continue;
+            if (kind == VN_CHAP_CAMERAS) // they stay where they are
+                cameras.push_back(std::move(tree));
+            else
+                trees.push_back(std::move(tree));
+        }
+
+    const float right = scene->schemBox[2]; // of what was there before
+    const bool anew = relayout || !hasPlaces(trees);
+    for (const vn_SchematicTree &tree : cameras) {
+        vn_schematicBoxTree(tree);
+        vn_schematicAddBox(scene, tree[0].elem);
+    }
+    for (const vn_SchematicTree &tree : trees) {
+        __VN_Elem *root = tree[0].elem;
+        if (!anew) {
+            vn_schematicMoveTree(tree, right, 0);
+            vn_schematicBoxTree(tree);
+        } else if (root->grafNode)
+            placeBeside(tree, scene);
+        if (root->grafNode)
+            vn_schematicAddBox(scene, root);
+    }
+}
+
+// ---- All places, for the undo history
+
+static constexpr VN_ChapKind kindsWithPlaces[] = {
+    VN_CHAP_SCENES,    VN_CHAP_MODELS,     VN_CHAP_LIGHTS,     VN_CHAP_CAMERAS,  VN_CHAP_NSELECTIONS,
+    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,
+    VN_CHAP_LATTICES,  VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
+
+std::vector<vn_SchematicPlace> vn_schematicPlaces()
+{
+    std::vector<vn_SchematicPlace> places;
+    if (vn_schematicNoRefreshFlag)
+        return places;
+    vn_schematicSettle();
+    for (const VN_ChapKind kind : kindsWithPlaces) {
+        const int chapter = VN_cid.id[kind];
+        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+        for (int i = 0; list && i < list->nbElems; ++i) {
+            const __VN_Elem &elem = *list->elems[i];
+            if (elem.deleteState != VN_ELEM_LIVE)
+                continue;
+            const float *box = elem.schemBox;
+            const bool isNamed = kind == VN_CHAP_ANIMATION && elem.listNode && elem.listNode->fullName;
+            places.push_back({chapter,
+                              i,
+                              elem.schemX,
+                              elem.schemY,
+                              elem.schemWidth,
+                              {box[0], box[1], box[2], box[3]},
+                              elem.schemHidden,
+                              elem.schemFlags,
+                              isNamed ? elem.listNode->fullName : ""});
+        }
+    }
+    return places;
+}
+
+void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
+{
+    vn_schematicForget();
+    for (const vn_SchematicPlace &place : places) {
+        VN_ElemDict *dict = vn_currentDict();
+        const int index = place.name.empty() ? place.elem
+                                             : VN_elemdictFindElemByFullName(dict, place.chapter, nullptr,
+                                                                             place.name.c_str(), 0);
+        __VN_Elem *elem = vn_elemdictLiveElem(dict, place.chapter, index);
+        if (!elem)
+            continue;
+        elem->schemX = place.x;
+        elem->schemY = place.y;
+        elem->schemWidth = place.width;
+        std::copy(place.box, place.box + 4, elem->schemBox);
+        elem->schemHidden = place.hidden;
+        elem->schemFlags = place.flags;
+    }
+}

@@ -1,0 +1,341 @@
+// The schematic follows the scene. What a change means for its trees is put off until somebody asks where they stand, and
+// then done for all changes at once: a command may change thousands of objects one by one.
+
+#include <algorithm>
+#include <cmath>
+#include <string.h>
+#include <unordered_set>
+#include <utility>
+
+#include "core/anim/path.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
+#include "core/model/view.h"
+#include "platform/gl/gl.h"
+
+using Trees = std::vector<vn_SchematicTree>;
+
+namespace
+{
+// What a tree covers of the row in which it stands, or of the column. Rows go to the right, columns down
+struct Strip {
+    float start, end; // along the row
+    float low, high;  // across
+
+    explicit Strip(const float *box)
+    {
+        const bool column = VN_glbSchem.organisation != 0;
+        start = column ? -box[3] : box[0];
+        end = column ? -box[1] : box[2];
+        low = box[column ? 0 : 1];
+        high = box[column ? 2 : 3];
+    }
+
+    bool holds(const Strip &other) const
+    {
+        return start <= other.start && end >= other.end && low <= other.low && high >= other.high;
+    }
+};
+
+// All that begin behind it, in the same row, move by that much.
+struct Growth {
+    const __VN_Elem *root; // of the tree that has grown, or goes
+    Strip strip;
+    float way;
+};
+
+struct Pending {
+    VN_ElemDict *dict = nullptr;                   // null: there is nothing to do
+    std::unordered_set<const __VN_Elem *> changed; // their trees are laid out again
+    std::vector<Growth> gone;
+};
+} // namespace
+
+static Pending pending;
+
+static Pending &pendingOf(VN_ElemDict *dict)
+{
+    if (pending.dict != dict)
+        vn_schematicSettle();
+    pending.dict = dict;
+    return pending;
+}
+
+void vn_schematicForget()
+{
+    pending = {};
+}
+
+static VN_Vector along(float way)
+{
+    return VN_glbSchem.organisation ? VN_Vector{0, -way, 0} : VN_Vector{way, 0, 0};
+}
+
+// ---- Slowly
+
+static __VN_Grafport *shownSchematic()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+        if (view->camera && view->camera->viewType == VN_VIEW_SCHEMATIC)
+            return view;
+    return nullptr;
+}
+
+static int slideSteps(const __VN_Grafport *view, float way)
+{
+    constexpr float PIXELS_A_STEP = 55;
+    const float *seen = VN_glbSchem.area;
+    const float shown = VN_glbSchem.organisation ? seen[3] - seen[2] : seen[1] - seen[0];
+    const VN_Irect &area = view->viewport;
+    const int size = VN_glbSchem.organisation ? area.ymax - area.ymin + 1 : area.xmax - area.xmin + 1;
+    const float pixels = shown > 0 ? std::fabs(way) * float(size) / shown : 0;
+    return 1 + int(std::clamp(pixels / PIXELS_A_STEP, 0.0f, 2.0f));
+}
+
+static void redraw(__VN_Grafport *view)
+{
+    VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    vn_refreshNow();
+}
+
+// view: where the user sees them slide, or null
+static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_Grafport *view)
+{
+    const float longest = *std::max_element(ways.begin(), ways.end(),
+                                            [](float a, float b) { return std::fabs(a) < std::fabs(b); });
+    const int steps = view ? slideSteps(view, longest) : 1;
+    for (int step = 0; step < steps; ++step) {
+        for (size_t i = 0; i < trees.size(); ++i)
+            if (ways[i] != 0) {
+                const VN_Vector way = along(ways[i] / float(steps));
+                vn_schematicMoveTree(trees[i], way.x, way.y);
+            }
+        vn_schematicInOutlines = true;
+        if (view)
+            redraw(view);
+        vn_schematicInOutlines = false;
+    }
+    if (view)
+        redraw(view);
+}
+
+// ---- All changes at once
+
+// Laid out anew where it stands. Its first edge stays, so the root moves by what is answered, and the trees behind it by
+// what it needs more than before.
+static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *growths)
+{
+    const __VN_Elem *root = tree[0].elem;
+    const float *box = root->schemBox;
+    const bool hadBox =
+        box[0] <= root->schemX && root->schemX < box[2] && box[1] <= root->schemY && root->schemY < box[3];
+    const Strip former(box);
+    vn_schematicLayTree(tree, false);
+    vn_schematicBoxTree(tree);
+    if (!hadBox)
+        return 0;
+
+    const Strip now(root->schemBox);
+    Growth growth = {root, former, former.start - now.start + now.end - former.end};
+    growth.strip.low = std::min(former.low, now.low);
+    growth.strip.high = std::max(former.high, now.high);
+    if (growth.way != 0)
+        growths->push_back(growth);
+    return former.start - now.start;
+}
+
+// Answers the way of the root of one element's tree.
+static VN_Vector settle(const __VN_Elem *followed, __VN_Grafport *slidesIn)
+{
+    if (!pending.dict)
+        return {};
+    Pending work = std::exchange(pending, {});
+    VN_ElemDict **const end = VN_elemDicts + VN_nbElemDicts;
+    if (std::find(VN_elemDicts, end, work.dict) == end || !work.dict->live || !work.dict->chapters)
+        return {}; // gone or emptied by now
+
+    Trees trees = vn_SchematicWalk(work.dict).allTrees();
+    const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
+    trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading),
+                trees.end()); // they get their places later
+    std::vector<Growth> &growths = work.gone;
+    std::vector<Strip> strips;
+    std::vector<float> ways;
+    size_t place = trees.size();
+    for (const vn_SchematicTree &tree : trees) {
+        vn_schematicHideFolded(tree);
+        const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
+        if (followed && has([=](const vn_SchematicNode &node) { return node.elem == followed; }))
+            place = ways.size();
+        const Strip former(tree[0].elem->schemBox);
+        const bool isChanged = !work.changed.empty() && has([&](const vn_SchematicNode &node) {
+            return work.changed.count(node.elem) != 0;
+        });
+        ways.push_back(isChanged ? layOutAgain(tree, &growths) : 0);
+        if (!isChanged)
+            vn_schematicBoxTree(tree);
+        strips.push_back(isChanged ? former : Strip(tree[0].elem->schemBox));
+    }
+
+    for (size_t i = 0; i < trees.size(); ++i)
+        for (const Growth &growth : growths)
+            if (strips[i].start >= growth.strip.start && strips[i].low < growth.strip.high &&
+                strips[i].high > growth.strip.low && growth.root != trees[i][0].elem)
+                ways[i] += growth.way;
+    if (std::any_of(ways.begin(), ways.end(), [](float way) { return way != 0; }))
+        moveTrees(trees, ways, slidesIn);
+    vn_schematicBoxScene(work.dict, trees);
+    return place < trees.size() ? along(ways[place]) : VN_Vector{};
+}
+
+void vn_schematicSettle()
+{
+    settle(nullptr, nullptr);
+}
+
+// ---- Changes
+
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict)
+{
+    if (dict)
+        pendingOf(dict);
+}
+
+static bool standsAlone(const __VN_Elem *elem)
+{
+    if (elem->hierLevel != 0)
+        return false;
+    for (int group = 0; group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+            if (vn_schematicIsAttachment(elem->backward.groups[group].rels[i]->id))
+                return false;
+    return elem->forward.nbGroups == 0 ||
+           vn_relCheck(&elem->forward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) < 0;
+}
+
+void vn_schematicLeave(__VN_Elem *root, int slides)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!root || !dict || !VN_glbSchem.update || vn_schematicNoRefreshFlag || !standsAlone(root))
+        return;
+
+    root->schemFlags &= ~VN_SCHEM_USER_PLACED; // there, not where it goes
+    __VN_Grafport *view = slides && VN_schemSlideItem ? shownSchematic() : nullptr;
+    if (view)
+        vn_schematicSettle();
+    const Strip strip(root->schemBox);
+    const float gap = VN_glbSchem.organisation ? 1.5f : 0.5f;
+    std::vector<Growth> &gone = pendingOf(dict).gone;
+    const bool wasPart = std::any_of(gone.begin(), gone.end(), // of a tree that went before
+                                     [&](const Growth &tree) { return tree.strip.holds(strip); });
+    if (!wasPart)
+        gone.push_back({root, strip, strip.start - strip.end - gap});
+    if (view)
+        settle(nullptr, view);
+}
+
+// What the user clicked at stays under the pointer.
+static void follow(__VN_Grafport *view, const VN_Vector &way)
+{
+    if (!view || view->camera->viewType != VN_VIEW_SCHEMATIC)
+        return;
+    for (VN_Vector *point : {&view->camera->position, &view->camera->interest}) {
+        point->x += way.x;
+        point->y += way.y;
+    }
+}
+
+static int fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter, bool on)
+{
+    if (view)
+        VN_glbSchem.dispFlags = view->camera->schematicFlags;
+    vn_schematicSettle();
+    const bool isFolded = elem->schemFlags & VN_SCHEM_COLLAPSED;
+    if (on ? elem->schemHidden || !vn_SchematicWalk(dict).tree(elem, chapter)[0].nbChildren : !isFolded)
+        return 0;
+    elem->schemFlags ^= VN_SCHEM_COLLAPSED;
+    pendingOf(dict).changed.insert(elem);
+    follow(view, settle(elem, nullptr));
+    return 1;
+}
+
+int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                              int operation)
+{
+    if (!dict || !elem || elem->deleteState != VN_ELEM_LIVE)
+        return 0;
+    switch (operation) {
+    case VN_SCHEMATIC_COLLAPSE:
+    case VN_SCHEMATIC_EXPAND:
+        return fold(view, dict, elem, chapter, operation == VN_SCHEMATIC_COLLAPSE);
+    case VN_SCHEMATIC_LINKED:
+        if (VN_glbSchem.update)
+            pendingOf(dict).changed.insert(elem);
+        [[fallthrough]];
+    case VN_SCHEMATIC_CUT:
+        pendingOf(dict);
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+// ---- Colours
+
+// null: it keeps its own
+static const int32_t *defaultColour(const __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL: {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return vn_modelIsEffector(model)         ? &VN_color5
+               : model->role == VN_ALGO_INSTANCE ? &VN_color6
+                                                 : nullptr;
+    }
+    case VN_GRAF_MATERIAL:
+        return &VN_color2;
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+        return &VN_color11;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return &VN_color8;
+    case VN_GRAF_WAVE:
+    case VN_GRAF_ANIMATION:
+        return &VN_color10;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_schemSetDefaultColor(__VN_GrafNode *node)
+{
+    const int32_t *colour = node && node->data ? defaultColour(node) : nullptr;
+    if (colour)
+        node->colour = *colour + VN_select7WM;
+    if (!colour || !VN_glbSchem.useDefColours)
+        return;
+
+    const __VN_Elem *path =
+        VN_findElementPath(VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr), node->type);
+    if (path && path->grafNode)
+        path->grafNode->colour = node->colour;
+}
+
+bool vn_schematicInOutlines = false;

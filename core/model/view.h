@@ -1,0 +1,190 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/model/view/draw_over.h"
+#include "core/model/view/fastplay.h"
+
+enum VN_DisplayType : int32_t;
+enum VN_Grafsize : int32_t;
+struct __VN_Menu;
+struct __VN_Scrollbar;
+struct __VN_StructSpdsheet;
+struct VN_Camera;
+struct VN_Ctrlcam;
+struct VN_FastPlay;
+struct VN_GraphicProps;
+struct VN_GridDef;
+struct VN_Irect;
+struct VN_Memocam;
+struct VN_PickProjection;
+struct VN_RotoSettings;
+struct VN_Ruler;
+struct VN_SprdSetup;
+struct VN_VantWindow;
+struct VN_Vector;
+
+// Views: the windows in which the scene, its f-curves, the schematic, the dope sheet or a spreadsheet are seen. The
+// screen layout has four; hosts and renderers have none, and every walk over them must bear that.
+//
+// One place draws them, once, before the program waits for the next event, in dialogs, too. It finds out by itself what a
+// command of a module has changed. Who changes something in a dialog asks for a new drawing, which comes when it waits:
+//
+//     VN_refreshAll(1);                                  // objects have changed
+//     VN_refreshSelected(1);                             // only the selected ones
+//     VN_refreshView(1, 1);                              // cameras too: with grid and axes
+//     vn_refreshNow();                                   // who plays frames doesn't wait
+//
+// What is drawn into one view besides:
+//
+//     VN_windowSet(VN_DRAWING_BOTH, view);               // into both buffers, so that it is seen at once
+//     VN_setGrafport(view);                              // coordinates are the world's now
+//     ... draw
+//     VN_unsetGrafport();
+//     VN_windowUnset();
+//
+// Points of the world become pixels of the screen by the screenMatrix of the view's camera, as it was last drawn.
+
+// saved and restored as one
+struct VN_DepthCue {
+    int32_t dcAntialias;
+    int32_t dcReference;            // = 1; 0 selected models, 1 all, 2 the camera's range
+    int32_t dcNear, dcFar;          // = -1; z values, -1 not computed
+    float dcClipNear, dcClipFar;    // camera distances they belong to
+    int32_t dcRed, dcGreen, dcBlue; // to 255
+};
+
+struct VN_Ghost {
+    int32_t ghActive; // shows ghosts
+    int32_t ghAfter, ghBefore;
+    float ghAfterColour[3], ghBeforeColour[3];         // = 0 0 255, 255 0 0; frames after and before
+    int32_t ghKeysAfter, ghKeysBefore;                 // = 2
+    float ghKeysAfterColour[3], ghKeysBeforeColour[3]; // = 51 0 168, 168 0 51
+    int32_t ghAllKeys;
+    int32_t ghStaticCount;
+    struct {
+        float colour[3];
+        int32_t frame;
+    } ghStatic[20]; // colours 0 to 1
+};
+
+// one view of the screen layout. The layout reader makes the four of VN_template
+struct __VN_Grafport {
+    char *name; // title, owned
+    // 1000 bottom left (log letter C), 1001 top left (A), 1002 bottom right (D), 1003 top right (B),
+    // -1 not placed
+    int32_t position;
+    int32_t visible;
+    int32_t hilite; // at most one view
+    int32_t active; // 0: refreshes skip it
+    int32_t zoomed; // fills the view area
+    VN_Grafsize sizeMode;
+    VN_Irect frame; // in the system window, title bar included
+    // drawing area without title bar and shown rulers; in a dope sheet the key area;
+    // VN_getWindowViewport
+    VN_Irect viewport;
+    VN_Irect viewportCopy; // area of the draw-over picture
+    VN_Camera *camera;     // of the current slot; its view type is the kind of the view
+    VN_VantWindow *slots;  // owned, nine
+    VN_GridDef *grid;
+    VN_Ruler *vertRuler, *horizRuler;
+    VN_Ctrlcam *ctrlCam;
+    VN_Memocam *memoCams;
+    VN_GraphicProps *gprops; // those of the current slot
+    int32_t grafList;        // index in VN_grafLists; outside 0 .. VN_nbGrafLists - 1: shows no list
+    VN_PickProjection *pickProjection; // owned
+    int32_t glWindow;                  // = -1; own GL window; -1: draws in VN_sysid
+    int32_t bufferMode;                // = 2; 1 single-buffered, 3 and 5 double-buffered RGB, 2 closed
+    __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; read in this order
+    int32_t prevSlot;                                               // = 6; slot shown before
+    VN_DisplayType displayType;
+    VN_DisplayType altDisplayType; // = 1; the middle button switches to it
+    VN_RotoSettings rotoSettings;
+    VN_Ghost ghost;
+    VN_FastPlay fastPlay;
+    VN_DepthCue depthCue;
+    VN_SprdSetup *sprdSetup;       // setup that a spreadsheet view shows
+    __VN_StructSpdsheet *sheet;    // owned
+    __VN_Scrollbar *scrollbars[2]; // vertical, horizontal; owned
+};
+
+// camera slot, one for each kind of view; all it points to is owned. Setting a view's camera means
+// this one too
+struct VN_VantWindow {
+    VN_Camera *camera;
+    VN_GridDef *grid;
+    VN_Ruler *vertRuler, *horizRuler;
+    VN_Ctrlcam *ctrlCam;
+    VN_Memocam *memoCams; // four
+    VN_GraphicProps *gprops;
+    VN_Grafsize sizeMode;                       // 1 for slots 5 and 8
+    VN_DisplayType displayType, altDisplayType; // = 0, 1
+    // copied whole to and from the view; its pointers are the VIEW's, never freed from here
+    VN_RotoSettings rotoSettings;
+};
+
+// Slot (view type): 0 front (2000), 1 top (2001), 2 right (2002), 3 perspective (2003), 4 along a
+// chosen axis (2009), 5 f-curves (2004), 6 schematic (2007), 7 dope sheet (2008), 8 spreadsheet
+// (2010). 2000 to 2003 and 2009 show the scene.
+
+// In brackets the keys of the setup file
+struct VN_GridDef {
+    int32_t showGrid, showAxis, showRulers, showField; // (GRID_, AXIS_, RULER_, FIELD_VISIBLE)
+    int32_t snap[3];                                   // x, y, z (X_, Y_, Z_AXIS_LOCK)
+    float snapStep[3];                                 // (DELTA)
+    float spacing[3];                                  // of the drawn grid (DISPLAY)
+    int32_t magnet;                                    // 0 off, 1 to any point, 2 to tagged points (MAGNET)
+    int32_t magnetType;                                // 0 to unselected nodes, 1 to all (MAGNET_TYPE)
+};
+
+struct VN_Ruler {
+    __VN_Grafport *view; // not owned
+    int32_t type;        // 1 horizontal, 2 vertical, 3 vertical of a dope sheet
+    int32_t size;        // thickness in pixels, 50, horizontal 30, vertical 60
+    float low, high;     // = -5, 5
+    int32_t minTicks;    // = 5; vertical 10 (the layout file's fourth value ?)
+    int32_t active;      // shown
+};
+
+struct VN_Ctrlcam {
+    int32_t shown; // (CONTROLER)
+    float angle;   // degrees, -180 to 180, 0 = not turned
+    float step;    // = 1; degrees a click
+};
+
+struct VN_Memocam {
+    int32_t used;
+    int32_t visible;     // = 1
+    int32_t left, right; // of its button
+    VN_Vector position, interest;
+    float roll, fov, angle;
+    float near, far; // = 0.1, 32768 in perspective, else -32768, 32768
+};
+
+enum VN_DisplayType : int32_t {
+    VN_DISPLAY_WIRE,
+    VN_DISPLAY_SHADE,
+    VN_DISPLAY_ROTO_W,
+    VN_DISPLAY_ROTO_SH,
+    VN_DISPLAY_DEPTH,
+    VN_DISPLAY_GHOST,
+    VN_DISPLAY_MATTE
+};
+enum VN_Grafsize : int32_t { VN_SIZE_NORMAL, VN_SIZE_WIDE, VN_SIZE_TALL };
+// flags of VN_refreshSystem
+enum : int32_t {
+    VN_REFRESH_CLEAR = 0x01,
+    VN_REFRESH_ALL = 0x02,     // unselected nodes too
+    VN_REFRESH_GHOSTED = 0x04, // also selected ones
+    VN_REFRESH_BOTH = 0x08,    // buffers
+    VN_REFRESH_DECOR = 0x10,   // grid and axes
+    VN_REFRESH_SWAP = 0x20,    // at the end
+    VN_REFRESH_OVERLAY = 0x40  // only
+};
+
+extern __VN_Grafport *VN_mdlPers; // the one in the upper right corner, in perspective at first
+
+// ---- Displays ----
+
+// A view or dialog has an RGB window; dialogs draw in RGB. Dialogs set them for their run and put the old value back
+extern int32_t VN_rgbActive, VN_rgbmode;

@@ -1,0 +1,68 @@
+#include "core/render/hiddenline/shown_parts.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+
+static std::vector<const __VN_Model *> mastersEntered; // from the outermost instance inwards
+
+// An instance is shown as its master, put in the instance's place for that time.
+class MasterInPlace
+{
+  public:
+    MasterInPlace(__VN_Model *m, const __VN_Model *instance)
+        : master(m), former(VN_instanceSetMasterDependency(m, m)), scaling(m->scal), rotation(m->vrot),
+          translation(m->trans)
+    {
+        VN_Vector angles = {0, 0, 0};
+        VN_matrixExtractXyzRotation(instance->grot, &angles);
+        VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
+        mastersEntered.push_back(master);
+    }
+    ~MasterInPlace()
+    {
+        mastersEntered.pop_back();
+        VN_instanceSetMasterDependency(master, former);
+        const int32_t role = master->role;
+        master->role = VN_ALGO_RESTORING;
+        VN_modelSetState(master, &scaling, &rotation, &translation);
+        master->role = role;
+    }
+    MasterInPlace(const MasterInPlace &) = delete;
+
+  private:
+    __VN_Model *master, *former;
+    const VN_Vector scaling, rotation, translation;
+};
+
+static void visitInstance(const __VN_Model *instance, __VN_Model *master,
+                          const std::function<void(__VN_Model *)> &visit)
+{
+    // A scene can hold an instance inside its own master. What shows it is already being visited.
+    if (std::find(mastersEntered.begin(), mastersEntered.end(), master) != mastersEntered.end())
+        return;
+
+    const MasterInPlace place(master, instance);
+    VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
+    for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
+        vn_eachShownPart(static_cast<__VN_Model *>(node->data), visit);
+}
+
+void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit)
+{
+    if (model->role == VN_ALGO_INSTANCE) {
+        if (__VN_Model *master = VN_modelMasterFromInstance(model))
+            return visitInstance(model, master, visit);
+        model->role = VN_ALGO_NONE; // its master is gone for good
+    }
+    visit(model);
+}

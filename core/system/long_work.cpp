@@ -1,0 +1,64 @@
+#include "core/system/long_work.h"
+
+#include <time.h>
+
+#include <string>
+#include <utility>
+
+#include "core/editor_calls.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "platform/gl/gl.h"
+
+static thread_local int depth = 0;
+static double nextLook = 0;
+static const char *mouse[3]; // what its buttons do again afterwards
+static bool isGivenUp = false, wasGivenUp = false;
+
+vn_LongWork::vn_LongWork(const char *what)
+{
+    if (depth++ == 0) {
+        isGivenUp = false;
+        nextLook = 0;
+        mouse[0] = VN_currentLeftmouse;
+        mouse[1] = VN_currentMiddlemouse;
+        mouse[2] = VN_currentRightmouse;
+        VN_statusDisplayMouse("", "", "");
+    }
+    vn_statusWork((std::string(what) + "... Escape ends it.").c_str());
+}
+
+vn_LongWork::~vn_LongWork()
+{
+    if (--depth == 0)
+        VN_statusDisplayMouse(mouse[0], mouse[1], mouse[2]);
+}
+
+bool vn_isGivenUp()
+{
+    if (!depth || VN_standaloneRenderer || isGivenUp)
+        return depth && isGivenUp;
+
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    const double now = double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+    if (now < nextLook)
+        return false;
+    nextLook = now + 0.1;
+    VN_showActivity();
+    isGivenUp = vn_wasPressed(gl::ESCKEY);
+    wasGivenUp |= isGivenUp;
+    return isGivenUp;
+}
+
+bool vn_wasGivenUp()
+{
+    return std::exchange(wasGivenUp, false);
+}
+
+void vn_leaveIfGivenUp()
+{
+    if (vn_isGivenUp())
+        throw vn_GivenUp();
+}

@@ -1,0 +1,368 @@
+#include "core/editor_calls.h"
+#include "core/system/status.h"
+
+#include <algorithm>
+#include <ctype.h>
+#include <errno.h>
+#include <fcntl.h>
+#include <iterator>
+#include <stdarg.h>
+#include <stddef.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/told.h"
+#include "core/system/told_troubles.h"
+#include "platform/gl/gl.h"
+
+char *VN_currentMsg = nullptr;
+int32_t VN_currentType = 0;
+const char *VN_currentLeftmouse = "";
+const char *VN_currentMiddlemouse = "";
+const char *VN_currentRightmouse = "";
+int32_t vn_leaveMsg = 0;
+int32_t VN_tellsProgress = 1;
+int32_t VN_busyCursor = 1;
+
+static FILE *logFile = nullptr;
+static std::string logPath;
+static bool logUnread = false;
+static VN_MessageHandler messageHandler = nullptr;
+
+// ---- The log ----
+
+// Breaks a long text at blanks and slashes into lines of 70 columns, the later ones indented by the prefix.
+// Only a text without such a place makes a longer line.
+static void writeEntry(FILE *file, const char *prefix, const std::string &text)
+{
+    const size_t indent = strlen(prefix);
+    const size_t width = 70 - indent;
+
+    fputs(prefix, file);
+    size_t start = 0;
+    for (size_t enough = width; text.size() - start > enough; enough = 70) {
+        size_t at = start + width;
+        while (at > start && !isspace(static_cast<unsigned char>(text[at])) && text[at] != '/' &&
+               text[at] != '\\')
+            --at;
+        if (at == start)
+            break;
+
+        fprintf(file, "%.*s\n%*s", static_cast<int>(at - start), text.c_str() + start,
+                static_cast<int>(indent), "");
+        start = isspace(static_cast<unsigned char>(text[at])) ? at + 1 : at;
+    }
+    fprintf(file, "%s\n", text.c_str() + start);
+}
+
+static const char *logPrefix(int kind)
+{
+    static const char *const prefixes[] = {nullptr, "Message: ", "WARNING: ", "ERROR: "};
+    return kind >= 0 && kind < static_cast<int>(std::size(prefixes)) ? prefixes[kind] : nullptr;
+}
+
+void VN_statusDisplayMessageToFileOnly(const char *text, int kind)
+{
+    const char *prefix = logPrefix(kind);
+    if (logFile && text && prefix)
+        writeEntry(logFile, prefix, text);
+}
+
+void VN_statusInitPath()
+{
+    logPath = std::string(VN_temporaryDirectory()) + "vant.status";
+}
+
+const char *vn_statusPath()
+{
+    return logPath.c_str();
+}
+
+// The directory is open to everybody, so a name in it may be somebody's trap: a link to a file of this user.
+static FILE *openSharedFile(const char *path)
+{
+    const int flags = O_RDWR | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
+    int file = open(path, flags | O_CREAT | O_EXCL, 0600);
+    if (file >= 0) {
+        // Whatever mask the process has, every user may read and write the log.
+        fchmod(file, 0666);
+    } else if (errno == EEXIST) {
+        file = open(path, flags);
+        struct stat info;
+        if (file >= 0 && (fstat(file, &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink != 1)) {
+            close(file);
+            errno = EPERM;
+            return nullptr;
+        }
+    }
+    return file >= 0 ? fdopen(file, "a+") : nullptr;
+}
+
+void VN_statusOpenFile()
+{
+    vn_statusCloseFile();
+    logFile = openSharedFile(logPath.c_str());
+    if (logFile)
+        return;
+
+    const std::string message = "Cannot open file " + logPath + " : (" + strerror(errno) + ")";
+    fprintf(stderr, "%s\n", message.c_str());
+    fflush(stderr);
+    if (VN_sysid > 0) {
+        VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_ERROR);
+        VN_pause(2);
+    }
+}
+
+void vn_statusCloseFile()
+{
+    if (logFile)
+        fclose(logFile);
+    logFile = nullptr;
+}
+
+void VN_statusDeleteFile()
+{
+    if (!logPath.empty())
+        unlink(logPath.c_str());
+}
+
+FILE *VN_getStatusFile()
+{
+    return logFile;
+}
+
+void vn_statusFlagSet(int unread)
+{
+    // The line tells how far the user has read.
+    if (logUnread && !unread && logFile)
+        fprintf(logFile, "%s\n", std::string(80, '-').c_str());
+    logUnread = unread != 0;
+}
+
+// ---- Messages ----
+
+VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler)
+{
+    return std::exchange(messageHandler, handler);
+}
+
+// One line for each. What only clears the status area says nothing here.
+static void tellHost(std::string text, int kind)
+{
+    text.erase(text.find_last_not_of(" \n") + 1);
+    if (text.empty())
+        return;
+    if (messageHandler)
+        messageHandler(kind, text.c_str());
+    else if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
+        fprintf(stderr, "%s\n", text.c_str());
+}
+
+// ---- What the message field shows, and for how long ----
+
+// The first of them that isn't blank is seen.
+static struct {
+    std::string work;   // until the user is waited for
+    std::string told;   // until the next press
+    std::string prompt; // what can be done now
+    int kind;           // of what was told
+} field;
+
+static bool isBlank(const std::string &text)
+{
+    return text.find_first_not_of(" \n") == std::string::npos;
+}
+
+static void keepCurrent(const char *text, int kind)
+{
+    // The text may be the present message itself.
+    char *copy = strdup(text);
+    free(VN_currentMsg);
+    VN_currentMsg = copy;
+    VN_currentType = kind;
+}
+
+void vn_statusRedraw()
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0)
+        return;
+    if (!isBlank(field.work))
+        vn_statusDrawMessage(field.work.c_str(), VN_SEVERITY_STATUS, logUnread);
+    else if (!isBlank(field.told))
+        vn_statusDrawMessage(field.told.c_str(), field.kind, logUnread);
+    else
+        vn_statusDrawMessage(field.prompt.c_str(), VN_SEVERITY_MODE, logUnread);
+}
+
+void vn_statusUserGoesOn()
+{
+    if (field.told.empty())
+        return;
+    field.told.clear();
+    vn_leaveMsg = 0;
+    keepCurrent(field.prompt.c_str(), VN_SEVERITY_MODE);
+    vn_statusRedraw();
+}
+
+void vn_statusWorkDone()
+{
+    if (field.work.empty())
+        return;
+    field.work.clear();
+    vn_statusRedraw();
+}
+
+void vn_statusWork(const char *text)
+{
+    if (VN_standaloneRenderer)
+        return tellHost(text, VN_SEVERITY_STATUS);
+    field.work = text;
+    vn_statusRedraw();
+    if (VN_busyCursor)
+        VN_cursorChange(VN_CURSOR_BUSY);
+    if (VN_sysid > 0)
+        gl::gflush(); // the work may not ask for input until it has ended
+}
+
+vn_WorkPart::vn_WorkPart() : before(field.work) {}
+
+vn_WorkPart::~vn_WorkPart()
+{
+    if (field.work == before)
+        return;
+    field.work = before;
+    vn_statusRedraw();
+}
+
+static vn_ToldTroubles *listener = nullptr;
+
+vn_ToldTroubles::vn_ToldTroubles() : outer(std::exchange(listener, this)) {}
+
+vn_ToldTroubles::~vn_ToldTroubles()
+{
+    listener = outer;
+}
+
+static void setPrompt(const char *text)
+{
+    field.prompt = text;
+    if (field.told.empty())
+        keepCurrent(text, VN_SEVERITY_MODE);
+}
+
+static void tell(const char *text, int kind)
+{
+    field.work.clear();
+    vn_leaveMsg = kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR;
+    field.told = text;
+    field.kind = kind;
+    if (kind == VN_SEVERITY_STATUS)
+        keepCurrent(text, kind);
+}
+
+// A blank text takes away what is no more than a status.
+static void erase()
+{
+    field.work.clear();
+    if (!field.told.empty() && field.kind != VN_SEVERITY_STATUS)
+        return;
+    field.told.clear();
+    field.prompt.clear();
+    keepCurrent("", VN_SEVERITY_STATUS);
+}
+
+void VN_statusDisplayMessage(const char *text, int kind)
+{
+    if (!text)
+        return;
+    if (VN_standaloneRenderer)
+        return tellHost(text, kind);
+
+    if (logFile && logPrefix(kind)) {
+        vn_statusFlagSet(1);
+        VN_statusDisplayMessageToFileOnly(text, kind);
+    }
+    if (kind == VN_SEVERITY_ERROR)
+        for (vn_ToldTroubles *each = listener; each; each = each->outer)
+            if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
+                each->texts.push_back(text);
+
+    // Before the screen is open there is no other place to tell it.
+    if (VN_sysid <= 0)
+        fprintf(stderr, "%s\n", text);
+    else if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
+        gl::ringbell();
+
+    if (kind == VN_SEVERITY_MODE)
+        setPrompt(text);
+    else if (isBlank(text))
+        erase();
+    else
+        tell(text, kind);
+    vn_statusRedraw();
+}
+
+void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3)
+{
+    if (!VN_standaloneRenderer)
+        return VN_dialogRequest(line1, line2, line3, "Ok");
+
+    std::string sentence = line1;
+    for (const char *line : {line2, line3})
+        if (*line)
+            sentence += std::string(" ") + line;
+    VN_statusDisplayMessage(sentence.c_str(), kind);
+}
+
+void vn_statusNothingPicked(const char *what)
+{
+    vn_printMessage(VN_SEVERITY_WARNING, "There is no %s under the pointer.", what);
+}
+
+void VN_displayStatus(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
+}
+
+void VN_displayStatusMessage(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_MESSAGE);
+}
+
+void displayStatusWarning(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
+}
+
+void VN_displayStatusError(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_ERROR);
+}
+
+void vn_printMessage(int kind, const char *format, ...)
+{
+    va_list arguments, again;
+    va_start(arguments, format);
+    va_copy(again, arguments);
+    const int length = vsnprintf(nullptr, 0, format, arguments);
+    va_end(arguments);
+
+    if (length >= 0) {
+        std::string text(static_cast<size_t>(length) + 1, 0);
+        vsnprintf(text.data(), text.size(), format, again);
+        VN_statusDisplayMessage(text.c_str(), kind);
+    }
+    va_end(again);
+}
+
+int32_t vn_actorShowMsg = 0;

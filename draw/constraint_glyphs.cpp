@@ -1,0 +1,238 @@
+// How a model depends on others: dashed lines and a crossed cylinder beside it, in world space.
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+#include "draw/planes.h"
+#include "draw/scene_parts.h"
+#include "platform/gl/gl.h"
+
+static constexpr float NOTHING = 1e-4f;
+
+namespace
+{
+class Dashes
+{
+  public:
+    Dashes() : before(gl::getlstyle()) { gl::setlinestyle(1); }
+    ~Dashes() { gl::setlinestyle(before); }
+    Dashes(const Dashes &) = delete;
+
+  private:
+    const int before;
+};
+} // namespace
+
+static float currentTime()
+{
+    return float(VN_frameCurrent) / VN_frameRate;
+}
+
+static void drawLine(const VN_Vector &from, const VN_Vector &to)
+{
+    gl::bgnline();
+    gl::v3f(&from.x);
+    gl::v3f(&to.x);
+    gl::endline();
+}
+
+// Where the items stand that constrain the model. None while the constraint is switched off
+static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relation,
+                                        const VN_ARelation **first = nullptr)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    if (!elem || !VN_edIsItemConstrained(dict, model, models, relation, 1, currentTime()))
+        return {};
+
+    std::vector<VN_Vector> targets;
+    const VN_RelList &relations = elem->forward.groups[VN_RELGR_TRANSFO];
+    for (int i = 0; i < relations.nbRels; ++i) {
+        const VN_ARelation *each = relations.rels[i];
+        const __VN_Elem *target =
+            each->id == relation ? VN_elemdictGetElem(dict, each->chapter, each->elem) : nullptr;
+        if (!target || !target->data)
+            continue;
+
+        VN_Vector place = VN_origin;
+        const VN_GrafType type =
+            each->chapter == models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each->chapter, each->elem);
+        VN_constrLocation(target->data, type, &place);
+        if (first && targets.empty())
+            *first = each;
+        targets.push_back(place);
+    }
+    return targets;
+}
+
+// ---- What turns a chain
+
+// Round `centre`, two units long in the given direction and one wide
+static void drawCrossedCylinder(const VN_Vector &centre, VN_Vector direction)
+{
+    if (length(direction) <= NOTHING)
+        return;
+
+    float upright[4][4], turned[4][4];
+    direction *= 1 / length(direction);
+    VN_matrixZAlign(&direction, upright);
+    VN_matrixTranspose(upright, turned);
+    gl::pushmatrix();
+    gl::translate(centre.x, centre.y, centre.z);
+    gl::multmatrix(turned);
+
+    constexpr int crosses = 3;
+    for (int i = 0; i < crosses; ++i) {
+        const float angle = float(i) * std::numbers::pi_v<float> / crosses, x = std::cos(angle) / 2,
+                    y = std::sin(angle) / 2;
+        drawLine({x, y, 1}, {-x, -y, -1});
+        drawLine({x, y, -1}, {-x, -y, 1});
+    }
+    gl::translate(0, 0, -1);
+    gl::circ(0, 0, 0.5f);
+    gl::translate(0, 0, 2);
+    gl::circ(0, 0, 0.5f);
+    gl::popmatrix();
+}
+
+namespace
+{
+// The last solution of a chain tells where a target pulls its first joint, which the joint's own roll may turn aside.
+struct Pull {
+    VN_Vector tip;  // as far away as the target
+    VN_Vector axis; // of the cylinder
+    bool turnedAside;
+
+    Pull(const __VN_Model *joint, const VN_Vector &target)
+        : tip(target), axis(target - joint->gtrs), turnedAside(false)
+    {
+        if (!joint->invKin)
+            return;
+        const VN_Vector &rolled = joint->invKin->rolledUpVectorDir, &plain = joint->invKin->upVectorDir;
+        if (length(rolled) > NOTHING)
+            tip = joint->gtrs + rolled * (length(axis) / length(rolled));
+        if (length(plain) > NOTHING)
+            axis = plain;
+        turnedAside = length(tip - target) > NOTHING;
+    }
+};
+} // namespace
+
+static bool drawUpVector(__VN_Model *joint, bool isFirst)
+{
+    const std::vector<VN_Vector> targets = targetsOf(joint, VN_REL_UP_VECTOR_CONSTRAINT);
+    if (targets.empty())
+        return false;
+
+    const Dashes dashes;
+    const VN_Vector &place = joint->gtrs, &target = targets.front();
+    if (!isFirst) {
+        vn_glyphColour(VN_color12, VN_select7WM);
+        drawCrossedCylinder(place, target - place);
+        return true;
+    }
+
+    const Pull pull(joint, target);
+    int steps;
+    const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, 1, currentTime(), &steps);
+    if (effector) {
+        vn_glyphColour(VN_color5, VN_select2WM);
+        drawLine(place, effector->gtrs);
+    }
+    vn_glyphColour(VN_color10, VN_select3WM);
+    if (effector)
+        drawLine(pull.tip, effector->gtrs);
+    drawLine(pull.tip, place);
+    if (pull.turnedAside)
+        drawLine(pull.tip, target);
+    drawCrossedCylinder(place, pull.axis);
+    return true;
+}
+
+static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
+{
+    const std::vector<VN_Vector> targets = targetsOf(joint, VN_REL_PREFERRED_AXIS);
+    const VN_Vector &place = joint->gtrs;
+    const Dashes dashes;
+    if (!isFirst) {
+        if (targets.empty())
+            return;
+        vn_glyphColour(VN_color12, VN_select7WM);
+        return drawCrossedCylinder(place, targets.front() - place);
+    }
+
+    vn_glyphColour(VN_color2, VN_select1WM);
+    if (targets.empty()) {
+        VN_Vector across = VN_zAxis;
+        if (joint->father)
+            VN_vectorMultiplyMatrix(&across, joint->father->grot, &across, 1);
+        return drawCrossedCylinder(place, Pull(joint, place + across).axis);
+    }
+    const Pull pull(joint, targets.front());
+    drawLine(place, pull.tip);
+    if (pull.turnedAside)
+        drawLine(targets.front(), pull.tip);
+    drawCrossedCylinder(place, pull.axis);
+}
+
+void vn_drawChainGlyph(__VN_Model *joint)
+{
+    if (joint->type != VN_MODELTYPE_JOINT || !VN_edGetElemFromModel(joint, nullptr))
+        return;
+
+    int steps;
+    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), &steps);
+    if (!drawUpVector(joint, isFirst))
+        drawPreferredAxis(joint, isFirst);
+}
+
+// ---- What a model looks at
+
+// One line, towards the middle of all its targets
+void vn_drawDirectionGlyph(__VN_Model *model)
+{
+    const VN_ARelation *relation = nullptr;
+    const std::vector<VN_Vector> targets = targetsOf(model, VN_REL_DIRECTION_CONSTRAINT, &relation);
+    if (targets.empty())
+        return;
+
+    const VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    VN_Vector ways = {0, 0, 0}, direction = {0, 0, 0};
+    for (const VN_Vector &target : targets) {
+        const VN_Vector way = target - place;
+        ways += way;
+        direction += length(way) > NOTHING ? way * (1 / length(way)) : way;
+    }
+    if (length(direction) > NOTHING)
+        direction *= 1 / length(direction);
+
+    const auto *data = static_cast<const VN_RelDirData *>(relation->data);
+    switch (data ? data->limitReached : VN_LIMIT_FREE) {
+    case VN_LIMIT_FREE:
+        vn_glyphColour(VN_color2, VN_select1WM);
+        break;
+    case VN_LIMIT_DAMPED:
+        vn_glyphColour(VN_color6, VN_select6WM);
+        break;
+    default:
+        vn_glyphColour(VN_color5, VN_select2WM);
+    }
+    const Dashes dashes;
+    drawLine(place, place + direction * (length(ways) / float(targets.size())));
+}

@@ -1,0 +1,82 @@
+#include <algorithm>
+
+#include "core/database/elemdict.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist/gprops.h"
+#include "draw/element_pick.h"
+#include "draw/gl_layer.h"
+#include "draw/scene_draw.h"
+#include "draw/scene_parts.h"
+#include "platform/gl/gl.h"
+
+// Elements are picked by drawing: one after the other into a small window that holds just the rectangle, each on a clean
+// ground but with the depth of all. Whoever is drawn last there has nothing before it.
+
+namespace
+{
+class Stage
+{
+  public:
+    Stage(int x, int y, int width, int height)
+        : former(gl::winget()), nbPixels(size_t(width) * size_t(height)), right(width - 1), top(height - 1)
+    {
+        short viewLeft, viewRight, viewBottom, viewTop;
+        gl::getviewport(&viewLeft, &viewRight, &viewBottom, &viewTop);
+        window = gl::canvas(width, height);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
+        gl::viewport(viewLeft - x, viewRight - x, viewBottom - y, viewTop - y);
+        gl::zbuffer(1);
+        gl::czclear(GROUND, gl::Z_FAR);
+    }
+    ~Stage()
+    {
+        gl::winclose(window);
+        gl::winset(former);
+    }
+    Stage(const Stage &) = delete;
+
+    bool isDrawnOn()
+    {
+        std::vector<uint32_t> pixels(nbPixels, GROUND);
+        gl::lrectread(0, 0, right, top, pixels.data());
+        const bool isClean = std::ranges::count(pixels, GROUND) == std::ptrdiff_t(nbPixels);
+        gl::cpack(GROUND);
+        gl::clear();
+        return !isClean;
+    }
+
+  private:
+    static constexpr uint32_t GROUND = 0x00ff01ff; // no matte is as grey as this
+    const int former;
+    const size_t nbPixels;
+    const int right, top;
+    int window;
+};
+} // namespace
+
+__VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_GraphicProps *props, int left,
+                       int right, int bottom, int top)
+{
+    if (!camera)
+        camera = VN_camGetActive(dict);
+    if (!camera || !camera->data || right < left || top < bottom)
+        return nullptr;
+
+    Stage stage(left, bottom, right - left + 1, top - bottom + 1);
+    VN_GraphicProps flat = *props;
+    VN_GpropsGbl shared = *props->glbVar; // what is bound there isn't bound here
+    flat.glbVar = &shared;
+    flat.material.matte = flat.material.shade;
+    vn_cameraProject(static_cast<VN_Camera *>(camera->data), &flat);
+
+    __VN_Elem *nearest = nullptr;
+    const VN_ElemList &elems = dict->chapters[chapter];
+    for (int i = 0; i < elems.nbElems; ++i) {
+        VN_elemDraw(dict, elems.elems[i], chapter, 0, 0, &flat);
+        if (stage.isDrawnOn())
+            nearest = elems.elems[i];
+    }
+    return nearest;
+}

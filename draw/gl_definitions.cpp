@@ -1,0 +1,518 @@
+#include "core/model/graflist/draw_answer.h"
+#include "draw/gl_definitions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/gprops.h"
+#include "core/picture/txtcache.h"
+#include "core/system/told.h"
+#include "draw/gl_layer.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+static constexpr int SLOTS = 8;
+static constexpr int FIRST_NUMBER = 2; // of element 0: 1 is the default material's and the video texture's
+static constexpr int READ = 1, COORDINATES = 2, DEFINE = 4, VIDEO = 8; // marks of a texture
+static constexpr int PICTURE = READ | DEFINE;
+
+VN_SelLights VN_selLights = {};
+static int slotsOn = 0;
+static bool environmentStale = true; // how textures colour what they cover
+
+// ---- What the three kinds share ----
+
+template <class T>
+static T *objectOf(const __VN_Elem *elem)
+{
+    return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<T *>(elem->data) : nullptr;
+}
+
+static bool isMarked(const __VN_Material &material)
+{
+    return material.dirty == 1;
+}
+static bool isMarked(const __VN_LclMap &texture)
+{
+    return texture.glUpdate & PICTURE;
+}
+static bool isMarked(const light &source)
+{
+    return source.dirty == 1;
+}
+
+template <class T>
+static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
+    std::vector<int> marked;
+    for (int i = 0; i < chapter.nbElems; ++i) {
+        const T *object = objectOf<T>(chapter.elems[i]);
+        if (object && isMarked(*object))
+            marked.push_back(i);
+    }
+
+    *count = 0;
+    int *grown = static_cast<int *>(realloc(*list, std::max<size_t>(marked.size(), 1) * sizeof(int)));
+    if (!grown)
+        return;
+    std::copy(marked.begin(), marked.end(), grown);
+    *list = grown;
+    *count = int(marked.size());
+}
+
+// define(elem, place in the list) for each. Only a stop ends it.
+template <class T, class Define>
+static int defineList(VN_ElemDict *dict, VN_ChapKind kind, int count, const int *list, const Define &define)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
+    int answer = VN_DRAW_DONE;
+    for (int i = 0; i < count && answer != VN_DRAW_STOPPED; ++i) {
+        __VN_Elem *elem = list[i] >= 0 && list[i] < chapter.nbElems ? chapter.elems[list[i]] : nullptr;
+        if (T *object = objectOf<T>(elem))
+            answer = define(elem, object, i);
+    }
+
+    VN_stopActivity();
+    return answer == VN_DRAW_STOPPED ? answer : VN_DRAW_DONE;
+}
+
+int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    static constexpr int TEXTURED = 0x10;
+
+    int answer = VN_lightDefineAll(dict, props);
+    if (!answer)
+        answer = VN_matDefineAll(dict, props);
+    if (!answer && props->dispType & TEXTURED)
+        answer = VN_txtDefineAll(dict, props);
+    return answer;
+}
+
+// ---- Materials ----
+
+void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
+    for (int i = 0; i < chapter.nbElems; ++i)
+        if (__VN_Material *material = objectOf<__VN_Material>(chapter.elems[i]))
+            material->dirty = 1;
+    props->glbVar->curMatId = -1;
+}
+
+static void defineMaterial(const __VN_Material &material, int number)
+{
+    std::vector<float> properties;
+    const auto add = [&](float name, const VN_RGBA &colour) {
+        properties.insert(properties.end(), {name, colour.red, colour.green, colour.blue});
+    };
+
+    float shininess = 0, alpha = material.alpha;
+    switch (material.shadingModel) {
+    case VN_SHADING_CONSTANT:
+    case VN_SHADING_VERTEX_COLOUR:
+        add(DIFFUSE, material.diffuse);
+        break;
+    case VN_SHADING_PHONG:
+    case VN_SHADING_BLINN:
+        add(SPECULAR, material.specular);
+        shininess = std::min(material.exponent, 128.0f);
+        [[fallthrough]];
+    case VN_SHADING_FACE_DIFFUSE:
+    case VN_SHADING_LAMBERT:
+        add(AMBIENT, material.ambient);
+        add(DIFFUSE, material.diffuse);
+        break;
+    case VN_SHADING_SHADOW_ONLY: // seen by its shadows alone, which aren't drawn here
+        add(AMBIENT, {});
+        add(DIFFUSE, {});
+        alpha = 0;
+        break;
+    default:
+        return;
+    }
+    properties.insert(properties.end(), {SHININESS, shininess, ALPHA, alpha, LMNULL});
+    lmdef(DEFMATERIAL, number, int(properties.size()), properties.data());
+}
+
+void VN_matDefineDefault()
+{
+    defineMaterial(VN_defaultMaterial, 1);
+}
+
+int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps *props)
+{
+    __VN_Material *material = objectOf<__VN_Material>(elem);
+    if (!material)
+        return VN_DRAW_DONE;
+    if (!material->dirty && !VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MATERIALS], elem, 0, 0) &&
+        !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
+        return VN_DRAW_DONE;
+
+    // Stopped, it has to be defined by the next draw.
+    material->dirty = 1;
+    if (vn_drawStopped(props))
+        return VN_DRAW_STOPPED;
+    material->dirty = 0;
+    defineMaterial(*material, index + FIRST_NUMBER);
+    return VN_DRAW_DONE;
+}
+
+int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
+    int answer = VN_DRAW_DONE;
+    for (int i = 0; i < chapter.nbElems && !answer; ++i)
+        answer = VN_matDefine(dict, chapter.elems[i], i, props);
+    VN_stopActivity();
+    return answer;
+}
+
+void VN_matGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
+{
+    dirtyList<__VN_Material>(dict, VN_CHAP_MATERIALS, count, list);
+}
+
+int VN_matDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
+{
+    return defineList<__VN_Material>(dict, VN_CHAP_MATERIALS, count, list,
+                                     [&](__VN_Elem *elem, __VN_Material *material, int) {
+                                         material->dirty = 1;
+                                         return VN_matDefine(dict, elem, elem->index, props);
+                                     });
+}
+
+// ---- Textures ----
+
+static bool keepsTextures = false;
+
+void VN_txtDisableDirtyReset(int on)
+{
+    static const bool allowed = getenv("VN_SHADE_TEXTURE_NO_RELOAD") != nullptr;
+    if (allowed)
+        keepsTextures = on;
+}
+
+void vn_txtClear()
+{
+    environmentStale = true;
+}
+
+void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    for (int i = 0; i < chapter.nbElems && !keepsTextures; ++i)
+        if (__VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]))
+            texture->glUpdate = READ | COORDINATES | DEFINE;
+    vn_txtClear();
+    props->glbVar->curTxtId = -1;
+}
+
+int VN_txtEnvValid(VN_ElemDict *dict, int index)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    const __VN_LclMap *texture =
+        index >= 0 && index < chapter.nbElems ? objectOf<__VN_LclMap>(chapter.elems[index]) : nullptr;
+    return texture && (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION);
+}
+
+static void defineEnvironment(const VN_GpropsGbl &shared)
+{
+    const float environment[] = {float(shared.blending ? TV_DECAL : TV_MODULATE), 0};
+    tevdef(1, 0, environment);
+    tevbind(0, 1);
+}
+
+static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
+                          bool isTiled)
+{
+    // Across in the picture, then up
+    int repeats[] = {texture.uRepeat, texture.vRepeat};
+    bool closes[] = {texture.uWrap && std::fabs(texture.uScale) == 1,
+                     texture.vWrap && std::fabs(texture.vScale) == 1};
+    const bool isMirrored[] = {texture.uAlternate != 0, texture.vAlternate != 0};
+    if (texture.uvSwap) {
+        std::swap(repeats[0], repeats[1]);
+        std::swap(closes[0], closes[1]);
+    }
+    const auto wrap = [&](int i) {
+        if (isMirrored[i] &&
+            !isTiled) // columns in the odd repeats, but rows in those that are even from the top
+            return float(i == 1 && repeats[1] % 2 ? TX_MIRROR_EVEN : TX_MIRROR_ODD);
+        return float(texture.glFlagA || repeats[i] > 1 || closes[i] ? TX_REPEAT : TX_CLAMP);
+    };
+    // Beyond its window a texture leaves the material as it is.
+    const auto end = [&](int i) {
+        return texture.glFlagA || closes[i] ? 0 : float(isTiled ? 1 : repeats[i]);
+    };
+    const float properties[] = {
+        TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP_S, wrap(0), TX_WRAP_T,
+        wrap(1),      TX_END_S,    end(0),       TX_END_T,    end(1),    0};
+    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
+             properties);
+}
+
+void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props)
+{
+    const VN_GpropsGbl &shared = *props.glbVar;
+    const bool isDecal = shared.blending && !texture->glFlagA;
+    picture = vn_picLayOut(texture, picture, shared.tiling == 1);
+    if (!picture)
+        return;
+
+    if (isDecal)
+        VN_picRgbaBorder(picture);
+    else
+        for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
+            picture->pixels[i] |= 0xff000000;
+    defineEnvironment(shared);
+    definePicture(*texture, 4, *picture, shared.tiling == 1);
+    VN_pictureDisposeRGBA(&picture);
+}
+
+int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
+{
+    const VN_GpropsGbl &shared = *props->glbVar;
+    if (environmentStale) {
+        defineEnvironment(shared);
+        environmentStale = false;
+    }
+
+    if (texture->glFlagB == 1)
+        texture->glUpdate |= VIDEO;
+    if (!isMarked(*texture))
+        return VN_DRAW_DONE;
+    if (vn_drawStopped(props))
+        return VN_DRAW_STOPPED;
+
+    const int decal = texture->glFlagA ? 0 : shared.blending;
+    char message[300];
+    snprintf(message, sizeof message, "Defining: %s", texture->picName ? texture->picName : "");
+    vn_statusWork(message);
+    VN_showActivity();
+    VN_PictureRGBA *picture = VN_picReadCrop(texture, decal, 0, shared.tiling == 1, !decal, props);
+    if (!picture)
+        return VN_DRAW_NO_PICTURE;
+
+    texture->glUpdate &= ~PICTURE;
+    definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
+    VN_pictureDisposeRGBA(&picture);
+    return VN_DRAW_DONE;
+}
+
+static int defineAndTell(__VN_LclMap *texture, VN_GraphicProps *props)
+{
+    const int answer = VN_txtDefine(texture, props);
+    if (answer == VN_DRAW_NO_PICTURE)
+        fprintf(stderr, "ERROR: TEXTURE %s INVALID!\n", texture->name ? texture->name : "");
+    return answer;
+}
+
+// Textures often share a picture: while it lives, each is read and scaled once.
+class PictureCache
+{
+  public:
+    PictureCache(VN_GraphicProps *owner, int size) : props(owner), entries(size)
+    {
+        props->txtCacheCount = size;
+        props->txtCache = entries.data();
+    }
+    ~PictureCache()
+    {
+        for (VN_TxtCacheEntry &entry : entries) {
+            free(entry.name);
+            free(entry.picture.pixels);
+        }
+        props->txtCacheCount = 0;
+        props->txtCache = nullptr;
+    }
+    PictureCache(const PictureCache &) = delete;
+
+  private:
+    VN_GraphicProps *const props;
+    std::vector<VN_TxtCacheEntry> entries;
+};
+
+// Whether one before it defines its picture. What was shared and has changed since gets a picture of its own.
+static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture)
+{
+    if (texture->glTexId < 0 || texture->glTexId >= index)
+        return texture->glTexId < 0;
+    const __VN_LclMap *first = objectOf<__VN_LclMap>(chapter.elems[texture->glTexId]);
+    if (first && vn_textureShowsSame(first, texture)) {
+        texture->glUpdate &= ~PICTURE;
+        return true;
+    }
+    texture->glTexId = index;
+    texture->glUpdate |= PICTURE;
+    return false;
+}
+
+int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    const bool reads = std::any_of(chapter.elems, chapter.elems + chapter.nbElems, [](const __VN_Elem *elem) {
+        const __VN_LclMap *texture = objectOf<__VN_LclMap>(elem);
+        return texture && isMarked(*texture);
+    });
+    const PictureCache cache(props, reads ? chapter.nbElems : 0);
+
+    int answer = VN_DRAW_DONE;
+    for (int i = 0; i < chapter.nbElems && answer != VN_DRAW_STOPPED; ++i) {
+        __VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]);
+        if (texture && !isShared(chapter, i, texture))
+            answer = defineAndTell(texture, props);
+    }
+    VN_stopActivity();
+    return answer == VN_DRAW_STOPPED ? answer : VN_DRAW_DONE;
+}
+
+void VN_txtGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
+{
+    dirtyList<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, count, list);
+}
+
+int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
+{
+    return defineList<__VN_LclMap>(
+        dict, VN_CHAP_TEXTURES2D, count, list, [&](__VN_Elem *elem, __VN_LclMap *texture, int) {
+            if (isShared(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), elem->index, texture))
+                return int(VN_DRAW_DONE);
+            texture->glUpdate |= PICTURE;
+            return defineAndTell(texture, props);
+        });
+}
+
+// ---- Lights ----
+
+void VN_glLight(int slot, int definition)
+{
+    lmbind(LIGHT0 + slot, definition);
+}
+
+static void switchOff(int first, int end)
+{
+    for (int slot = first; slot < std::min(end, SLOTS); ++slot)
+        VN_glLight(slot, 0);
+}
+
+void VN_lightReset(VN_ElemDict *dict)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
+    for (int i = 0; i < chapter.nbElems; ++i)
+        if (light *source = objectOf<light>(chapter.elems[i]))
+            source->dirty = 1;
+    VN_selLights.count = 0;
+    switchOff(0, SLOTS);
+}
+
+// at.w 0: it comes from that direction. spot null: it shines all round.
+static void defineLight(int number, const light &source, const VN_Vector &at, float w, const light *spot)
+{
+    std::vector<float> properties = {
+        LCOLOR, source.colour.red, source.colour.green, source.colour.blue, POSITION, at.x, at.y, at.z, w};
+    float spread = 180;
+    if (spot) {
+        spread = float(spot->cone * 90 / M_PI); // from its axis to its border
+        properties.insert(properties.end(), {SPOTDIRECTION, spot->interest.x - at.x, spot->interest.y - at.y,
+                                             spot->interest.z - at.z});
+    }
+    properties.insert(properties.end(), {SPOTLIGHT, 0, spread, LMNULL});
+    lmdef(DEFLIGHT, number, int(properties.size()), properties.data());
+}
+
+void VN_lightDefineDefault()
+{
+    const float w = VN_defaultLight.type == VN_LIGHT_INFINITE ? 0 : 1;
+    defineLight(1, VN_defaultLight, VN_defaultLight.position, w, nullptr);
+}
+
+void VN_lightDefineHeadLight(VN_GraphicProps *props)
+{
+    VN_Vector towards = {0, 0, 1};
+    if (const VN_Camera *camera = props->camera)
+        towards = {camera->position.x - camera->interest.x, camera->position.y - camera->interest.y,
+                   camera->position.z - camera->interest.z};
+    defineLight(1, VN_defaultLight, towards, 0, nullptr);
+}
+
+int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props)
+{
+    light *source = objectOf<light>(elem);
+    if (!source)
+        return VN_DRAW_DONE;
+    if (vn_drawStopped(props))
+        return VN_DRAW_STOPPED;
+    if (slot < 0 || slot >= SLOTS)
+        return VN_DRAW_DONE;
+
+    const bool far = source->type == VN_LIGHT_INFINITE || source->type == VN_LIGHT_SUN;
+    defineLight(slot + 1, *source, source->position, far ? 0 : 1,
+                source->type == VN_LIGHT_SPOT ? source : nullptr);
+    source->dirty = 0;
+    if (source->selective && VN_selLights.count < SLOTS)
+        VN_selLights.entries[VN_selLights.count++] = {source, slot};
+    VN_glLight(slot, slot + 1);
+    return VN_DRAW_DONE;
+}
+
+int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const int before = slotsOn;
+    VN_selLights.count = 0;
+    if (props->headLight) {
+        VN_lightDefineHeadLight(props);
+        VN_glLight(0, 1);
+        slotsOn = 1;
+        switchOff(1, before);
+        return VN_DRAW_DONE;
+    }
+
+    VN_lightDefineDefault();
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
+    int answer = VN_DRAW_DONE, on = 0;
+    for (int i = 0; i < chapter.nbElems && on < SLOTS && !answer; ++i) {
+        const light *source = objectOf<light>(chapter.elems[i]);
+        if (source && source->visible)
+            answer = VN_lightDefine(chapter.elems[i], on++, props);
+    }
+    if (on == 0) {
+        VN_glLight(0, 1);
+        on = 1;
+    }
+    slotsOn = on;
+    switchOff(on, before);
+    VN_stopActivity();
+    return answer;
+}
+
+void VN_lightGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
+{
+    dirtyList<light>(dict, VN_CHAP_LIGHTS, count, list);
+}
+
+int VN_lightDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
+{
+    if (count < 1 || count > SLOTS)
+        return VN_lightDefineAll(dict, props);
+
+    VN_selLights.count = 0;
+    slotsOn = std::max(slotsOn, count);
+    return defineList<light>(dict, VN_CHAP_LIGHTS, count, list, [&](__VN_Elem *elem, light *, int slot) {
+        return VN_lightDefine(elem, slot, props);
+    });
+}

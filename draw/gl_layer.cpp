@@ -1,0 +1,366 @@
+#include "draw/gl_layer.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/display_record.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model.h"
+#include "draw/gl_definitions.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+static const float ONE[] = {1.0f};
+
+static uint32_t packed(const VN_RGBA &colour)
+{
+    const auto byte = [](float part) {
+        return static_cast<uint32_t>(std::clamp(part * 255.0f, 0.0f, 255.0f));
+    };
+    return byte(colour.red) | byte(colour.green) << 8 | byte(colour.blue) << 16 | byte(colour.alpha) << 24;
+}
+
+// ---- The state of a scene ----
+
+int VN_glStateInit(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    VN_glMmodeMviewing();
+    VN_lightReset(dict);
+    VN_matReset(dict, props);
+    VN_txtReset(dict, props);
+    return VN_glStateInitLowLevel(dict, props);
+}
+
+int VN_glStateInitLowLevel(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    zbuffer(1);
+    VN_matDefineDefault();
+    VN_lightDefineDefault();
+    VN_glDefineLighting();
+
+    const int stopped = VN_lightDefineAll(dict, props);
+    return stopped ? stopped : VN_matDefineAll(dict, props);
+}
+
+void VN_resetGL(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    VN_lightReset(dict);
+    VN_matReset(dict, props);
+    VN_txtReset(dict, props);
+    VN_glLighting(0);
+}
+
+void VN_glMmodeMviewing()
+{
+    mmode(MVIEWING);
+}
+
+void VN_glDefineLighting()
+{
+    const VN_RenControl &control = VN_defaultControl;
+    const float twoSided = getgdesc(GD_LIGHTING_TWOSIDE) && !control.dobkcull ? 1 : 0;
+    const float model[] = {
+        LOCALVIEWER, 1,        AMBIENT, control.ambiencr, control.ambiencg, control.ambiencb,
+        TWOSIDE,     twoSided, LMNULL};
+    lmdef(DEFLMODEL, 1, std::size(model), model);
+    lmbind(LMODEL, 1);
+}
+
+void VN_glLighting(int on)
+{
+    lmbind(LMODEL, on);
+}
+
+// ---- Clearing and buffers ----
+
+static uint32_t backgroundColour(const VN_GraphicProps &props)
+{
+    if (props.fog)
+        return packed(props.fogColor);
+    if (!props.icons || !props.glbVar->wireBgOn || props.inViewer)
+        return packed(props.clearColor);
+
+    VN_RGBA colour = props.glbVar->wireBg;
+    colour.alpha = props.clearColor.alpha;
+    return packed(colour);
+}
+
+void VN_glClear(VN_GraphicProps *props)
+{
+    const uint32_t colour = backgroundColour(*props);
+    if (props->material.shade)
+        return czclear(colour, getgconfig(getmultisample() ? GC_MS_ZMAX : GC_ZMAX));
+    cpack(colour);
+    clear();
+}
+
+void VN_glClearColor(float, float, float, float) {}
+
+void VN_zbuffers(int on)
+{
+    zbuffer(on);
+}
+
+int VN_glGetZbuffers()
+{
+    return getzbuffer();
+}
+
+void VN_glClearAccum()
+{
+    acbuf(0, 0);
+}
+
+void VN_glAccumLoad(float value, int)
+{
+    acbuf(2, value);
+}
+
+void VN_glAccum(float value, int)
+{
+    acbuf(1, value);
+}
+
+void VN_glAccumReturn(float value, int n)
+{
+    acbuf(3, value / static_cast<float>(std::max(n, 1)));
+}
+
+// ---- Views ----
+
+void VN_glViewport(int x, int y, int width, int height)
+{
+    viewport(x, x + width - 1, y, y + height - 1);
+}
+
+void VN_pushViewport()
+{
+    pushviewport();
+}
+
+void VN_popViewport()
+{
+    popviewport();
+}
+
+void VN_glGetCurrentMatrix(float matrix[4][4])
+{
+    getmatrix(matrix);
+}
+
+// Flat coordinates for a while, without losing the view and its projection.
+class FlatView
+{
+  public:
+    FlatView(float width, float height) : mode(getmmode())
+    {
+        getmatrix(matrix);
+        mmode(MSINGLE);
+        pushmatrix();
+        ortho(0, width, 0, height, 0, 1);
+    }
+    ~FlatView()
+    {
+        popmatrix();
+        mmode(mode);
+        loadmatrix(matrix);
+    }
+    FlatView(const FlatView &) = delete;
+
+  private:
+    const int mode;
+    float matrix[4][4];
+};
+
+// ---- Looks ----
+
+void VN_glColor4fv(const float colour[4])
+{
+    c4f(colour);
+}
+
+void VN_glLineStipple(int, int pattern, int on)
+{
+    if (on)
+        deflinestyle(1, pattern);
+    setlinestyle(on ? 1 : 0);
+}
+
+void VN_fogEnable()
+{
+    fogvertex(1, ONE);
+}
+
+void VN_fogDisable()
+{
+    fogvertex(0, ONE);
+}
+
+void VN_fogLinear(float start, float end, VN_RGBA colour)
+{
+    const float properties[] = {start, end, colour.red, colour.green, colour.blue};
+    fogvertex(3, properties);
+}
+
+void VN_txtEnvEnable()
+{
+    for (int mode : {4, 1}) {
+        texgen(0, mode, ONE);
+        texgen(1, mode, ONE);
+    }
+}
+
+void VN_txtEnvDisable()
+{
+    texgen(0, 0, ONE);
+    texgen(1, 0, ONE);
+}
+
+void VN_glPrintString(const char *text, const float colour[3], int x, int y)
+{
+    const FlatView flat(1000, 1000);
+    zfunction(7);
+    cmovi(x, y, 0);
+    c3f(colour);
+    charstr(text);
+    zfunction(3);
+}
+
+// ---- Geometry matte ----
+
+static int zbufferBefore; // from enable to disable
+
+static bool mattesDepth(const VN_GraphicProps &props)
+{
+    return props.showGmatte || props.material.matte;
+}
+
+int VN_glEnableGMatte(VN_GraphicProps *props)
+{
+    zbufferBefore = getzbuffer();
+    if (getgconfig(GC_BITS_STENCIL)) {
+        stencil(1, 1, 7, 1, 2, 2, 2); // every pixel of a matte object is marked
+        wmpack(0);
+        zbuffer(0);
+        return 1;
+    }
+    if (!mattesDepth(*props))
+        return 0;
+
+    // Without marks the depth holds the matte: all is near but where its objects lie.
+    const bool multisampled = getmultisample();
+    const int far = getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX);
+    czclear(props->material.matte ? 0xffffffff : 0xff0000ff, getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN));
+    lsetdepth(far, far);
+    zfunction(7);
+    return 1;
+}
+
+void VN_glDisableGMatte(VN_GraphicProps *props)
+{
+    if (getgconfig(GC_BITS_STENCIL)) {
+        stencil(0, 0, 0, 0, 0, 0, 0);
+        wmpack(0xffffffff);
+        zbuffer(zbufferBefore);
+    } else if (mattesDepth(*props)) {
+        const bool multisampled = getmultisample();
+        lsetdepth(getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN),
+                  getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX));
+        zfunction(3);
+    }
+}
+
+static void fillOutside()
+{
+    const FlatView flat(1, 1);
+    VN_glLighting(0);
+    texbind(0, 0);
+    bgnpolygon();
+    const float corners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (const float *corner : corners)
+        v2f(corner);
+    endpolygon();
+}
+
+void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
+{
+    if (!getgconfig(GC_BITS_STENCIL) || !props->material.shade)
+        return;
+
+    const int depthTested = getzbuffer();
+    stencil(1, 0, 2, 1, 0, 0, 0); // only where no matte object was
+    zbuffer(0);
+    cpack(0xffffffff);
+    const bool tinted = !props->material.matte && props->showGmatte && getgdesc(GD_BLENDCOLOR) == 1;
+    if (tinted) {
+        wmpack(0xff0000ff);
+        blendcolor(0.5f, 0.5f, 0.5f, 1);
+        blendfunction(BF_C, BF_MC);
+    } else if (!props->material.matte && props->showGmatte) {
+        cpack(0xff0000ff);
+    } else if (!props->material.matte) {
+        wmpack(0xff000000);
+    }
+
+    fillOutside();
+
+    stencil(0, 0, 0, 0, 0, 0, 0);
+    wmpack(0xffffffff);
+    if (tinted)
+        blendfunction(BF_ONE, BF_ZERO);
+    zbuffer(depthTested);
+    VN_glLighting(1);
+    sclear(0);
+}
+
+// ---- Recorded drawing ----
+
+static int32_t *objectOf(__VN_Model *model)
+{
+    return model && model->tmesh ? &model->tmesh->glObject : nullptr;
+}
+
+void VN_glMakeDispList(__VN_Model *model)
+{
+    int32_t *object = objectOf(model);
+    if (!object || *object != -1)
+        return;
+    *object = genobj();
+    makeobj(*object);
+}
+
+void VN_glCloseDispList(__VN_Model *model)
+{
+    const int32_t *object = objectOf(model);
+    if (object && *object != -1)
+        closeobj();
+}
+
+void VN_glCallDispList(__VN_Model *model)
+{
+    const int32_t *object = objectOf(model);
+    if (object && *object != -1)
+        callobj(*object);
+}
+
+void VN_glDeleteDispList(__VN_Model *model)
+{
+    int32_t *object = objectOf(model);
+    if (!object || *object == -1)
+        return;
+    delobj(*object);
+    *object = -1;
+}
+
+int VN_glIsGL()
+{
+    return 1;
+}
+
+int VN_glIsOpenGL()
+{
+    return 0;
+}

@@ -1,0 +1,206 @@
+#include <algorithm>
+#include <stdio.h>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/shown_model.h"
+#include "core/model/instance.h"
+#include "core/system/matrix.h"
+#include "draw/bound_models.h"
+#include "draw/face_draw.h"
+#include "draw/joint_draw.h"
+#include "draw/markers.h"
+#include "draw/metaball_draw.h"
+#include "draw/nurbs_draw.h"
+#include "draw/patch_draw.h"
+#include "draw/scene_parts.h"
+#include "draw/spline_draw.h"
+#include "platform/gl/gl.h"
+
+// Models as lines, and the places where models and instances are drawn.
+
+static bool isHidden(__VN_Model *model)
+{
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+    return node && node->display == VN_SHOW_HIDDEN;
+}
+
+// ---- Places ----
+
+// A scene may hold an instance inside its own master. The masters on the way down end that.
+static std::vector<const __VN_Model *> mastersOnTheWay;
+
+static void drawShown(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+{
+    if (isHidden(model))
+        return;
+    vn_drawInPlace(model, draw);
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        drawShown(son, draw);
+}
+
+namespace
+{
+// The master in what its instance wears, as the renderer shows it
+class Dressed
+{
+  public:
+    Dressed(__VN_Model *which, const __VN_Model *instance)
+        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
+          texture(which->txt), nbTextures(which->nbTxt)
+    {
+        if (instance->nbMtrl > 0 && instance->mtrl) {
+            master->mtrl = instance->mtrl;
+            master->nbMtrl = instance->nbMtrl;
+            master->curMtrl = instance->curMtrl;
+        }
+        if (instance->txt) {
+            master->txt = instance->txt;
+            master->nbTxt = instance->nbTxt;
+        }
+    }
+    ~Dressed()
+    {
+        master->mtrl = materials;
+        master->nbMtrl = nbMaterials;
+        master->curMtrl = current;
+        master->txt = texture;
+        master->nbTxt = nbTextures;
+    }
+    Dressed(const Dressed &) = delete;
+
+  private:
+    __VN_Model *const master;
+    __VN_Material **const materials;
+    const int nbMaterials, current;
+    __VN_LclMap *const texture;
+    const int nbTextures;
+};
+} // namespace
+
+static void drawInstance(const __VN_Model *instance, __VN_Model *master,
+                         const std::function<void(__VN_Model *)> &draw)
+{
+    float fromMaster[4][4], move[4][4];
+    if (std::ranges::count(mastersOnTheWay, master) || !VN_matrixInverse(master->gmat, fromMaster))
+        return;
+
+    mastersOnTheWay.push_back(master);
+    const Dressed dressed(master, instance);
+    VN_matrixMultiply(fromMaster, instance->gmat, move);
+    gl::pushmatrix();
+    gl::multmatrix(move);
+    drawShown(master, draw);
+    gl::popmatrix();
+    mastersOnTheWay.pop_back();
+}
+
+void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+{
+    if (model->role == VN_ALGO_INSTANCE)
+        if (__VN_Model *master = VN_modelMasterFromInstance(model))
+            return drawInstance(model, master, draw);
+
+    // Deformed geometry stands where its deformer does.
+    const bool hasGeometry = model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
+    const __VN_Model *place = hasGeometry && model->latdep ? model->latdep : model;
+    gl::pushmatrix();
+    gl::multmatrix(place->gmat);
+    draw(model);
+    gl::popmatrix();
+}
+
+// ---- Lines ----
+
+void vn_drawUnitCross()
+{
+    for (const VN_Vector &tip : {VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{0, 0, 1}}) {
+        const VN_Vector other = {-tip.x, -tip.y, -tip.z};
+        gl::bgnline();
+        gl::v3f(&other.x);
+        gl::v3f(&tip.x);
+        gl::endline();
+    }
+}
+
+static void drawNull(__VN_Model *model)
+{
+    const __VN_Model *bone = vn_isControl(model) ? model->father : nullptr;
+    if (bone && bone->envInfo && vn_isEnvelopeSkeleton(bone))
+        VN_envJntAssBoundDraw(model);
+    else
+        vn_drawUnitCross();
+}
+
+// Most of a large scene may lie beside the view, and a look at a mesh's vertices costs far less than its edges.
+static bool isInSight(const __VN_Model *model)
+{
+    static const char *const wish = getenv("DEBUG_CULLING");
+    static const bool isReported = wish && *wish == 'Y';
+
+    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+    const bool isSeen = mesh->nbVertices <= 0 ||
+                        gl::inview(&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex));
+    if (isReported)
+        fprintf(stderr, "Frame %d, model %s, visibility = %s\n", VN_frameCurrent, model->name,
+                isSeen ? "IN SIGHT" : "NOT IN SIGHT");
+    return isSeen;
+}
+
+void vn_modelDrawLines(__VN_Model *model, int surfaces)
+{
+    if (!vn_modelShowsLines(model))
+        return;
+    if (model->type == VN_MODELTYPE_NULL)
+        return drawNull(model);
+    if (model->type == VN_MODELTYPE_JOINT) {
+        VN_skeJointDraw(model, 0);
+        if (model->bboxDisp && model->role == VN_ALGO_DYN_CHAIN)
+            VN_drawBox(&model->bmin, &model->bmax);
+        return;
+    }
+    if (!model->definition || (!surfaces && vn_modelHasSurface(model)))
+        return;
+    if (model->bboxDisp)
+        return VN_drawBox(&model->bmin, &model->bmax);
+
+    void *shape = model->definition;
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH: {
+        auto *patch = static_cast<VN_Patch *>(shape);
+        return (VN_shwSrf && !(patch->surfFlags & 0x1) ? VN_patchDraw : VN_patchDrawControlMesh)(patch);
+    }
+    case VN_MODELTYPE_FACE:
+        return VN_faceDraw(static_cast<VN_Face *>(shape));
+    case VN_MODELTYPE_MESH:
+        return isInSight(model) ? VN_meshDraw(static_cast<VN_Mesh *>(shape)) : void();
+    case VN_MODELTYPE_SPLINE:
+        return VN_splineDraw(static_cast<VN_Spline *>(shape));
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_metaballDrawContour(static_cast<VN_MetaSystem *>(shape));
+    case VN_MODELTYPE_METABALL:
+        return VN_metaballDraw(static_cast<VN_Metaball *>(shape));
+    case VN_MODELTYPE_NURBS_CURVE:
+        return VN_nurbsCrvDraw(static_cast<__VN_NurbsCrv *>(shape));
+    case VN_MODELTYPE_NURBS_SURFACE: {
+        auto *surface = static_cast<VN_NurbsSrf *>(shape);
+        if (VN_shwSrf && !(surface->flags & 0x1))
+            return VN_nurbsSrfDraw(surface, 0);
+        return VN_nurbsSrfDrawControlMesh(surface);
+    }
+    default:
+        return;
+    }
+}

@@ -1,0 +1,151 @@
+#include "core/anim/attribute_value/parameter.h"
+#include "core/database/elemdict.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/display_record.h"
+#include "core/model/graflist/draw_answer.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model.h"
+#include "draw/gl_definitions.h"
+#include "draw/gl_layer.h"
+#include "draw/model_surface.h"
+#include "draw/scene_parts.h"
+
+// Shaded models, from their display records
+
+namespace
+{
+// What is bound while one model is drawn. Binding is left out where it would change nothing.
+class Bound
+{
+  public:
+    Bound(VN_ElemDict *scene, VN_GraphicProps *drawing) : dict(scene), props(drawing) {}
+    ~Bound() { bindTexture(nullptr); }
+    Bound(const Bound &) = delete;
+
+    void bindMaterial(const __VN_Material &material)
+    {
+        const int number = &material == &VN_defaultMaterial ? 1 : material.glId + 2;
+        if (number != props->glbVar->curMatId)
+            gl::lmbind(gl::MATERIAL, number);
+        props->glbVar->curMatId = number;
+    }
+
+    void bindTexture(const __VN_LclMap *texture)
+    {
+        if (texture == bound)
+            return;
+        if (isReflection(bound) != isReflection(texture))
+            (isReflection(texture) ? VN_txtEnvEnable : VN_txtEnvDisable)();
+        if (isLive(bound))
+            vn_siriusResetMatrix(LIVE_PICTURE);
+        gl::texbind(0, isLive(texture) ? LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
+        if (isLive(texture))
+            vn_siriusSetMatrix();
+        bound = texture;
+    }
+
+    static bool isReflection(const __VN_LclMap *texture)
+    {
+        return texture &&
+               (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION);
+    }
+
+  private:
+    static constexpr int LIVE_PICTURE = 1; // the texture that the video device fills
+
+    bool isLive(const __VN_LclMap *texture) const
+    {
+        return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);
+    }
+
+    VN_ElemDict *const dict;
+    VN_GraphicProps *const props;
+    const __VN_LclMap *bound = nullptr;
+};
+} // namespace
+
+static void setColour(const VN_RGBA &colour, float alpha)
+{
+    const float parts[4] = {colour.red, colour.green, colour.blue, alpha};
+    gl::c4f(parts);
+}
+
+// The model's matte value is the alpha of its materials: who shares one with a model of another value defines it anew.
+static void setAlpha(VN_ElemDict *dict, __VN_Material *material, float alpha, VN_GraphicProps *props)
+{
+    if (!material || material->alpha == alpha)
+        return;
+
+    material->alpha = alpha;
+    material->dirty = 1;
+    if (material == &VN_defaultMaterial)
+        VN_matDefineDefault();
+    else if (material->glId >= 0)
+        VN_matDefine(dict, VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MATERIALS], material->glId),
+                     material->glId, props);
+}
+
+int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    int answer = VN_DRAW_DONE;
+    for (int i = 0; props->material.shade && i < models.nbElems && answer != VN_DRAW_STOPPED; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        if (elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
+            elem->grafNode->display != VN_SHOW_HIDDEN)
+            answer = VN_modelGlist(static_cast<__VN_Model *>(elem->data), props);
+    }
+    return answer;
+}
+
+// Mattes are flat: black and clear where an object is held out, else as grey as the model is opaque.
+static void drawMatte(const VN_Tmesh::Look &look, float grey)
+{
+    setColour({grey, grey, grey, 1}, grey);
+    for (const VN_Tmesh::Part &part : look.parts)
+        gl::drawarrays(part.arrays, gl::ARRAY_PLAIN);
+}
+
+// The visibility of a model can tell how the matte has it, whatever its own value is.
+static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_GraphicProps *props)
+{
+    const __VN_Elem *elem =
+        props->useHiddenForMatte ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+    const int visibility = elem ? vn_elemFourStates(elem) : 1;
+    return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
+}
+
+void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)
+{
+    static constexpr int TEXTURED = 0x10;
+    VN_modelGlist(model, props);
+    if (!model->tmesh || model->tmesh->looks.empty())
+        return;
+    const VN_Tmesh::Look &look = model->tmesh->looks.front();
+    const bool isHeldOut = model->matteMode == 1;
+    const float matte = matteOf(dict, model, props);
+    if (isHeldOut || props->material.matte)
+        return drawMatte(look, isHeldOut ? 0 : matte);
+
+    __VN_Material **materials;
+    int count;
+    VN_findMatInfo(model, &materials, &count, nullptr);
+    for (int i = 0; i < count; ++i)
+        setAlpha(dict, materials[i], matte, props);
+
+    Bound bound(dict, props);
+    for (const auto &[material, texture, arrays] : look.parts) {
+        bound.bindMaterial(*material);
+        bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
+        if (material->shadingModel == VN_SHADING_CONSTANT)
+            setColour(material->diffuse, matte);
+        gl::drawarrays(arrays, material->shadingModel == VN_SHADING_CONSTANT        ? gl::ARRAY_PLAIN
+                               : material->shadingModel == VN_SHADING_VERTEX_COLOUR ? gl::ARRAY_COLOURS
+                                                                                    : gl::ARRAY_LIT);
+    }
+}

@@ -1,0 +1,226 @@
+// The points that stand for a node in the views, so that these can be framed on it: what is drawn, by the same show flags.
+
+#include "core/anim/fcurve.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/wave.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/shown_model.h"
+#include "core/model/model.h"
+#include "core/render/hiddenline/shown_parts.h"
+#include "core/system/vector_operators.h"
+#include "draw/icon_draw.h"
+#include "draw/node_points.h"
+#include "draw/scene_parts.h"
+
+namespace
+{
+// Passes points on, moved into the world
+struct Visitor {
+    VN_PointFunc function;
+    void **userData;
+
+    int point(const VN_Vector &at, int index = 0) const
+    {
+        VN_Vector copy = at;
+        function(&copy, index, userData);
+        return 1;
+    }
+    int point(const VN_Vector &at, const float matrix[4][4], int index = 0) const
+    {
+        VN_Vector moved;
+        VN_vectorMultiplyMatrix(&at, matrix, &moved, 1);
+        return point(moved, index);
+    }
+    int box(const VN_Vector &min, const VN_Vector &max, const float matrix[4][4]) const
+    {
+        int index = 0;
+        for (const float x : {min.x, max.x})
+            for (const float y : {min.y, max.y})
+                for (const float z : {min.z, max.z})
+                    point({x, y, z}, matrix, index++);
+        return 1;
+    }
+    int cross(const float matrix[4][4]) const
+    {
+        int index = 0;
+        for (const VN_Vector &tip : {VN_xAxis, VN_yAxis, VN_zAxis}) {
+            point(-tip, matrix, index++);
+            point(tip, matrix, index++);
+        }
+        return 1;
+    }
+    // Of a box, or of a square that has no depth
+    int corners(const VN_Vector &middle, float reach, float depth) const
+    {
+        for (const float x : {-reach, reach})
+            for (const float y : {-reach, reach}) {
+                point(middle + VN_Vector{x, y, -depth}, 1);
+                if (depth > 0)
+                    point(middle + VN_Vector{x, y, depth}, 1);
+            }
+        return 1;
+    }
+    // Room for an icon
+    int around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
+    {
+        point(at + VN_Vector{x, y, z}, 0);
+        return point(at - VN_Vector{x, y, z}, 1);
+    }
+};
+} // namespace
+
+// ---- Models
+
+static const float (*placeOf(const __VN_Model *model))[4]
+{
+    const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
+    return (own ? model : model->latdep)->gmat;
+}
+
+static int visitNull(__VN_Model *model, const Visitor &visit)
+{
+    const bool isIcon = model->role >= VN_ALGO_GRAVITY && model->role <= VN_ALGO_ANG_CONTROL &&
+                        model->role != VN_ALGO_INSTANCE;
+    if (!isIcon)
+        return vn_modelShowsLines(model) ? visit.cross(model->gmat) : 0;
+    if (!VN_shwCtl)
+        return 0;
+
+    VN_Vector min = {0, 0, 0}, max = {0, 0, 0};
+    VN_dynaConstraintBounding(model, &min, &max);
+    return visit.box(min, max, model->gmat);
+}
+
+static int visitJoint(const __VN_Model *joint, const Visitor &visit)
+{
+    if (!VN_shwSke)
+        return 0;
+
+    const float back = joint->gscl.x > 0 ? -0.25f : 0.25f, tip = joint->son ? joint->son->trans.x : 0;
+    visit.point({back, -0.25f, -0.25f}, joint->gmat);
+    visit.point({tip, 0.25f, 0.25f}, joint->gmat);
+    if (joint->bboxDisp && joint->role == VN_ALGO_DYN_CHAIN)
+        visit.box(joint->bmin, joint->bmax, joint->gmat);
+    return 1;
+}
+
+static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, int ownMatrix)
+{
+    if (model->type == VN_MODELTYPE_NULL)
+        return visitNull(model, visit);
+    if (model->type == VN_MODELTYPE_JOINT)
+        return visitJoint(model, visit);
+    if (!model->definition)
+        return 0;
+    if (model->bboxDisp)
+        return visit.box(model->bmin, model->bmax, placeOf(model));
+    if (model->type == VN_MODELTYPE_METABALL) {
+        float place[4][4]; // which the ball changes
+        VN_matrixCopy(placeOf(model), place);
+        VN_metaballTraversePnts(static_cast<VN_Metaball *>(model->definition), place, selected && VN_shwInfl,
+                                visit.function, visit.userData);
+        return 1;
+    }
+
+    // A hull reaches further than the curve or surface that it holds.
+    const bool withHull =
+        selected ? VN_shwLin || VN_shwPnt || VN_shwTag : VN_shwLinUns || VN_shwPntUns || VN_shwTagUns;
+    int found = 0;
+    if (!withHull || model->type == VN_MODELTYPE_SPLINE)
+        found |= VN_modelTraversePnts(model, visit.function, visit.userData, ownMatrix);
+    if (withHull)
+        found |= VN_modelTraverseCVs(model, visit.function, visit.userData, ownMatrix);
+    return found;
+}
+
+static int visitLattice(__VN_Model *model, bool selected, const Visitor &visit)
+{
+    const VN_Lattice *lattice = model->latdep == model ? VN_modelLattice(model, nullptr) : nullptr;
+    if (!lattice || !(selected ? VN_shwLat : VN_shwPntUns || VN_shwTagUns || VN_shwLinUns))
+        return 0;
+
+    for (int i = 0; i < int(lattice->nx) * lattice->ny * lattice->nz; ++i)
+        visit.point(lattice->points[i], model->gmat, i);
+    return 1;
+}
+
+static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, int ownMatrix)
+{
+    int found = 0;
+    if (VN_shwLnk && model->father)
+        found |= visit.point(VN_origin, model->gmat) | visit.point(VN_origin, model->father->gmat);
+    if (selected && VN_shwCnt)
+        found |= visit.cross(placeOf(model));
+
+    const bool isInstance = model->role == VN_ALGO_INSTANCE;
+    vn_eachShownPart(model, [&](__VN_Model *shown) {
+        found |= visitShape(shown, selected, visit, ownMatrix || isInstance);
+    });
+    return found | visitLattice(model, selected, visit);
+}
+
+// ---- All kinds
+
+static int visitLight(const light *source, const Visitor &visit)
+{
+    const float *shape = source->areaShape;
+    switch (source->area ? source->areaType : VN_AREA_NOT_CHOSEN) {
+    case VN_AREA_RECTANGLE:
+        for (int corner = 0; corner < 4; ++corner, shape += 3)
+            visit.point({shape[0], shape[1], shape[2]}, corner);
+        return 1;
+    case VN_AREA_SPHERE:
+        return visit.corners(source->position, shape[0] + 1, shape[0] + 1);
+    case VN_AREA_DISK:
+        return visit.corners(source->position, shape[3] + 1, 0);
+    default:
+        return visit.around(source->position);
+    }
+}
+
+int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **userData, int ownMatrix)
+{
+    const Visitor visit = {callback, userData};
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return visitModel(static_cast<__VN_Model *>(node->data), node->selected, visit, ownMatrix);
+    case VN_GRAF_WAVE: {
+        auto *wave = static_cast<wave_list_struct *>(node->data);
+        __VN_Model *icon = VN_waveGetIconModel(wave);
+        const __VN_Model *attached = icon ? VN_waveGetNextAttachedModel(wave, nullptr) : nullptr;
+        float place[4][4];
+        if (!icon)
+            return 0;
+        VN_matrixMultiply(icon->gmat, attached ? attached->gmat : VN_identite, place);
+        VN_modelComputeBounding(icon);
+        return visit.box(icon->bmin, icon->bmax, place);
+    }
+    case VN_GRAF_CAMERA:
+        return visit.around(static_cast<const VN_Camera *>(node->data)->position);
+    case VN_GRAF_CAMERA_INTEREST:
+        return visit.around(static_cast<const VN_Camera *>(node->data)->interest);
+    case VN_GRAF_SPOT_INTEREST:
+        return visit.around(static_cast<const light *>(node->data)->interest);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return visitLight(static_cast<const light *>(node->data), visit);
+    case VN_GRAF_FCURVE: {
+        const auto *curve = static_cast<const fcurve *>(node->data);
+        for (int i = 0; i < curve->nbKeys; ++i)
+            visit.point({VN_secAsFrame(curve->keys[i].time), curve->keys[i].value, 0}, i + 1);
+        return 1;
+    }
+    default:
+        return 0;
+    }
+}

@@ -1,0 +1,355 @@
+// Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
+
+#include <algorithm>
+#include <math.h>
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/model/control_points.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "draw/nurbs_draw.h"
+#include "draw/overlay.h"
+#include "draw/overlay/parts.h"
+#include "draw/overlay/points.h"
+#include "draw/patch_draw.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
+#include "platform/gl/text_place.h"
+
+int32_t VN_mdlDragPoint;
+__VN_GrafNode *VN_mdlGrafnode;
+int32_t VN_patchDelPoint, VN_patchDirection, VN_patchRow = -1, VN_patchRow2 = -1, VN_patchRow3 = -1;
+
+namespace
+{
+enum Mark : char { POINT = 1, HANDLE, BIG_POINT, SMALL_POINT, DOT };
+
+class Marks
+{
+  public:
+    Marks() : fontBefore(gl::getfont())
+    {
+        static constexpr int MARKS = 999, HEIGHT = 9;
+        static constexpr gl::Fontchar letters[] = {{0, 0, 0, 0, 0, 0},    {0, 5, 5, -2, -2, 5},
+                                                   {5, 5, 5, -2, -2, 5},  {10, 9, 9, -4, -4, 9},
+                                                   {19, 3, 3, -1, -1, 3}, {22, 1, 1, 0, 0, 1}};
+        static constexpr short full5 = short(0xF800), ends5 = short(0x8800), full9 = short(0xFF80),
+                               full3 = short(0xE000), full1 = short(0x8000);
+        static constexpr short raster[] = {full5, full5, full5, full5, full5, full5, ends5, ends5,
+                                           ends5, full5, full9, full9, full9, full9, full9, full9,
+                                           full9, full9, full9, full3, full3, full3, full1};
+        gl::defrasterfont(MARKS, HEIGHT, 6, letters, 23, raster);
+        gl::font(MARKS);
+        reduction = 0;
+    }
+    ~Marks() { gl::font(fontBefore); }
+    Marks(const Marks &) = delete;
+
+    // Where lines fade with their depth, letters have no colour.
+    static bool canBeSeen() { return VN_currentDisplayType != VN_DISPLAY_DEPTH; }
+
+    // Over a surface, points that touch would hide it: these get smaller.
+    static void fit(float pixelsApart)
+    {
+        constexpr float touching = 7, crowded = 4;
+        reduction = pixelsApart < crowded ? 2 : pixelsApart < touching ? 1 : 0;
+    }
+
+    // Of all points at once, in the present colour
+    static void draw(const vn_PointRun &run)
+    {
+        static constexpr int pixels[] = {5, 3, 1};
+        gl::drawsquares({reinterpret_cast<const float *>(run.first), size_t(run.count), run.stride},
+                        pixels[reduction]);
+    }
+
+    static void draw(const VN_Vector &at, Mark mark)
+    {
+        static constexpr Mark smaller[][3] = {{POINT, SMALL_POINT, DOT}, {BIG_POINT, POINT, SMALL_POINT}};
+        if (mark == POINT || mark == BIG_POINT)
+            mark = smaller[mark == BIG_POINT][reduction];
+        const char text[2] = {mark, 0};
+        gl::cmov(at.x, at.y, at.z);
+        gl::charstr(text);
+    }
+
+  private:
+    static inline int reduction = 0;
+    const int fontBefore;
+};
+} // namespace
+
+float vn_pixelsApart(const __VN_Model *model)
+{
+    struct Place {
+        int x = 0, y = 0;
+        bool isSeen = false;
+    };
+    const auto placeOf = [](const VN_Vector &point) {
+        Place place;
+        gl::cmov(point.x, point.y, point.z);
+        place.isSeen = gl::textplace(&place.x, &place.y);
+        return place;
+    };
+
+    constexpr int MOST = 200;
+    std::vector<float> distances;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int place = 1, step = run.count / MOST + 1; place < run.count && distances.size() < MOST;
+             place += step) {
+            const Place a = placeOf(vn_readPosition(run, place - 1)),
+                        b = placeOf(vn_readPosition(run, place));
+            if (a.isSeen && b.isSeen)
+                distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
+        }
+    if (distances.empty())
+        return 1000;
+    const auto middle = distances.begin() + ptrdiff_t(distances.size() / 2);
+    std::nth_element(distances.begin(), middle, distances.end());
+    return *middle;
+}
+
+static bool isDragging(const __VN_GrafNode &node)
+{
+    return VN_mdlDragPoint && &node == VN_mdlGrafnode;
+}
+
+// While a command lets rows be picked
+static bool isInPickedRow(const __VN_GrafNode &node, const __VN_Model *model, int point)
+{
+    if (model->type == VN_MODELTYPE_PATCH && VN_patchDelPoint && &node == VN_mdlGrafnode) {
+        const int across = static_cast<const VN_Patch *>(model->definition)->vNbPoints;
+        const int row = VN_patchDirection ? point / across : point % across;
+        return row == VN_patchRow || row == VN_patchRow2 || row == VN_patchRow3;
+    }
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+        const int across = surface->uDir.noPoints;
+        return surface->showPickedRow &&
+               surface->pickedRow == (surface->pickDirection ? point % across : point / across);
+    }
+    return false;
+}
+
+static bool isSkin(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+           model->envRole == VN_ENV_FLEXIBLE;
+}
+
+static void drawUnselectedPoint(const VN_Vector &place, bool tagged)
+{
+    if (tagged && VN_shwTagUns)
+        Marks::draw(place, BIG_POINT);
+    else if (VN_shwPntUns)
+        Marks::draw(place, POINT);
+}
+
+static void drawSelectedPoint(const VN_Vector &place, bool tagged)
+{
+    if (tagged && VN_shwTag) {
+        VN_winColour(VN_select2WM);
+        Marks::draw(place, BIG_POINT);
+    } else if (VN_shwPnt) {
+        VN_winColour(VN_select1WM);
+        Marks::draw(place, POINT);
+    }
+}
+
+// In the colour of the joint that holds most of it
+static void drawSkinPoint(__VN_Model *model, int point, const VN_Vector &place, bool tagged)
+{
+    if (tagged) {
+        VN_winColour(VN_select2WM);
+        Marks::draw(place, BIG_POINT);
+    }
+    if (const int colour = VN_envelopVrtColGet(model, point); colour > 0) {
+        VN_winColour(colour);
+        Marks::draw(place, POINT);
+    }
+}
+
+static void highlightPoint(const VN_Vector &place)
+{
+    VN_winColour(VN_select3WM);
+    Marks::draw(place, BIG_POINT);
+}
+
+// ---- Bezier handles
+
+// Handles that don't mirror each other have colours of their own.
+static int handleColour(const VN_SplineKey &key)
+{
+    switch (key.constraint) {
+    case VN_HANDLES_FREE:
+        return VN_select4WM;
+    case VN_HANDLES_ALIGNED:
+        return VN_select6WM;
+    default:
+        return VN_select1WM;
+    }
+}
+
+static void drawHandles(const VN_Spline &spline, bool selected, bool withLines, bool withMarks)
+{
+    for (int i = 0; i < spline.nbKey; ++i) {
+        const VN_SplineKey &key = spline.keys[i];
+        if (selected)
+            VN_winColour(handleColour(key));
+        if (withLines) {
+            gl::bgnline();
+            for (const VN_Vector *point : {&key.inHandle, &key.position, &key.outHandle})
+                gl::v3f(&point->x);
+            gl::endline();
+        }
+        if (withMarks)
+            for (const VN_Vector *handle : {&key.inHandle, &key.outHandle})
+                Marks::draw(*handle, HANDLE);
+    }
+}
+
+// ---- Points
+
+// The outer keys of an open curve may follow their neighbours: nobody edits these.
+static int phantomsOf(const __VN_Model *model)
+{
+    const auto *spline =
+        model->type == VN_MODELTYPE_SPLINE ? static_cast<const VN_Spline *>(model->definition) : nullptr;
+    return spline && spline->phantom && !spline->closed ? 1 : 0;
+}
+
+// All points look alike, and there may be a million of them.
+static bool isPlain(const vn_PointRun &run)
+{
+    for (int place = 0; place < run.count; ++place)
+        if (vn_isTagged(run, place))
+            return false;
+    return !run.rational;
+}
+
+void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
+{
+    const bool selected = node.selected, dragging = selected && isDragging(node);
+    const bool asSkin = selected && VN_shwAss && isSkin(model);
+    const bool wanted = selected ? VN_shwPnt || VN_shwTag || VN_shwAss || dragging || VN_patchDelPoint ||
+                                       model->type == VN_MODELTYPE_NURBS_SURFACE
+                                 : VN_shwPntUns || VN_shwTagUns;
+    if (!wanted || !Marks::canBeSeen())
+        return;
+
+    constexpr uint32_t MOVING = 0x2;
+    const bool withHandles = selected ? VN_shwLin && VN_shwPnt : VN_shwLinUns && VN_shwPntUns;
+    const int phantoms = phantomsOf(model);
+    const Marks marks;
+    if (VN_currentDisplayType == VN_DISPLAY_SHADE && selected)
+        Marks::fit(vn_pixelsApart(model));
+    vn_PointRun run;
+    for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
+        const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
+        if (model->type == VN_MODELTYPE_MESH && selected && !dragging && !asSkin && VN_shwPnt &&
+            isPlain(run)) {
+            VN_winColour(VN_select1WM);
+            Marks::draw(run);
+            continue;
+        }
+        const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;
+        for (int place = 0; place < run.count; ++place, ++number) {
+            if (place < phantoms || place >= run.count - phantoms)
+                continue;
+            const VN_Vector point = vn_readPosition(run, place);
+            const bool tagged = vn_isTagged(run, place);
+            if (!selected)
+                drawUnselectedPoint(point, tagged);
+            else if (asSkin)
+                drawSkinPoint(model, number, point, tagged);
+            else
+                drawSelectedPoint(point, tagged);
+            if (selected && (number == dragged || isInPickedRow(node, model, number) ||
+                             (dragging && run.rational && vn_readPoint(run, place).flags & MOVING)))
+                highlightPoint(point);
+        }
+        if (withHandles && spline && spline->type == VN_SPLINETYPE_BEZIER)
+            drawHandles(*spline, selected, false, true);
+    }
+}
+
+void vn_drawPoints(const __VN_GrafNode &node, const VN_Lattice &lattice)
+{
+    const bool selected = node.selected, dragging = selected && isDragging(node);
+    const bool wanted = selected ? VN_shwPnt || VN_shwTag || dragging : VN_shwPntUns || VN_shwTagUns;
+    if (!wanted || !Marks::canBeSeen())
+        return;
+
+    const Marks marks;
+    const int count = int(lattice.nx) * lattice.ny * lattice.nz;
+    for (int i = 0; i < count; ++i) {
+        (selected ? drawSelectedPoint : drawUnselectedPoint)(lattice.points[i], lattice.flags[i] & 0x1);
+        if (dragging && i == VN_mdlPnt)
+            highlightPoint(lattice.points[i]);
+    }
+}
+
+void vn_drawPickedParameter(const __VN_Model *model)
+{
+    const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
+    if (!Marks::canBeSeen() || !curve->highlighted ||
+        !(curve->pickParam >= curve->dir.start && curve->pickParam <= curve->dir.end))
+        return;
+
+    const Marks marks;
+    const VN_Dvector place = VN_nurbsCrvValue(curve, curve->pickParam, 0);
+    Marks::draw({float(place.x), float(place.y), float(place.z)}, BIG_POINT);
+}
+
+// ---- Hulls
+
+static void drawThrough(const vn_PointRun &run, int phantoms, bool closed)
+{
+    (closed ? gl::bgnclosedline : gl::bgnline)();
+    for (int i = phantoms; i < run.count - phantoms; ++i) {
+        const VN_Vector point = vn_readPosition(run, i);
+        gl::v3f(&point.x);
+    }
+    (closed ? gl::endclosedline : gl::endline)();
+}
+
+static bool isClosed(const __VN_Model *model)
+{
+    switch (model->type) {
+    case VN_MODELTYPE_SPLINE:
+        return static_cast<const VN_Spline *>(model->definition)->closed;
+    case VN_MODELTYPE_NURBS_CURVE:
+        return static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed;
+    default:
+        return true; // the contours of a face
+    }
+}
+
+void vn_drawHull(__VN_Model *model, bool selected)
+{
+    if (model->type == VN_MODELTYPE_PATCH)
+        return VN_patchDrawControlMesh(static_cast<VN_Patch *>(model->definition));
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+        return VN_nurbsSrfDrawControlMesh(static_cast<VN_NurbsSrf *>(model->definition));
+    if (model->type == VN_MODELTYPE_MESH)
+        return; // its edges are its hull
+
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
+        const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
+        if (spline && spline->type == VN_SPLINETYPE_BEZIER)
+            drawHandles(*spline, selected, true, false);
+        else
+            drawThrough(run, phantomsOf(model), isClosed(model));
+    }
+}

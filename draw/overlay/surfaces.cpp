@@ -1,0 +1,207 @@
+// Overlays of surfaces: normals, chosen polygons, and curves that lie on NURBS surfaces.
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+#include "core/database/settings.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/trim/trim.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/control_points.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/system/genlist.h"
+#include "core/system/vector_operators.h"
+#include "draw/markers.h"
+#include "draw/nurbs_draw.h"
+#include "draw/overlay/parts.h"
+#include "draw/patch_draw.h"
+#include "platform/gl/gl.h"
+
+static void drawNormal(const VN_Vector &place, const VN_Vector &normal)
+{
+    const VN_Vector tip = VN_rightHand ? place + normal : place - normal;
+    gl::bgnline();
+    gl::v3f(&place.x);
+    gl::v3f(&tip.x);
+    gl::endline();
+}
+
+// ---- Meshes
+
+static void drawCornerNormals(const VN_Mesh &mesh)
+{
+    for (int i = 0; i < mesh.nbPolygons; ++i)
+        for (int k = 0; k < mesh.polygons[i].nbNodes; ++k)
+            if (const VN_Node &corner = mesh.polygons[i].nodes[k]; corner.vertex >= 0)
+                drawNormal(mesh.vertices[corner.vertex].position, corner.normal);
+}
+
+void vn_drawSelectedPolygons(const __VN_Model *model)
+{
+    constexpr int SELECTED = 0x1, HIGHLIGHTED = 0x2, CHECKED = 1, STRIPED = 5;
+    const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
+    VN_winColour(VN_select6WM);
+    for (int i = 0; i < mesh.nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh.polygons[i];
+        if (!(polygon.flags & (SELECTED | HIGHLIGHTED)))
+            continue;
+        gl::setpattern(polygon.flags & HIGHLIGHTED ? STRIPED : CHECKED);
+        gl::bgnpolygon();
+        for (int k = 0; k < polygon.nbNodes && polygon.nodes[k].vertex >= 0; ++k)
+            gl::v3f(&mesh.vertices[polygon.nodes[k].vertex].position.x);
+        gl::endpolygon();
+    }
+    gl::setpattern(0);
+}
+
+// One for each group of selected polygons: these have the same frame.
+void vn_drawPolygonCentres(const __VN_Model *model)
+{
+    std::set<std::array<float, 16>> drawn;
+    const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
+    for (const __VN_MeshListNode *node = mesh.polygonList; node; node = node->next) {
+        std::array<float, 16> frame;
+        std::copy_n(&node->frame[0][0], 16, frame.begin());
+        if (!drawn.insert(frame).second)
+            continue;
+        gl::pushmatrix();
+        gl::multmatrix(node->frame);
+        VN_drawPolyCenter();
+        gl::popmatrix();
+    }
+}
+
+// ---- Faces and NURBS surfaces
+
+// From the middle of the outer contour
+static void drawFaceNormal(VN_Face *face)
+{
+    vn_PointRun contour;
+    if (!vn_pointRun(face, VN_MODELTYPE_FACE, 0, &contour) || contour.count < 1)
+        return;
+
+    VN_Vector normal = {0, 0, 0}, min = vn_readPosition(contour, 0), max = min;
+    for (int i = 0; i < contour.count; ++i) {
+        const VN_Vector a = vn_readPosition(contour, i),
+                        b = vn_readPosition(contour, (i + 1) % contour.count);
+        normal += cross(a, b);
+        min = {std::min(min.x, a.x), std::min(min.y, a.y), std::min(min.z, a.z)};
+        max = {std::max(max.x, a.x), std::max(max.y, a.y), std::max(max.z, a.z)};
+    }
+    VN_vectorNormalize(&normal);
+    drawNormal((min + max) * 0.5f, normal);
+}
+
+namespace
+{
+// The knots of a direction that bound its spans
+struct Spans {
+    explicit Spans(const VN_NurbsDir &of)
+        : dir(of), first(of.closed ? 0 : of.order - 2), last(of.noKnots - (of.closed ? 1 : of.order - 1))
+    {
+    }
+    double middle(int span) const { return (dir.knots[span] + dir.knots[span + 1]) / 2; }
+
+    const VN_NurbsDir &dir;
+    const int first, last;
+};
+} // namespace
+
+static void drawSpanNormals(const VN_NurbsSrf &surface)
+{
+    if (!vn_nurbsDirValid(&surface.uDir) || !vn_nurbsDirValid(&surface.vDir))
+        return;
+
+    const Spans u(surface.uDir), v(surface.vDir);
+    for (int i = u.first; i < u.last; ++i)
+        for (int k = v.first; k < v.last; ++k) {
+            VN_Dvector normal = {0, 0, 0};
+            const VN_Dvector place =
+                VN_nurbsSrfValueAndNormal(&surface, u.middle(i), v.middle(k), &normal, nullptr, nullptr);
+            drawNormal(toFloat(place), toFloat(normal));
+        }
+}
+
+void vn_drawNormals(__VN_Model *model)
+{
+    if (model->role == VN_ALGO_CUS_ICON)
+        return; // it only stands for an effect
+
+    switch (model->type) {
+    case VN_MODELTYPE_MESH:
+        return drawCornerNormals(*static_cast<VN_Mesh *>(model->definition));
+    case VN_MODELTYPE_PATCH:
+        return VN_patchDrawNormal(static_cast<VN_Patch *>(model->definition));
+    case VN_MODELTYPE_FACE:
+        return drawFaceNormal(static_cast<VN_Face *>(model->definition));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return drawSpanNormals(*static_cast<VN_NurbsSrf *>(model->definition));
+    default:
+        return;
+    }
+}
+
+// ---- Curves on a NURBS surface
+
+static void addPoint(const VN_NurbsSrf &surface, double u, double v)
+{
+    const VN_Dvector point = VN_nurbsSrfValue(&surface, u, v);
+    gl::v3d(&point.x);
+}
+
+static void drawPreview(const VN_NurbsSrf &surface, const CurveOrient &curve)
+{
+    for (const auto &piece : curve.pieces) {
+        (curve.closed ? gl::bgnclosedline : gl::bgnline)();
+        for (const VN_Dpoint2D &point : piece)
+            addPoint(surface, point.u, point.v);
+        (curve.closed ? gl::endclosedline : gl::endline)();
+    }
+}
+
+static void drawTrim(const VN_NurbsSrf &surface, const __VN_NurbsCrv &curve)
+{
+    (curve.dir.closed ? gl::bgnclosedline : gl::bgnline)();
+    for (int i = 0; i < curve.dir.noPoints; ++i)
+        addPoint(surface, curve.points[i].x, curve.points[i].y);
+    (curve.dir.closed ? gl::endclosedline : gl::endline)();
+}
+
+void vn_drawCurvesOnSurface(const VN_NurbsSrf &surface)
+{
+    constexpr uint32_t PLAIN = 0x1;
+    const GenList *list = surface.curveList1 ? surface.curveList1 : surface.curveList2;
+    const GenListElem *elem = list ? list->head : nullptr;
+    for (int i = 0; elem && i < list->count; ++i, elem = elem->next) {
+        if (surface.curveList1) {
+            const auto *curve = static_cast<const CurveOrient *>(elem->data);
+            if (!curve->excluded)
+                drawPreview(surface, *curve);
+        } else if (const auto *curve = static_cast<const __VN_NurbsCrv *>(elem->data);
+                   !(curve->flags & PLAIN)) {
+            drawTrim(surface, *curve);
+        }
+    }
+}
+
+void vn_drawPickedLines(const VN_NurbsSrf &surface)
+{
+    enum { ALONG_V, ALONG_U, BOTH };
+    for (const int direction : {ALONG_V, ALONG_U}) {
+        if (!surface.highlighted || (surface.pickDirection != BOTH && surface.pickDirection != direction))
+            continue;
+        __VN_NurbsCrv *line = VN_nurbsSrfExtractCurve(
+            &surface, direction == ALONG_V ? surface.pickU : surface.pickV, direction, 0);
+        if (!line)
+            continue;
+        if (!VN_shwSrf)
+            line->dir.order = 2; // the net of control points is shown: so is its line
+        VN_nurbsCrvDraw(line);
+        VN_nurbsCrvDispose(&line);
+    }
+}

@@ -1,0 +1,67 @@
+#include "draw/planes.h"
+
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "draw/scene_draw.h"
+#include "platform/gl/gl.h"
+
+static bool hasColourIndexes(int displayType)
+{
+    return displayType == VN_DISPLAY_WIRE || displayType == VN_DISPLAY_ROTO_W ||
+           displayType == VN_DISPLAY_ROTO_SH;
+}
+
+static bool isShaded(int displayType)
+{
+    return displayType == VN_DISPLAY_SHADE || displayType == VN_DISPLAY_MATTE;
+}
+
+// Over a picture there are only two planes: one for what is selected, one for the rest.
+static int overlayPlanes(int mask)
+{
+    const bool hasFew = VN_bitPlanes == 8;
+    const int selected = hasFew ? VN_select7WM : 0x1C0, unselected = hasFew ? VN_unselectWM : 0x3F;
+    return (mask & selected ? 1 : 0) | (mask & unselected ? 2 : 0);
+}
+
+void vn_drawIntoPlanes(int mask)
+{
+    if (VN_currentDisplayType == VN_DISPLAY_WIRE)
+        gl::writemask(mask);
+    else if (hasColourIndexes(VN_currentDisplayType))
+        gl::writemask(overlayPlanes(mask));
+    else if (!isShaded(VN_currentDisplayType))
+        gl::RGBwritemask(255, 255, 255);
+}
+
+void vn_glyphColour(int colour, int selection)
+{
+    if (isShaded(VN_currentDisplayType))
+        VN_winColour(VN_elementIsSelected ? selection : colour);
+    else
+        VN_winColour(colour + selection);
+}
+
+vn_PlanesKept::vn_PlanesKept() : displayType(VN_currentDisplayType)
+{
+    if (hasColourIndexes(displayType)) {
+        mask = gl::getwritemask();
+        colour = gl::getcolor();
+    } else {
+        gl::gRGBmask(&rgbMask[0], &rgbMask[1], &rgbMask[2]);
+        gl::gRGBcolor(&rgb[0], &rgb[1], &rgb[2]);
+    }
+}
+
+vn_PlanesKept::~vn_PlanesKept()
+{
+    if (hasColourIndexes(displayType)) {
+        gl::writemask(mask);
+        gl::color(colour);
+    } else {
+        gl::RGBwritemask(rgbMask[0], rgbMask[1], rgbMask[2]);
+        gl::RGBcolor(rgb[0], rgb[1], rgb[2]);
+    }
+}

@@ -1,0 +1,462 @@
+#include <stdio.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/scenefile.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/active_module.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_answer.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/graflist/shown_model.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/view.h"
+#include "core/render/render_scene.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/system/thread.h"
+#include "draw/gl_definitions.h"
+#include "draw/gl_layer.h"
+#include "draw/markers.h"
+#include "draw/overlay.h"
+#include "draw/scene_draw.h"
+#include "draw/scene_objects.h"
+#include "draw/scene_parts.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+// A scene in the current window: held-out objects first, then surfaces and lines, then what is selected once more, and
+// at last the lines of lights, waves and cameras.
+
+int32_t VN_elementIsSelected = 0;
+
+static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
+
+static constexpr float white[4] = {1, 1, 1, 1}, red[4] = {1, 0, 0, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1},
+                       black[4] = {0, 0, 0, 1}, lightColour[4] = {0.7f, 0.2f, 0, 1},
+                       waveColour[4] = {0, 0.3f, 0, 1}, latticeColour[4] = {1, 1, 0, 1},
+                       instanceColour[4] = {0.1f, 0, 0.5f, 1};
+
+static bool onlyLines = false;
+
+void VN_setWirePass(int on)
+{
+    onlyLines = on;
+}
+
+static int typeFromSettings(const VN_GraphicProps &props)
+{
+    if (!props.material.shade || onlyLines)
+        return WIRE;
+    const int type = props.material.matte   ? SHADED | MATTE
+                     : props.texture.active ? SHADED | TEXTURED
+                                            : SHADED;
+    return props.icons && !props.material.matte ? type | WIRE : type; // a matte shows what covers, nothing else
+}
+
+static bool isDrawn(const __VN_Elem *elem)
+{
+    return elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
+           elem->grafNode->display != VN_SHOW_HIDDEN;
+}
+
+// draw(elem, object) for what the chapter shows, until it answers something else than 0
+template <class T, class Draw>
+static int eachDrawn(VN_ElemDict *dict, VN_ChapKind kind, const Draw &draw)
+{
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
+    int answer = 0;
+    for (int i = 0; i < chapter.nbElems && !answer; ++i)
+        if (const __VN_Elem *elem = chapter.elems[i]; isDrawn(elem))
+            answer = draw(*elem, static_cast<T *>(elem->data));
+    return answer;
+}
+
+// ---- Models ----
+
+// Lights that only some models take are off for the others.
+static void switchSelectiveLights(const __VN_Model *model, bool back)
+{
+    for (int i = 0; i < VN_selLights.count; ++i) {
+        const auto &[source, slot] = VN_selLights.entries[i];
+        if (back || !vn_lightReaches(source, model->elem))
+            VN_glLight(slot, back ? slot + 1 : 0);
+    }
+}
+
+static void setLineColour(const __VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
+{
+    constexpr int BY_INDEX = 9; // of VN_changePointColor
+    const bool hasPalette = props.icons && props.glbVar->palette && !props.inViewer && !node.keyColour,
+               isBone = model->type == VN_MODELTYPE_JOINT && model->envInfo;
+    if (node.selected && !(hasPalette && isBone))
+        return VN_glColor4fv(white);
+
+    // Selected bones are told apart by their colours, as is the skin that they hold.
+    if (hasPalette) {
+        VN_changePointColor(BY_INDEX + (node.selected ? node.colour : node.colour & VN_unselectWM), 1);
+        return;
+    }
+    const bool isInChain =
+        model->type == VN_MODELTYPE_NULL && model->father && model->father->type == VN_MODELTYPE_JOINT;
+    VN_glColor4fv(isInChain                         ? red
+                  : model->role == VN_ALGO_INSTANCE ? instanceColour
+                  : props.icons                     ? black
+                                                    : grey);
+}
+
+static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
+{
+    const bool overSurfaces = props.dispType & SHADED, isGhost = node.display == VN_SHOW_GHOSTED;
+    const bool surfaces = !overSurfaces || isGhost || model->role == VN_ALGO_CUS_ICON;
+    const bool isDotted = isGhost && !node.selected;
+
+    VN_glLighting(0);
+    setLineColour(model, node, props);
+    if (isDotted)
+        VN_glLineStipple(1, 0xaaaa, 1);
+    vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawLines(shown, surfaces); });
+    if (isDotted)
+        VN_glLineStipple(1, 0xaaaa, 0);
+    VN_glLighting(1);
+}
+
+// Surfaces are filled on all cores, and each line has to wait for them: so a scene's lines come after all its surfaces.
+enum Parts { SURFACES = 1, LINES = 2, ALL = SURFACES | LINES };
+
+static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props,
+                     Parts parts = ALL)
+{
+    if (vn_isIcon(model))
+        return VN_DRAW_DONE;
+    if (vn_drawStopped(props))
+        return VN_DRAW_STOPPED;
+
+    const bool isGhost = node.display == VN_SHOW_GHOSTED;
+    if (parts & SURFACES && props->dispType & SHADED && !isGhost && model->role != VN_ALGO_CUS_ICON) {
+        const int type = props->dispType;
+        if (props->texture.selected && !node.selected)
+            props->dispType &= ~TEXTURED;
+        switchSelectiveLights(model, false);
+        vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawSurface(dict, shown, props); });
+        switchSelectiveLights(model, true);
+        props->dispType = type;
+    }
+    if (parts & LINES && (props->dispType & WIRE || isGhost))
+        drawLines(model, node, *props);
+    return VN_DRAW_DONE;
+}
+
+// Objects that hold out what lies behind them: where they are, the scene stays.
+static bool drawMattes(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    bool inUse = false;
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+        if (model->matteMode != 1)
+            return 0;
+        if (!inUse && !VN_glEnableGMatte(props))
+            return 1; // this window has none
+        inUse = true;
+        return drawModel(dict, model, *elem.grafNode, props);
+    });
+    if (inUse)
+        VN_glDisableGMatte(props);
+    return inUse;
+}
+
+static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const bool hasSurfaces = props->dispType != WIRE;
+    int answer = VN_DRAW_DONE;
+    for (const Parts parts : {SURFACES, LINES}) {
+        // Selected surfaces have lines drawn on them, and lie a little behind these. The others don't, as what is just
+        // behind an edge would show through it.
+        bool liesBehind = false;
+        const auto setBehind = [&liesBehind](bool behind) {
+            if (behind != liesBehind)
+                gl::displacepolygon(behind);
+            liesBehind = behind;
+        };
+        if (answer == VN_DRAW_DONE)
+            answer =
+                eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+                    if (hasSurfaces && model->matteMode == 1)
+                        return int(VN_DRAW_DONE);
+                    setBehind(parts == SURFACES && props->dispType & WIRE && elem.grafNode->selected);
+                    return drawModel(dict, model, *elem.grafNode, props, parts);
+                });
+        setBehind(false);
+    }
+    return answer;
+}
+
+// Who edits looks wants to see them: there a box marks the selected surface, and nothing lies on it but tagged polygons.
+static bool keepsItsLook(const __VN_Model *model)
+{
+    return VN_active == VN_MODULE_MATTER && VN_glbManip.target != VN_MANIP_TAG &&
+           VN_glbManip.target != VN_MANIP_POL && vn_modelHasSurface(model);
+}
+
+static void drawBox(__VN_Model *model)
+{
+    VN_modelComputeBounding(model);
+    VN_drawBox(&model->bmin, &model->bmax);
+}
+
+// The lines of selected surfaces, over their shading
+static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    const int width = int(props.highlightWidth), before = gl::getlwidth();
+    if (width < 1)
+        return;
+
+    VN_glLighting(0);
+    VN_glColor4fv(white);
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [width](const __VN_Elem &elem, __VN_Model *model) {
+        if (elem.grafNode->selected && elem.grafNode->display == VN_SHOW_VISIBLE)
+            vn_drawInPlace(model, [width](__VN_Model *shown) {
+                if (!vn_modelHasSurface(shown))
+                    return;
+                const bool isBox = keepsItsLook(shown);
+                // Of a fine surface, lines of that width would leave nothing to be seen.
+                const bool isFine = !isBox && vn_pixelsApart(shown) < float(4 * width);
+                gl::linewidth(isFine ? 1 : width);
+                isBox ? drawBox(shown) : vn_modelDrawLines(shown, 1);
+            });
+        return 0;
+    });
+    gl::linewidth(before);
+    VN_glLighting(1);
+}
+
+static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    // A little nearer than they are: a point is wider than the corner that it marks.
+    constexpr int NEARER = gl::Z_FAR >> 15;
+    gl::lsetdepth(0, gl::Z_FAR - NEARER);
+    const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as drawSelection's lines
+    VN_glLighting(0);
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+        const __VN_GrafNode &node = *elem.grafNode;
+        VN_elementIsSelected = node.selected;
+        setLineColour(model, node, props);
+        vn_drawRelations(node, model);
+        setLineColour(model, node, props);
+        if (node.selected && keepsItsLook(model))
+            vn_drawTaggedPolygons(model);
+        else
+            vn_drawOverlay(node, model, markWidth);
+        return 0;
+    });
+    VN_glLighting(1);
+    gl::lsetdepth(0, gl::Z_FAR);
+}
+
+// ---- What isn't a model ----
+
+// A spot light has two elements: itself and its interest.
+static void drawLight(const __VN_Elem &elem, light *source)
+{
+    VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
+    VN_lightDrawWire(source, elem.grafNode->type == VN_GRAF_SPOT_INTEREST);
+}
+
+static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)
+{
+    VN_glColor4fv(elem.grafNode->selected ? white : waveColour);
+    vn_drawWave(wave);
+}
+
+// The scene's camera, when it is seen from outside
+static void drawCamera(VN_Camera *camera)
+{
+    for (const VN_GrafType part : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, part);
+        if (!node || node->display == VN_SHOW_HIDDEN)
+            continue;
+        VN_glColor4fv(node->selected ? white : black);
+        vn_drawCamera(camera, *node);
+    }
+}
+
+static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    VN_glLighting(0);
+    eachDrawn<light>(dict, VN_CHAP_LIGHTS, [](const __VN_Elem &elem, light *source) {
+        drawLight(elem, source);
+        return 0;
+    });
+    eachDrawn<wave_list_struct>(dict, VN_CHAP_WAVES, [](const __VN_Elem &elem, wave_list_struct *wave) {
+        drawWave(elem, wave);
+        return 0;
+    });
+    if (VN_procData->camera && VN_procData->camera != props.camera)
+        drawCamera(VN_procData->camera);
+    VN_glLighting(1);
+}
+
+// ---- The scene ----
+
+static void startFog(const VN_GraphicProps &props)
+{
+    const bool grows = props.fogStart < props.fogEnd;
+    VN_fogEnable();
+    VN_fogLinear(props.fogStart, grows ? props.fogEnd : props.fogStart * 1.00001f, props.fogColor);
+}
+
+namespace
+{
+// Glyphs take their colours from the palette while one lives.
+class ShadedView
+{
+  public:
+    explicit ShadedView(const VN_GpropsGbl *shared) : before(VN_currentDisplayType)
+    {
+        VN_currentDisplayType = VN_DISPLAY_SHADE;
+        vn_pointColoursStart(shared);
+    }
+    ~ShadedView() { VN_currentDisplayType = before; }
+    ShadedView(const ShadedView &) = delete;
+
+  private:
+    const int32_t before;
+};
+} // namespace
+
+int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
+{
+    const ShadedView shaded(props->glbVar);
+    const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
+    if (camera)
+        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+
+    props->dispType = typeFromSettings(*props);
+    if (const int failed = VN_initGraphic(dict, props))
+        return failed;
+
+    const int depthBefore = VN_glGetZbuffers();
+    const bool wireOnly = props->dispType == WIRE, hasFog = props->fog && !props->icons;
+    if (hasFog)
+        startFog(*props);
+    VN_zbuffers(!wireOnly);
+    VN_glLighting(1);
+
+    if (props->icons && props->showGrid)
+        vn_drawSceneGrid(*props);
+    const bool hasMattes = !wireOnly && drawMattes(dict, props);
+    const int answer = drawModels(dict, props);
+    if (props->dispType & WIRE) {
+        if (!wireOnly && !props->inViewer)
+            drawSelection(dict, *props);
+        if (props->icons && !props->inViewer)
+            drawOverlays(dict, *props);
+        drawOthers(dict, *props);
+    }
+    if (hasMattes)
+        VN_glSetOutOfGMatteToFgnd(props);
+    if (props->icons && props->showAxis)
+        vn_drawSceneAxes(*props);
+
+    if (hasFog)
+        VN_fogDisable();
+    VN_zbuffers(depthBefore);
+    props->glbVar->curMatId = props->glbVar->curTxtId = -1;
+    VN_stopActivity();
+    return answer;
+}
+
+// A lattice stands where the model does that it deforms.
+static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    const __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE);
+    if (!model)
+        model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE);
+    if (!model || !VN_shwLat)
+        return;
+    VN_glColor4fv(latticeColour);
+    gl::pushmatrix();
+    gl::multmatrix(model->gmat);
+    VN_latticeDraw(static_cast<VN_Lattice *>(elem->data));
+    gl::popmatrix();
+}
+
+static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_GraphicProps *props)
+{
+    auto *model = static_cast<__VN_Model *>(elem.data);
+    int answer = drawModel(dict, model, *elem.grafNode, props);
+    for (const __VN_Model *son = recurse ? model->son : nullptr; son && !answer; son = son->brother) {
+        const __VN_Elem *below = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], son->elem);
+        if (below && isDrawn(below))
+            answer = drawBranch(dict, *below, 1, props);
+    }
+    return answer;
+}
+
+int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
+                VN_GraphicProps *props)
+{
+    const ShadedView shaded(props->glbVar);
+    const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
+    if (camera)
+        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+
+    props->dispType = typeFromSettings(*props);
+    const bool isLattice = chapter == VN_cid.id[VN_CHAP_LATTICES]; // which has no node of its own
+    const bool exists = elem && elem->deleteState == VN_ELEM_LIVE && elem->data;
+    if (!exists || (!isLattice && !isDrawn(elem)))
+        return VN_DRAW_DONE;
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        return drawBranch(dict, *elem, recurse, props);
+    if (!(props->dispType & WIRE))
+        return VN_DRAW_DONE;
+
+    VN_glLighting(0);
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        drawLight(*elem, static_cast<light *>(elem->data));
+    else if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        drawWave(*elem, static_cast<wave_list_struct *>(elem->data));
+    else if (isLattice)
+        drawLattice(dict, elem);
+    VN_glLighting(1);
+    return VN_DRAW_DONE;
+}
+
+// ---- The speed
+
+void VN_performanceDraw(const char *label)
+{
+    static constexpr int FRAMES = 7; // in one measurement
+    static char rate[40] = "";
+    static int count = 0;
+    static double since = -1;
+
+    const double now = irix::now();
+    if (since < 0) {
+        since = now;
+        return;
+    }
+    if (++count == FRAMES) {
+        const double perSecond = FRAMES / std::max(now - since, 1e-3);
+        if (perSecond >= 1)
+            snprintf(rate, sizeof rate, "%4.2g frames/second", perSecond);
+        else
+            snprintf(rate, sizeof rate, "%4.2g seconds/frame", 1 / perSecond);
+        count = 0;
+        since = now;
+    }
+
+    static constexpr float yellow[] = {1, 1, 0};
+    const std::string text = label ? std::string(label) + " " + rate : rate;
+    VN_glPrintString(text.c_str(), yellow, 20, 100);
+}

@@ -1,0 +1,163 @@
+// What a scene holds beside its models, as lines: lights, waves, cameras. The colour is the caller's.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "core/database/settings.h"
+#include "core/deform/wave.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+#include "draw/light_symbols.h"
+#include "draw/scene_objects.h"
+#include "draw/scene_parts.h"
+#include "platform/gl/gl.h"
+
+__VN_Model *VN_cameraIcon = nullptr;
+
+static void drawCross(const VN_Vector &at)
+{
+    gl::pushmatrix();
+    gl::translate(at.x, at.y, at.z);
+    vn_drawUnitCross();
+    gl::popmatrix();
+}
+
+void VN_modelDraw(__VN_Model *model, int withBrothers)
+{
+    for (; model; model = withBrothers ? model->brother : nullptr) {
+        vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+        VN_modelDraw(model->son, 1);
+    }
+}
+
+// ---- Lights
+
+static void drawRay(float x1, float y1, float z1, float x2, float y2, float z2)
+{
+    gl::move(x1, y1, z1);
+    gl::draw(x2, y2, z2);
+}
+
+// As far as the light falls, with the opening in radians
+static void drawCone(float opening, float end)
+{
+    constexpr float nearest = 0.1f, pi = std::numbers::pi_v<float>;
+    const float radius = end * std::tan(opening / 2);
+    gl::bgnclosedline();
+    for (int i = 0; i < 20; ++i) {
+        const float angle = float(i) * pi / 10;
+        const VN_Vector point = {radius * std::cos(angle), radius * std::sin(angle), -end};
+        gl::v3f(&point.x);
+    }
+    gl::endclosedline();
+    for (int i = 0; i < 8; ++i) {
+        const float angle = float(i) * pi / 4;
+        drawRay(0, 0, -nearest, radius * std::cos(angle), radius * std::sin(angle), -end);
+    }
+}
+
+// What a spot lights fully, and round it what it lights less and less
+static void drawSpotCones(const light *source)
+{
+    if (length(source->interest - source->position) <= 1e-4f || !(source->end > 0.1f))
+        return;
+
+    const float inner = std::max(source->cone, 0.001f), widest = 0.999f * std::numbers::pi_v<float>;
+    float place[4][4];
+    vn_lightPlacementMatrix(source, place);
+    gl::pushmatrix();
+    gl::multmatrix(place);
+    drawCone(std::min(inner, widest), source->end);
+    drawCone(std::min(inner + source->spread, widest), source->end);
+    gl::popmatrix();
+}
+
+static void drawArea(light *source)
+{
+    switch (source->area ? source->areaType : VN_AREA_NOT_CHOSEN) {
+    case VN_AREA_RECTANGLE:
+        return vn_drawAreaRect(source);
+    case VN_AREA_SPHERE:
+        return vn_drawAreaSphere(source);
+    case VN_AREA_DISK:
+        return vn_drawAreaDisk(source);
+    }
+}
+
+static void drawInterest(const light *source, const __VN_GrafNode *node)
+{
+    drawCross(source->interest);
+
+    // Of a light that is selected itself its own node draws the cone.
+    const __VN_GrafNode *spot = node ? node->next : nullptr;
+    if (VN_shwCon && node && node->selected && spot && spot->type == VN_GRAF_SPOT && !spot->selected)
+        drawSpotCones(source);
+}
+
+void vn_drawLight(light *source, const __VN_GrafNode *node, int interest)
+{
+    if (interest)
+        return drawInterest(source, node);
+    if (source->type == VN_LIGHT_INFINITE)
+        return VN_drawInfLight(source);
+    if (source->type == VN_LIGHT_SUN)
+        return VN_drawSun(source);
+
+    const bool isSpot = source->type == VN_LIGHT_SPOT;
+    if (__VN_Model *icon = isSpot ? VN_lightIcon : VN_bulbIcon) {
+        (isSpot ? VN_setLigModel : VN_setBlbModel)(source);
+        VN_modelDraw(icon, 1);
+    } else {
+        drawCross(source->position);
+    }
+    drawArea(source);
+    if (isSpot && node && (node->selected ? VN_shwCon : VN_shwConUns))
+        drawSpotCones(source);
+}
+
+void VN_lightDrawWire(light *source, int interest)
+{
+    if (interest && source->type != VN_LIGHT_SPOT)
+        return;
+
+    VN_GrafList *list = vn_currentGrafList();
+    const VN_GrafType type = interest ? VN_GRAF_SPOT_INTEREST : VN_lightGetGrafType(source);
+    vn_drawLight(source, list ? VN_findGlData(list, source, type) : nullptr, interest);
+}
+
+// ---- Waves, cameras
+
+void vn_drawWave(wave_list_struct *wave)
+{
+    __VN_Model *icon = VN_waveGetIconModel(wave);
+    if (!icon)
+        return;
+
+    const __VN_Model *attached = VN_waveGetNextAttachedModel(wave, nullptr);
+    gl::pushmatrix();
+    if (attached)
+        gl::multmatrix(attached->gmat);
+    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+    gl::popmatrix();
+}
+
+void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node)
+{
+    if (node.type == VN_GRAF_CAMERA_INTEREST)
+        return drawCross(camera->interest);
+
+    if (VN_cameraIcon) {
+        VN_camMat(camera, VN_cameraIcon->gmat);
+        VN_modelDraw(VN_cameraIcon, 1);
+    } else {
+        drawCross(camera->position);
+    }
+    if (node.selected ? VN_shwCon : VN_shwConUns)
+        vn_drawCameraVolume(camera);
+}

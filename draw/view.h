@@ -1,0 +1,5 @@
+#pragma once
+
+struct VN_Frect {
+    float left, right, bottom, top;
+};

@@ -1,0 +1,714 @@
+// The editor of formulas. Of an element it shows the installed ones one after the other, and installs what the user makes of
+// them; other callers get the formula.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/access_info.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression/expression_text.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression/expression_words.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/anim/expression/expression_picker.h"
+#include "editor/database/scenefile.h"
+#include "editor/fcurve_editor/edited_curve.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
+
+namespace
+{
+enum Item {
+    OK = 1,
+    CANCEL,
+    TARGET_LABEL,
+    TARGET,
+    OPERATOR_LABEL,
+    OPERATOR,
+    FORMULA = 8,
+    CHECK,
+    MESSAGE,
+    NAME = 12,
+    LOAD,
+    SAVE,
+    ELEMENT,
+    PARAMETER,
+    FUNCTIONS,
+    TOKENS,
+    PREVIOUS = 22,
+    NEXT,
+    DELETE,
+    VARIABLES,
+    COPY = 35,
+    PASTE,
+    COUNTER,
+    HELP,
+    INSERT,
+    CUSTOM = 41
+};
+
+struct Texts {
+    std::string target, formula;
+    std::array<std::string, 4> variables; // A to D
+    bool operator==(const Texts &) const = default;
+};
+
+class ExpressionDialog
+{
+  public:
+    ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
+                     const __VN_GrafNode *node, char **outText);
+    int run();
+
+  private:
+    bool hasTarget() const { return mode == VN_EXPRDIALOG_ELEMENT || mode == VN_EXPRDIALOG_CHANNEL; }
+    void enable();
+    void fill();
+    void placeCursor();
+    Texts typed() const;
+    void show(const Texts &texts);
+    void tell(const char *text) { VN_setItemTitle(dialog, MESSAGE, text); }
+
+    std::vector<VN_ARelation *> installed() const;
+    void showPlace();
+    void saveHistory(const VN_ExpArgNode *target) const;
+    bool install(VN_Expression *expression);
+    void remove();
+    void step(int way);
+
+    VN_Expression *parse(bool validate);
+    void showFault(const Texts &texts, const std::string &text, const char *where, int variable);
+    bool apply();
+    void load();
+    void save();
+    void insert(const std::string &word, const char *kind);
+    void clickList(int list, int other, bool isDouble);
+    void handle(int item, bool isDouble);
+
+    __VN_Dialog *dialog;
+    const VN_ExprDialogMode mode;
+    VN_Expression **const result;
+    char **const condition; // of a query, in place of it
+    __VN_Elem *elem = nullptr;
+    int chapter = -1, index = -1; // of the element
+    size_t place = 0;             // among its expressions; behind the last one: a new one
+    Texts shown;                  // as they were before the user changed them
+};
+} // namespace
+
+static std::string copied; // by the dialog's own buttons
+
+// What was last sampled
+static Texts sampled;
+static int sampledOperator = 0;
+
+static std::string textOf(__VN_Dialog *dialog, int item)
+{
+    char *text = nullptr;
+    VN_getTexed(dialog, item, &text);
+    const std::string found = text ? text : "";
+    free(text);
+    return found;
+}
+
+static bool isLetter(const char *variable)
+{
+    return variable[0] >= 'A' && variable[0] <= 'D' && !variable[1];
+}
+
+// The dialog has room for A to D. Variables of other names, as files may have them, take the letters that are free.
+static void nameVariables(VN_Expression *expression)
+{
+    std::string letters = "ABCD";
+    for (int i = 0; i < expression->nbVars; ++i)
+        if (isLetter(expression->vars[i].name))
+            std::erase(letters, expression->vars[i].name[0]);
+    for (int i = 0; i < expression->nbVars && !letters.empty(); ++i) {
+        char *&name = expression->vars[i].name;
+        if (isLetter(name))
+            continue;
+        const std::string former = name, letter = letters.substr(0, 1);
+        letters.erase(0, 1);
+        vn_expEachLeaf(expression->root, [&](VN_ExpNopNode *leaf) {
+            if (leaf->kind == VN_EXPNOP_VARIABLE && former == leaf->data.text)
+                VN_strSet(&leaf->data.text, letter.c_str());
+        });
+        VN_strSet(&name, letter.c_str());
+    }
+}
+
+static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
+{
+    Texts texts;
+    if (!given || !given->root)
+        return texts;
+    VN_Expression *expression = VN_expDataCopy(given);
+    nameVariables(expression);
+    const bool hasTarget = vn_expIsAssignment(expression->root) && expression->root->left;
+    texts.target = hasTarget ? vn_expText(expression, expression->root->left, args, vars) : "";
+    texts.formula = vn_expText(expression, vn_expSourceOf(expression), args, vars);
+    for (int i = 0; i < expression->nbVars && vars == VN_EXPRVAR_NAME; ++i)
+        if (const char *name = expression->vars[i].name; isLetter(name))
+            texts.variables[size_t(*name - 'A')] =
+                vn_expText(expression, expression->vars[i].tree, args, vars);
+    vn_expDispose(expression);
+    return texts;
+}
+
+// ---- What is shown
+
+ExpressionDialog::ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
+                                   const __VN_GrafNode *node, char **outText)
+    : dialog(opened), mode(given), result(out), condition(outText)
+{
+    if (node)
+        elem = VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), &chapter, &index);
+}
+
+void ExpressionDialog::enable()
+{
+    const bool ofElement = mode == VN_EXPRDIALOG_ELEMENT, forChannel = mode == VN_EXPRDIALOG_CHANNEL,
+               samples = mode == VN_EXPRDIALOG_SAMPLING;
+    const auto set = [this](int first, int last, bool on) {
+        for (int item = first; item <= last; ++item)
+            VN_setStateGhost(dialog, item, !on);
+    };
+    set(TARGET_LABEL, TARGET, ofElement);
+    set(OPERATOR_LABEL, OPERATOR, samples || forChannel);
+    set(PREVIOUS, NEXT, ofElement);
+    set(DELETE, DELETE, ofElement || forChannel);
+    set(VARIABLES, VARIABLES + 3, ofElement || samples);
+    set(INSERT, INSERT, false);
+}
+
+Texts ExpressionDialog::typed() const
+{
+    Texts texts = {textOf(dialog, TARGET), textOf(dialog, FORMULA), {}};
+    for (int i = 0; i < 4; ++i)
+        texts.variables[size_t(i)] = textOf(dialog, VARIABLES + i);
+    return texts;
+}
+
+void ExpressionDialog::show(const Texts &texts)
+{
+    VN_setTexed(dialog, TARGET, texts.target.c_str());
+    VN_setTexed(dialog, FORMULA, texts.formula.c_str());
+    for (int i = 0; i < 4; ++i)
+        VN_setTexed(dialog, VARIABLES + i, texts.variables[size_t(i)].c_str());
+    shown = typed();
+}
+
+void ExpressionDialog::fill()
+{
+    static __VN_Textnode *functions, *tokens;
+    static const int nbFunctions = vn_getFctListDial(&functions),
+                     nbTokens = vn_getPredefTokenListDial(&tokens);
+    for (int i = 0; i < nbFunctions; ++i)
+        functions[i].selected = 0;
+    for (int i = 0; i < nbTokens; ++i)
+        tokens[i].selected = 0;
+    VN_setTexview(dialog, FUNCTIONS, nbFunctions, functions);
+    VN_setTexview(dialog, TOKENS, nbTokens, tokens);
+    for (const int item : {MESSAGE, COUNTER, HELP})
+        VN_setItemTitle(dialog, item, "");
+    VN_setTexed(dialog, NAME, "");
+    enable();
+
+    int oper = 0;
+    if (mode == VN_EXPRDIALOG_ELEMENT) {
+        showPlace();
+    } else if (mode == VN_EXPRDIALOG_SAMPLING) {
+        Texts texts = sampled;
+        const std::vector<fcurve *> curves = vn_selectedCurves();
+        texts.target = curves.size() == 1 ? curves[0]->name : "";
+        show(texts);
+        oper = sampledOperator;
+    } else if (condition) {
+        show({"", *condition, {}});
+    } else {
+        VN_Expression *given = *result;
+        show(textsOf(given, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
+        if (given && given->root && vn_expIsAssignment(given->root))
+            oper = VN_expGetOper(given->root) - VN_EXPNODE_ASSIGN;
+    }
+    VN_setPopMenuSel(dialog, OPERATOR, 1, oper);
+}
+
+// Behind what is there, where the user will go on typing
+void ExpressionDialog::placeCursor()
+{
+    VN_setTexedCursorPos(dialog, mode == VN_EXPRDIALOG_ELEMENT && shown.formula.empty() ? TARGET : FORMULA,
+                         -1);
+}
+
+// ---- The expressions of an element
+
+std::vector<VN_ARelation *> ExpressionDialog::installed() const
+{
+    std::vector<VN_ARelation *> found;
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &list = elem->forward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i)
+            if (list.rels[i]->id == VN_REL_EXPRESSION_LINK &&
+                list.rels[i]->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
+                found.push_back(list.rels[i]);
+    }
+    return found;
+}
+
+void ExpressionDialog::showPlace()
+{
+    const std::vector<VN_ARelation *> expressions = installed();
+    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    place = std::min(place, expressions.size());
+    if (place < expressions.size()) {
+        const __VN_Elem *shownElem =
+            VN_elemdictGetElem(vn_currentDict(), expressionChapter, expressions[place]->elem);
+        VN_Expression *expression = shownElem ? static_cast<VN_Expression *>(shownElem->data) : nullptr;
+        show(textsOf(expression, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
+        VN_setTexed(dialog, NAME, shownElem ? shownElem->listNode->name : "");
+    } else {
+        show({vn_expElementReference(chapter, elem) + ".", {}, {}});
+        VN_setTexed(dialog, NAME, VN_elemdictGetNewName(vn_currentDict(), expressionChapter, "expr"));
+    }
+    const std::string counter =
+        std::to_string(place + 1) + " of " + std::to_string(std::max(expressions.size(), place + 1));
+    VN_setItemTitle(dialog, COUNTER, counter.c_str());
+}
+
+// Curves that effects watch tell of another value.
+static void noteTarget(const VN_ExpArgNode *target)
+{
+    int relid, group, found;
+    __VN_Elem *driven = VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex);
+    if (fcurve *fcv = driven ? VN_edElementStaticFcvGet(driven, target->fcvType, &target->access, &relid,
+                                                        &group, target->name, &found)
+                             : nullptr)
+        vn_fcurveSetChanged(fcv);
+}
+
+// Of the element, and of what an expression drives instead
+void ExpressionDialog::saveHistory(const VN_ExpArgNode *target) const
+{
+    if (target->chapter != chapter || target->elemIndex != index)
+        vn_elementSaveHistoryExpressions(elem, chapter, 0);
+    vn_elementSaveHistoryExpressions(VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
+                                     target->chapter, target->fcvType);
+}
+
+static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
+{
+    return a && b && a->chapter == b->chapter && a->elemIndex == b->elemIndex && a->fcvType == b->fcvType &&
+           a->access.first == b->access.first && a->access.second == b->access.second &&
+           vn_textsEqual(a->name ? a->name : "", b->name ? b->name : "");
+}
+
+// In place of the one that is shown, which comes back when the new one would close a circle
+bool ExpressionDialog::install(VN_Expression *expression)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const std::vector<VN_ARelation *> expressions = installed();
+    const bool replaces = place < expressions.size();
+    int former = -1, fcvElem = -1;
+    int16_t active = 1;
+    VN_Expression *kept = nullptr;
+    std::string formerName;
+    saveHistory(vn_expTargetOf(expression));
+    if (replaces) {
+        VN_ARelation *rel = expressions[place];
+        const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
+        former = rel->elem;
+        active = rel->active;
+        fcvElem = std::exchange(rel->fcvElem, -1); // it goes on to the new relation
+        kept = VN_expDataCopy(static_cast<VN_Expression *>(old->data));
+        formerName = old->listNode->name;
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
+    }
+    // What switched a parameter off is no matter of another one.
+    const bool keepsSwitch = replaces && isSameParameter(vn_expTargetOf(kept), vn_expTargetOf(expression));
+    const auto enter = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
+        char *text = stringCopy(name.c_str());
+        VN_ARelation *made = VN_edElementSetExpression(entered, &text, former);
+        free(text);
+        if (made && takesSwitch) {
+            made->active = active;
+            made->fcvElem = fcvElem;
+        }
+        return made;
+    };
+
+    VN_ARelation *made = enter(expression, textOf(dialog, NAME), keepsSwitch);
+    if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
+        if (fcvElem >= 0 && !keepsSwitch) {
+            made->fcvElem = fcvElem;
+            vn_edRemoveSwitch(made, elem->data, chapter);
+        }
+        vn_expDispose(kept);
+        const std::vector<VN_ARelation *> now = installed();
+        if (const auto found = std::find(now.begin(), now.end(), made); found != now.end())
+            place = size_t(found - now.begin());
+        noteTarget(vn_expTargetOf(expression));
+        VN_sceneRefresh();
+        return true;
+    }
+
+    tell(made ? "The expression would depend on itself: change it."
+              : "The affected element is not there any more.");
+    if (!made) {
+        vn_expDispose(expression);
+    } else {
+        const VN_ExpArgNode *target = vn_expTargetOf(expression);
+        const int targetChapter = target->chapter, targetIndex = target->elemIndex, serial = made->serial;
+        if (replaces)
+            VN_elemdictRemoveSerialRelId(dict, &VN_RD, targetChapter, targetIndex, VN_REL_EXPRESSION_LINK,
+                                         serial);
+        else
+            vn_expUninstall(dict, VN_elemdictGetElem(dict, targetChapter, targetIndex), targetChapter,
+                            targetIndex, serial);
+    }
+    if (replaces)
+        enter(kept, formerName, true);
+    return false;
+}
+
+void ExpressionDialog::remove()
+{
+    if (mode == VN_EXPRDIALOG_CHANNEL) {
+        VN_setTexed(dialog, FORMULA, "0");
+        return;
+    }
+    const std::vector<VN_ARelation *> expressions = installed();
+    if (place < expressions.size()) {
+        vn_elementSaveHistoryExpressions(elem, chapter, 0);
+        vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
+        VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
+        VN_refreshSchematics(1);
+    }
+    showPlace();
+    placeCursor();
+}
+
+// Round through the expressions and the place of a new one
+void ExpressionDialog::step(int way)
+{
+    const size_t places = installed().size() + 1;
+    place = (place + places + size_t(way + int(places))) % places;
+    showPlace();
+    placeCursor();
+}
+
+// ---- From texts to a formula
+
+void ExpressionDialog::showFault(const Texts &texts, const std::string &text, const char *where, int variable)
+{
+    if (variable >= 0) {
+        const std::string &faulty = texts.variables[size_t(variable)];
+        VN_setTexedSelectedWord(dialog, VARIABLES + variable, faulty.c_str(), where);
+    } else {
+        const size_t at = size_t(where - text.c_str()), start = text.size() - texts.formula.size();
+        const bool inFormula = at >= start || !hasTarget();
+        const std::string &faulty = inFormula ? texts.formula : texts.target;
+        const size_t offset = std::min(inFormula ? at - std::min(at, start) : at, faulty.size());
+        VN_setTexedSelectedWord(dialog, inFormula ? FORMULA : TARGET, faulty.c_str(),
+                                faulty.c_str() + offset);
+    }
+    tell(VN_expGetParsingErrorMsg());
+}
+
+// Null: the user is shown where it isn't valid
+VN_Expression *ExpressionDialog::parse(bool validate)
+{
+    const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
+    Texts texts = typed();
+    const std::string text = (hasTarget() ? texts.target : "") + " = " + texts.formula;
+    char names[][2] = {"A", "B", "C", "D"};
+    VN_ExpVarDef variables[4];
+    for (size_t i = 0; i < 4; ++i)
+        variables[i] = {names[i], texts.variables[i].data()};
+    int failed = -1;
+    // Where all elements are there, a name without blanks may be a difference.
+    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, true);
+    if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
+        showFault(texts, text, where, failed);
+        return nullptr;
+    }
+    VN_Expression *expression = nullptr;
+    VN_genCusExprParsingTree(text.c_str(), variables, 4, &expression, validate, nullptr);
+    if (expression && !expression->root) {
+        vn_expDispose(expression);
+        expression = nullptr;
+    }
+    return expression;
+}
+
+// False: the dialog stays
+bool ExpressionDialog::apply()
+{
+    const std::vector<VN_ARelation *> expressions =
+        mode == VN_EXPRDIALOG_ELEMENT ? installed() : std::vector<VN_ARelation *>();
+    const Texts texts = typed();
+    if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
+        (place < expressions.size() || texts.formula.empty()))
+        return true;
+    VN_Expression *expression = parse(true);
+    if (!expression)
+        return false;
+    if (mode == VN_EXPRDIALOG_ELEMENT)
+        return install(expression);
+
+    if (condition) {
+        vn_expDispose(expression);
+        VN_strSet(condition, texts.formula.c_str());
+        return true;
+    }
+
+    const int oper = std::max(VN_popupGetSelItem(dialog, OPERATOR), 0);
+    if (vn_expIsAssignment(expression->root))
+        expression->root->type = VN_EXPNODE_ASSIGN + oper;
+    if (mode == VN_EXPRDIALOG_SAMPLING) {
+        sampled = texts;
+        sampledOperator = oper;
+    }
+    *result = expression;
+    return true;
+}
+
+// ---- Files
+
+void ExpressionDialog::load()
+{
+    if (!textOf(dialog, FORMULA).empty() &&
+        VN_dialogRequest2("After loading an expression, the current",
+                          "expression in the dialog will be lost.", "Wish to continue ?", "Cancel",
+                          "Continue") != 1)
+        return;
+    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    char *name = nullptr;
+    const int chosen =
+        VN_dbGetElement(expressionChapter, &name, VN_edGetSuffixFromChapter(expressionChapter), 2);
+    free(name);
+    if (chosen != 1)
+        return;
+    const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
+    VN_Expression *read = VN_expressionLoad(VN_dBWorkFnameExt);
+    if (!read)
+        return displayStatusWarning("Cannot load the expression.");
+
+    // Elements are those of another scene: they are numbered.
+    const bool forChannel = mode == VN_EXPRDIALOG_CHANNEL;
+    const Texts before = shown;
+    Texts texts = textsOf(read, VN_ARGTYPE_NUMBER, forChannel ? VN_EXPRVAR_EXPANDED : VN_EXPRVAR_NAME);
+    texts.target = textOf(dialog, TARGET);
+    if (forChannel && read->nbVars > 0)
+        tell("Variables not supported in the context of channels");
+    vn_expDispose(read);
+    show(texts);
+    shown = before;
+    VN_displayStatus("Expression loaded.");
+}
+
+void ExpressionDialog::save()
+{
+    VN_Expression *expression = parse(false);
+    if (!expression)
+        return;
+    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    char *name = stringCopy(textOf(dialog, NAME).c_str());
+    if (VN_dbSaveElement(expressionChapter, &name, VN_edGetSuffixFromChapter(expressionChapter), 0) == 1) {
+        if (VN_writeAnExpression(VN_dBWorkFnameExt, name, expression)) {
+            VN_setTexed(dialog, NAME, name);
+            VN_displayStatus("Expression saved.");
+        } else
+            displayStatusWarning("Cannot save the expression.");
+    }
+    free(name);
+    vn_expDispose(expression);
+}
+
+// ---- Help with the formula
+
+// kind: what it is, for who has the cursor elsewhere
+void ExpressionDialog::insert(const std::string &word, const char *kind)
+{
+    int item = -1;
+    VN_getTexedCursorLowPos(dialog, &item);
+    if (item == TARGET || item == NAME)
+        return tell((kind + std::string(" cannot be inserted in the affected element entry.")).c_str());
+    if (!word.empty() && item > 0)
+        VN_insertTexedWord(dialog, item, word.c_str());
+}
+
+static std::string wordOf(__VN_Dialog *dialog, int list)
+{
+    const int row = VN_getTexviewSel(dialog, list);
+    return row < 0 ? "" : list == FUNCTIONS ? vn_getFctText(row) : vn_getPredefValidToken(row);
+}
+
+void ExpressionDialog::clickList(int list, int other, bool isDouble)
+{
+    if (const int row = VN_getTexviewSel(dialog, other); row >= 0)
+        VN_setTexviewSel(dialog, other, row, 0, 1);
+    const std::string word = wordOf(dialog, list);
+    VN_setItemTitle(dialog, HELP, word.c_str());
+    VN_setStateGhost(dialog, INSERT, word.empty());
+    if (isDouble)
+        insert(word, list == FUNCTIONS ? "Functions" : "Tokens");
+}
+
+void ExpressionDialog::handle(int item, bool isDouble)
+{
+    switch (item) {
+    case CHECK:
+        if (VN_Expression *expression = parse(true)) {
+            tell("Valid Expression.");
+            vn_expDispose(expression);
+        }
+        return;
+    case PREVIOUS:
+    case NEXT:
+        return apply() ? step(item == NEXT ? 1 : -1) : void();
+    case DELETE:
+        return remove();
+    case LOAD:
+        return load();
+    case SAVE:
+        return save();
+    case FUNCTIONS:
+        return clickList(FUNCTIONS, TOKENS, isDouble);
+    case TOKENS:
+        return clickList(TOKENS, FUNCTIONS, isDouble);
+    case INSERT: {
+        const std::string token = wordOf(dialog, TOKENS);
+        return token.empty() ? insert(wordOf(dialog, FUNCTIONS), "Functions") : insert(token, "Tokens");
+    }
+    case ELEMENT:
+    case PARAMETER:
+    case CUSTOM: {
+        int field = -1;
+        const int cursor = VN_getTexedCursorLowPos(dialog, &field);
+        const std::string text = field > 0 ? textOf(dialog, field) : "";
+        const vn_ExpPicked picked =
+            field <= 0 || field == NAME ? vn_ExpPicked{"", "Click first into the text that it goes into."}
+            : item == ELEMENT
+                ? vn_expPickElement(field == TARGET ? "" : text.substr(0, size_t(cursor)))
+                : vn_expPickParameter(text.substr(0, size_t(cursor)), item == CUSTOM, field == TARGET);
+        if (picked.message)
+            return tell(picked.message);
+        if (item == ELEMENT && field == TARGET && !picked.text.empty()) {
+            VN_setTexed(dialog, TARGET, picked.text.c_str()); // there is only one
+            VN_setTexedCursorPos(dialog, TARGET, -1);
+        } else if (!picked.text.empty()) {
+            VN_setTexedCursorPos(dialog, field, cursor);
+            VN_insertTexedWord(dialog, field, picked.text.c_str());
+        }
+        return;
+    }
+    case COPY: {
+        int field = -1;
+        VN_getTexedCursorLowPos(dialog, &field);
+        char *text = nullptr;
+        VN_getTexedSelection(dialog, field, &text);
+        if (text && *text)
+            copied = text;
+        free(text);
+        return;
+    }
+    case PASTE: {
+        int field = -1;
+        VN_getTexedCursorLowPos(dialog, &field);
+        if (field > 0 && !copied.empty())
+            VN_insertTexedWord(dialog, field, copied.c_str());
+        return;
+    }
+    }
+}
+
+int ExpressionDialog::run()
+{
+    fill();
+    VN_dialogDraw(dialog);
+    placeCursor(); // the drawing selects the first text
+    int item = 0;
+    while (item != CANCEL) {
+        const VN_Event event = *VN_dialogHandleEvent(dialog);
+        item = event.type == VN_EVENT_DIALOG_NONE ? 0 : event.code;
+        if (item <= 0)
+            continue;
+        tell("");
+        if (item == OK && apply())
+            break;
+        handle(item, event.type == VN_EVENT_DIALOG_DOUBLE);
+    }
+    VN_dialogClose(dialog);
+    for (const int list : {FUNCTIONS, TOKENS})
+        VN_setTexview(dialog, list, 0, nullptr);
+    return item == OK;
+}
+
+// Null: the user is told why
+static __VN_GrafNode *selectedNode()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const char *obstacle = !list || !list->first ? "An object must be selected."
+                           : list->multiSelect   ? "You must be in single selection mode"
+                           : !list->lastSelected ? "An object must be selected."
+                                                 : nullptr;
+    if (!obstacle)
+        return list->lastSelected;
+    displayStatusWarning(obstacle);
+    return nullptr;
+}
+
+static int runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char **condition)
+{
+    __VN_GrafNode *node = nullptr;
+    if (mode == VN_EXPRDIALOG_ELEMENT) {
+        node = selectedNode();
+        int chapter, index;
+        if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
+            return 0;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(mode == VN_EXPRDIALOG_QUERY ? 7202 : 7201);
+    if (!dialog)
+        return 0;
+    const int opened = VN_historyOpenCluster();
+    const int accepted = ExpressionDialog(dialog, mode, expression, node, condition).run();
+    if (opened)
+        VN_historyCloseCluster();
+    return accepted;
+}
+
+int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
+{
+    return runDialog(mode, expression, nullptr);
+}
+
+int vn_expressQueryBox(char **condition)
+{
+    return runDialog(VN_EXPRDIALOG_QUERY, nullptr, condition);
+}

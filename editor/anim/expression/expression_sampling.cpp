@@ -1,0 +1,83 @@
+// A formula gives the selected curves of the editor a key at each frame. What they were stays as their snapshot.
+
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "core/anim/edited_curves.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression/expression_program.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/system/status.h"
+#include "editor/anim/expression.h"
+#include "editor/fcurve_editor/edited_curve.h"
+#include "platform/gl/gl.h"
+
+static bool readsElements(const VN_Expression *expression)
+{
+    bool reads = false;
+    vn_expEachArgument(expression, [&](const VN_ExpArgNode *) { reads = true; });
+    return reads;
+}
+
+static void sample(VN_Expression *expression, const std::vector<fcurve *> &curves)
+{
+    const bool evaluates = readsElements(expression);
+    const int type = VN_expGetOper(expression->root), current = VN_frameCurrent, start = VN_frameStart,
+              end = VN_frameEnd;
+    VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
+    std::vector<std::vector<VN_Fcvkey>> keys(curves.size());
+    VN_dialogInProgressOpen("Sampling values... Please wait");
+    bool isStopped = false;
+    for (int frame = start; frame <= end && !isStopped; ++frame) {
+        const float time = VN_frameToSec(frame);
+        VN_frameCurrent = frame;
+        if (evaluates)
+            VN_sceneUpdateItems(time, 1, nullptr, 0);
+        float value = 0;
+        VN_exprErrors error = VN_EXPRERR_NONE;
+        VN_expressionEvaluate(expression, data, frame - start, frame, time, &value, &error);
+        for (size_t i = 0; i < curves.size(); ++i) {
+            const float result = vn_exprAssigned(type, VN_fcurveValue(curves[i], time, 0), value, &error);
+            VN_Fcvkey key = {};
+            VN_fkeyInitialize(&key);
+            key.time = time;
+            key.value = std::isfinite(result) ? result : 0;
+            key.interp = curves[i]->interp;
+            keys[i].push_back(key);
+        }
+        if (const char *message = VN_exprGetErrorMsg(error); message && *message)
+            displayStatusWarning(message);
+        VN_dialogInProgressSet(" ", 100 * float(frame - start + 1) / float(end - start + 1));
+        isStopped = vn_wasPressed(gl::ESCKEY);
+    }
+    VN_dialogInProgressClose();
+    VN_exprRelDataDispose(data);
+    VN_frameCurrent = current;
+    if (isStopped)
+        return;
+
+    vn_saveCurves(curves);
+    for (size_t i = 0; i < curves.size(); ++i) {
+        VN_fcvSnapshot(curves[i]);
+        vn_replaceKeys(curves[i], keys[i]);
+    }
+}
+
+void VN_expressOnFcurves()
+{
+    const std::vector<fcurve *> curves = vn_selectedCurves();
+    if (curves.empty())
+        return VN_displayStatusError("Select at least one fcurve to edit");
+    VN_Expression *expression = nullptr;
+    if (!VN_expressDialogBox(VN_EXPRDIALOG_SAMPLING, &expression) || !expression)
+        return;
+    sample(expression, curves);
+    vn_expDispose(expression);
+    vn_showCurves();
+    VN_sceneRefresh();
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/anim/plot.h"
+
+// All but shapes, from one frame to another, both included. Keys in between give way to the plotted ones; a curve's
+// former keys become its snapshot. 0 no model is selected, and the user is told
+int vn_plotFrames(VN_PlotMode mode, int from, int to);
+
+// Frames, which need not be whole. step 0: as many times as given by copies
+int vn_plotShapes(float start, float end, float step, int copies);
+
+// The same after a question for the range. 1 plotted
+int VN_scenePlotExplicitFcvsFromAnim(int mode); // VN_PLOT_TRAJECTORY, TRANSLATION or ROTATION
+int VN_scenePlotKinStateFromAnim();
+int VN_scenePlotShapeFromAnim();

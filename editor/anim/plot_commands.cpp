@@ -1,0 +1,223 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve/frame_keys.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
+#include "core/anim/plot.h"
+#include "core/anim/plot_run.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/deform/shape.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/model.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/anim/plot.h"
+#include "editor/anim_dialog.h"
+#include "editor/model/duplicate.h"
+
+static std::vector<VN_PathItem> selectedModels()
+{
+    std::vector<VN_PathItem> found;
+    for (const __VN_GrafNode *node : vn_selectedPathItems())
+        if (vn_graftypeIsModel(node->type))
+            found.push_back(vn_pathItem(node->data, node->type));
+    if (found.empty())
+        VN_displayStatusError("Plot requires at least one model to be selected");
+    return found;
+}
+
+// --- what is plotted
+
+// A vector of the model, with the relation of its three curves
+struct Track {
+    int relid;
+    VN_Vector (*value)(__VN_Model *);
+};
+
+static VN_Vector inWorld(__VN_Model *model)
+{
+    VN_Vector place = {};
+    VN_constrLocation(model, VN_GRAF_MODEL, &place);
+    return place;
+}
+
+static const std::vector<Track> &tracksOf(VN_PlotMode mode)
+{
+    static const std::vector<Track> trajectory = {{VN_REL_EXPLICIT_PATH, inWorld}};
+    static const std::vector<Track> translation = {
+        {VN_ATTR_MODEL_TRANSLATION,
+         [](__VN_Model *model) { return model->role == VN_ALGO_EFFECTOR ? inWorld(model) : model->trans; }}};
+    static const std::vector<Track> rotation = {
+        {VN_ATTR_MODEL_ROTATION, [](__VN_Model *model) { return float(57.29577951308232) * model->vrot; }}};
+    static const std::vector<Track> velocity = {
+        {VN_ATTR_LINEAR_VELOCITY, [](__VN_Model *model) { return model->kineInfo->v; }},
+        {VN_ATTR_LINEAR_ACCEL, [](__VN_Model *model) { return model->kineInfo->a; }},
+        {VN_ATTR_ANGULAR_VELOCITY, [](__VN_Model *model) { return model->kineInfo->w; }},
+        {VN_ATTR_ANGULAR_ACCEL, [](__VN_Model *model) { return model->kineInfo->dw; }}};
+
+    return mode == VN_PLOT_TRAJECTORY    ? trajectory
+           : mode == VN_PLOT_TRANSLATION ? translation
+           : mode == VN_PLOT_ROTATION    ? rotation
+                                         : velocity;
+}
+
+namespace
+{
+struct Plot {
+    VN_PathItem item;
+    int first, last;                            // frames
+    std::vector<std::vector<VN_Vector>> values; // of each track, a frame after the other
+};
+} // namespace
+
+// --- into curves
+
+static void writeAxis(fcurve *fcv, int first, const std::vector<VN_Vector> &values, float VN_Vector::*axis)
+{
+    const int last = first + int(values.size()) - 1;
+    const float start = VN_frameToSec(first) - 1e-5f, end = VN_frameToSec(last) + 1e-5f;
+    std::vector<VN_Fcvkey> keys = vn_frameKeys(first, last, VN_KEY_FREE, fcv->interp,
+                                               [&](int frame) { return values[frame - first].*axis; });
+    const VN_Fcvkey *former = fcv->keys, *formerEnd = former + fcv->nbKeys;
+    const auto from = std::find_if(former, formerEnd, [=](const VN_Fcvkey &key) { return key.time > start; });
+    const auto to = std::find_if(from, formerEnd, [=](const VN_Fcvkey &key) { return key.time > end; });
+    keys.insert(keys.begin(), former, from);
+    keys.insert(keys.end(), to, formerEnd);
+
+    const bool hadKeys = fcv->nbKeys > 0;
+    if (hadKeys)
+        VN_fcvSnapshot(fcv);
+    vn_fcurveTakeKeys(fcv, keys);
+    if (!hadKeys)
+        VN_fcvSnapshot(fcv);
+}
+
+static void writeCurves(const Plot &plot, int relid, const std::vector<VN_Vector> &values)
+{
+    if (values.empty())
+        return;
+
+    fcurve *curves[3];
+    VN_getFcvTriplet(plot.item.elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, relid);
+    float VN_Vector::*const axes[] = {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z};
+    for (int i = 0; i < 3; ++i) {
+        if (!curves[i])
+            curves[i] = vn_pathItemAddCurve(plot.item, VN_relGetFcvType(relid) + i);
+        if (curves[i])
+            writeAxis(curves[i], plot.first, values, axes[i]);
+    }
+}
+
+static void writePath(const Plot &plot, const std::vector<VN_Vector> &points)
+{
+    __VN_Model *path = points.empty() ? nullptr : vn_pathOfPoints(nullptr, points);
+    if (path)
+        vn_explicitPathTie(plot.item.model, path, plot.first);
+}
+
+// --- the run
+
+int vn_plotFrames(VN_PlotMode mode, int from, int to)
+{
+    std::vector<Plot> plots;
+    int first = from, last = to;
+    for (const VN_PathItem &item : selectedModels()) {
+        Plot plot = {item, from, to, {}};
+        int pathStart, pathEnd;
+        if (mode == VN_PLOT_TRAJECTORY && vn_checkTrajectoryAndTime(item.elem, &pathStart, &pathEnd)) {
+            plot.first = std::min(from, pathStart);
+            plot.last = std::max(to, pathEnd);
+        }
+        first = std::min(first, plot.first);
+        last = std::max(last, plot.last);
+        if (mode == VN_PLOT_VELOCITY && !item.model->kineInfo)
+            item.model->kineInfo = VN_modelKineStateAllocate();
+        plots.push_back(plot);
+    }
+    if (plots.empty())
+        return 0;
+
+    const std::vector<Track> &tracks = tracksOf(mode);
+    {
+        VN_PlotRun run(mode, "Generating values... Please wait");
+        if (mode == VN_PLOT_VELOCITY) // speeds are differences
+            first -= 2;
+        for (int frame = first; frame <= last && run.evaluate(float(frame), float(first), float(last));
+             ++frame)
+            for (Plot &plot : plots) {
+                if (mode == VN_PLOT_VELOCITY)
+                    VN_modelKineStateCompute(plot.item.model, 1.0f / VN_frameRate);
+                plot.values.resize(tracks.size());
+                for (size_t i = 0; i < tracks.size() && frame >= plot.first && frame <= plot.last; ++i)
+                    plot.values[i].push_back(tracks[i].value(plot.item.model));
+            }
+    }
+
+    bool joints = false;
+    for (const Plot &plot : plots) {
+        for (size_t i = 0; i < plot.values.size(); ++i)
+            if (mode == VN_PLOT_TRAJECTORY)
+                writePath(plot, plot.values[i]);
+            else
+                writeCurves(plot, tracks[i].relid, plot.values[i]);
+        joints |= plot.item.model->type == VN_MODELTYPE_JOINT;
+    }
+    if (joints && mode != VN_PLOT_VELOCITY)
+        displayStatusWarning("Deactivate inverse kinematics before the playback.");
+    return 1;
+}
+
+static int askAndPlot(VN_PlotMode mode)
+{
+    int from = VN_frameCurrent, to = VN_frameEnd;
+    return !selectedModels().empty() && vn_dialogPlotConfirm(&from, &to, mode) == 1 &&
+           vn_plotFrames(mode, from, to);
+}
+
+int VN_scenePlotExplicitFcvsFromAnim(int mode)
+{
+    return mode >= VN_PLOT_TRAJECTORY && mode <= VN_PLOT_ROTATION ? askAndPlot(VN_PlotMode(mode)) : 0;
+}
+
+int VN_scenePlotKinStateFromAnim()
+{
+    return askAndPlot(VN_PLOT_VELOCITY);
+}
+
+// --- shapes
+
+int vn_plotShapes(float start, float end, float step, int copies)
+{
+    const std::vector<VN_PathItem> items = selectedModels();
+    if (items.empty())
+        return 0;
+
+    const VN_PlotSteps steps(start, end, step, copies);
+    VN_PlotRun run(VN_PLOT_SHAPES, "Generating shapes... Please wait");
+    for (int i = 0; i < steps.count && run.evaluate(steps.at(i), start, steps.last()); ++i)
+        for (const VN_PathItem &item : items)
+            if (item.model->nbdef > 0) {
+                VN_shapeAddKey(item.model, 0, 1);
+                vn_modelMarkChanged(item.model, VN_CHANGED_GEOMETRY);
+            }
+    return 1;
+}
+
+int VN_scenePlotShapeFromAnim()
+{
+    static float start = 1, end = 100, step = 1; // what the user entered last
+    static int copies = 10, byStep = 1;
+    if (selectedModels().empty() ||
+        VN_dialogCopiesVsSteps("Plot Shape", &start, &end, &step, &copies, &byStep) != 1)
+        return 0;
+
+    const float between = copies > 1 ? (end - start) / float(copies - 1) : 0.0f;
+    return vn_plotShapes(start, end, byStep ? step : between, copies);
+}

@@ -1,0 +1,74 @@
+// Copies or instances of the selected models, each where the animation has the model at one time.
+
+#include "core/anim/plot_run.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/settings.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "editor/anim/plot_copies.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/duplicate/copy_in_scene.h"
+
+static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
+{
+    std::vector<__VN_GrafNode *> found;
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT && (vn_graftypeIsModel(node->type)))
+            found.push_back(node);
+    return found;
+}
+
+static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, int instance)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_GrafNode *copy =
+        VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, node->selected, group.link,
+                                    group.always, group.roots, 0, 0, 0, instance);
+    if (copy && instance)
+        vn_instanceLike(vn_grafnodeModel(copy), model);
+    return copy;
+}
+
+void VN_duplicateFromAnim(float step, int instance)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const std::vector<__VN_GrafNode *> nodes = selectedModelNodes(list);
+    for (const __VN_GrafNode *node : nodes)
+        if (const char *reason = instance ? nullptr : vn_whyNotCopied(node)) {
+            displayStatusWarning(reason);
+            return;
+        }
+    if (nodes.empty()) {
+        displayStatusWarning("An object must be selected.");
+        return;
+    }
+
+    const VN_PlotSteps steps(VN_glbDuplic.startFrame, VN_glbDuplic.endFrame, step, VN_glbDuplic.nbCopies);
+    const vn_CopyGroup group = vn_groupCopies(list, steps.count);
+    __VN_GrafNode *last = nullptr;
+    bool hadFather = false;
+    {
+        VN_PlotRun run(VN_PLOT_NONE, "Duplicating selection, please wait...");
+        for (int i = 0; i < steps.count && run.evaluate(steps.at(i), steps.start, steps.last()); ++i)
+            for (__VN_GrafNode *node : nodes) {
+                if (node->selected == VN_SELECTED_MEMBER) // copied with its branch
+                    continue;
+                if (instance && static_cast<__VN_Model *>(node->data)->father)
+                    hadFather = true;
+                else if (__VN_GrafNode *copy = copyModel(node, group, instance))
+                    last = copy;
+            }
+    }
+
+    if (hadFather)
+        displayStatusWarning("Can only create instances from ROOT models.");
+    vn_closeCopyGroup(list, group, last);
+    VN_dynamicChainsUpdate();
+    vn_checkScene();
+    VN_sceneRefresh(); // as it is at the current frame again
+}

@@ -1,0 +1,321 @@
+// The user gives skeletons their skins.
+
+#include <algorithm>
+#include <limits>
+
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/actor_command.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/brothers.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/scaling_method.h"
+#include "editor/deform/envelope.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/kinematics/actor_command.h"
+#include "editor/kinematics/dynamic_constraint.h"
+#include "editor/model/module.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/pick.h"
+#include "platform/gl/gl.h"
+
+// ---- Dialogs
+
+namespace
+{
+enum AssignItem { ACCEPT = 1, CANCEL, METHOD = 4, DEPTH = 7, LEVELS = 9, JOINTS = 12 };
+
+struct Assignment {
+    vn_Choice method = {METHOD, 2}; // nearest, weighted
+    vn_Choice depth = {DEPTH, 2};   // all levels, the typed ones
+    bool asksLevels = false;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        method.show(dialog);
+        depth.show(dialog);
+        VN_setStateGhost(dialog, JOINTS, method.chosen == 0);
+        for (int i = 0; i < depth.count; ++i)
+            VN_setStateGhost(dialog, DEPTH + i, !asksLevels);
+        VN_setStateGhost(dialog, LEVELS, !asksLevels || depth.chosen == 0);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *assignment = static_cast<Assignment *>(data);
+        if (assignment->method.take(dialog, item) || assignment->depth.take(dialog, item))
+            assignment->show(dialog);
+    }
+};
+} // namespace
+
+VN_AssMthd vn_askAssignment(int *levels)
+{
+    static Assignment remembered;
+    Assignment assignment = remembered;
+    assignment.asksLevels = levels != nullptr;
+    __VN_Dialog *dialog = VN_dialogOpen(6600);
+    if (!dialog)
+        return VN_ASSMTHD_CANCELLED;
+    vn_showNumber(dialog, JOINTS, VN_AssgnJntsDefNb, 0);
+    if (levels)
+        vn_showNumber(dialog, LEVELS, *levels, 0);
+    assignment.show(dialog);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, Assignment::click, &assignment))
+        return VN_ASSMTHD_CANCELLED;
+
+    remembered = assignment;
+    if (levels && assignment.depth.chosen == 1)
+        *levels = std::max(1, VN_getTexedLong(dialog, LEVELS));
+    if (assignment.method.chosen == 0)
+        return VN_ASSMTHD_NEAREST;
+    VN_AssgnJntsDefNb = std::max(1, VN_getTexedLong(dialog, JOINTS));
+    return VN_ASSMTHD_WEIGHTED;
+}
+
+namespace
+{
+struct Tube {
+    int steps = 8; // a joint
+    bool capsFirst = true, capsSecond = true;
+    vn_Choice kind = {6, 2}; // patch, NURBS surface
+};
+} // namespace
+
+static bool askTube(bool hasCurve, Tube *tube)
+{
+    enum Item { STEPS = 4, CAP_SECOND, KIND, CAP_FIRST = 8, KIND_LABEL };
+    __VN_Dialog *dialog = VN_dialogOpen(6500);
+    if (!dialog)
+        return false;
+
+    static Tube remembered;
+    Tube edited = remembered;
+    const auto show = [](__VN_Dialog *shown, int item, void *data) {
+        auto *tubeData = static_cast<Tube *>(data);
+        tubeData->kind.take(shown, item);
+        if (item == CAP_FIRST)
+            tubeData->capsFirst = !tubeData->capsFirst;
+        if (item == CAP_SECOND)
+            tubeData->capsSecond = !tubeData->capsSecond;
+        VN_setStateItem(shown, CAP_FIRST, tubeData->capsFirst);
+        VN_setStateItem(shown, CAP_SECOND, tubeData->capsSecond);
+    };
+    show(dialog, 0, &edited);
+    edited.kind.show(dialog);
+    vn_showNumber(dialog, STEPS, edited.steps, 0);
+    for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // a curve decides by its own kind
+        VN_setStateGhost(dialog, item, hasCurve);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, show, &edited))
+        return false;
+    edited.steps = std::clamp(VN_getTexedLong(dialog, STEPS), 2, 100);
+    *tube = remembered = edited;
+    return true;
+}
+
+// ---- Who can be what
+
+static bool canBeSkeleton(const __VN_Model *model)
+{
+    return !vn_isAssignmentBound(model) && (model->envRole == VN_ENV_NONE ||
+                                            model->envRole == VN_ENV_PARENT || model->envRole == VN_ENV_SKEL);
+}
+
+static const char *whyNoSkeleton(__VN_Model *model)
+{
+    if (VN_envelopLevel(model) >= 0)
+        return "This skeleton is already assigned to an envelope";
+    return canBeSkeleton(model) ? nullptr : "This model cannot be set as a skeleton model";
+}
+
+// Skins are moved by their joints alone.
+static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
+{
+    if (envelope->chnVars && !vn_dynamicEnvelopPrepare(envelope))
+        return false;
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
+        vn_envAdjustBeforeSet(skeleton, envelope);
+    return true;
+}
+
+// The picked model with its whole hierarchy
+static __VN_GrafNode *pickedRoot(const VN_Event *event)
+{
+    __VN_GrafNode *node = vn_actorPicked(event);
+    return node ? VN_graflistFindRoot(node) : nullptr;
+}
+
+static void finish()
+{
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+// ---- A skeleton in a skin
+
+void vn_chainAttach(VN_Event *event, int global)
+{
+    __VN_GrafNode *envelopeNode = vn_actorSelected();
+    __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
+    if (!envelope)
+        return;
+    if (vn_isLocalEnvelope(envelope))
+        return vn_actorRefuse("The selected model is already used as a local envelope");
+    if (vn_isGlobalEnvelope(envelope)) // a part of one: the skeletons hang on its top
+        while (envelope && !VN_mainGlobEnv(envelope))
+            envelope = envelope->father;
+    const VN_EnvRole role = global ? VN_ENV_GLOBAL : VN_ENV_RIGID;
+    if (!envelope || (!vn_isGlobalEnvelope(envelope) && !vn_canBeSkin(envelope, role)))
+        return vn_actorRefuse("The selected model cannot be assigned as an envelope");
+    envelopeNode = VN_findGlData(vn_currentGrafList(), envelope, VN_GRAF_MODEL);
+
+    __VN_GrafNode *skeletonNode = pickedRoot(event);
+    __VN_Model *skeleton = skeletonNode ? vn_grafnodeModel(skeletonNode) : nullptr;
+    if (!skeleton)
+        return;
+    if (VN_modelRoot(envelope) == skeleton)
+        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
+    if (const char *why = whyNoSkeleton(skeleton))
+        return vn_actorRefuse(why);
+    if (!isReady(envelope, skeleton) || !vn_modelMayJoin(envelope, skeleton))
+        return;
+
+    int levels = vn_skeletonDepth(skeleton);
+    for (__VN_Model *son = envelope->son; son; son = son->brother)
+        if (VN_envelopLevel(son) == 0 && !vn_isLocalRoot(son))
+            levels = std::max(levels, vn_skeletonDepth(son));
+    const VN_AssMthd method = vn_askAssignment(&levels);
+    if (method == VN_ASSMTHD_CANCELLED)
+        return;
+
+    const vn_HistoryStep step;
+    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) // the new joints take points from its own
+        for (__VN_Model *skin : vn_skinsOfSkeleton(other))
+            vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
+    VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, 0);
+    VN_modelCreateParent(envelopeNode, skeletonNode, 1);
+    vn_modelPlaceBefore(skeleton, envelope->son);
+    skeleton->envRole = VN_ENV_SKEL;
+    vn_envelopeBind(envelope, role, skeleton, levels, method);
+    finish();
+    vn_actorTell("Done");
+}
+
+// ---- A skin on a skeleton
+
+// Of a chain it hangs on the first joint, behind the next one
+static __VN_Model *carrierOf(__VN_Model *skeleton)
+{
+    return vn_modelIsChainRoot(skeleton) ? skeleton->son : skeleton;
+}
+
+static void placeBehindFirst(__VN_Model *envelope)
+{
+    vn_modelPlaceBefore(envelope, envelope->father->son->brother);
+}
+
+void vn_envelopeAttach(VN_Event *event)
+{
+    __VN_GrafNode *skeletonNode = vn_actorSelected();
+    __VN_Model *skeleton = skeletonNode ? vn_grafnodeModel(skeletonNode) : nullptr;
+    if (!skeleton)
+        return;
+    if (const char *why = whyNoSkeleton(skeleton))
+        return vn_actorRefuse(why);
+    bool hasParts = false;
+    for (const __VN_Model *son = skeleton->son; son; son = son->brother)
+        hasParts |= canBeSkeleton(son);
+    if (!hasParts)
+        return vn_actorRefuse("Local envelopes need a skeleton of two valid models.");
+
+    __VN_GrafNode *envelopeNode = pickedRoot(event);
+    __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
+    if (!envelope)
+        return;
+    if (VN_modelRoot(skeleton) == envelope)
+        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
+    if (envelope->envRole != VN_ENV_NONE)
+        return vn_actorRefuse("This model is already part of an envelope or skeleton");
+    if (!vn_canBeSkin(envelope, VN_ENV_LOCAL))
+        return vn_actorRefuse("The selected model cannot be assigned as an envelope");
+    __VN_Model *carrier = carrierOf(skeleton);
+    if (!isReady(envelope, skeleton) || !vn_modelMayJoin(carrier, envelope))
+        return;
+
+    int levels = vn_skeletonDepth(skeleton);
+    const VN_AssMthd method = vn_askAssignment(&levels);
+    if (method == VN_ASSMTHD_CANCELLED)
+        return;
+
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *carrierNode = VN_findGlData(list, carrier, VN_GRAF_MODEL);
+    const vn_HistoryStep step;
+    VN_unselectGrafnode(list, skeletonNode);
+    VN_modelSaveHistoryParenting(envelopeNode, carrierNode, 0);
+    VN_modelCreateParent(carrierNode, envelopeNode, 1);
+    placeBehindFirst(envelope);
+    vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
+    finish();
+    vn_actorTell("Done");
+}
+
+// ---- A tube round a chain
+
+void vn_autoEnvelopSet(VN_Event *event)
+{
+    __VN_GrafNode *rootNode = vn_actorSelected();
+    __VN_Model *root = rootNode ? vn_grafnodeModel(rootNode) : nullptr;
+    if (!root || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
+        return;
+    if (!vn_modelIsChainRoot(root) || !root->son)
+        return vn_actorRefuse("A chain root must be selected.");
+    if (VN_envelopLevel(root) >= 0)
+        return vn_actorRefuse("This skeleton is already assigned to an envelope");
+
+    __VN_Model *curve = nullptr;
+    if (event->code == gl::LEFTMOUSE) {
+        const __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        curve = picked ? vn_grafnodeModel(picked) : nullptr;
+        if (!curve || (curve->type != VN_MODELTYPE_SPLINE && curve->type != VN_MODELTYPE_NURBS_CURVE))
+            return vn_actorRefuse("You must pick a curve (spline or NURBS)");
+    }
+    Tube tube;
+    const VN_AssMthd method = askTube(curve, &tube) ? vn_askAssignment(nullptr) : VN_ASSMTHD_CANCELLED;
+    if (method == VN_ASSMTHD_CANCELLED)
+        return;
+
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
+        vn_classicFreezeRootScaling(root, 1);
+    __VN_Model *envelope =
+        vn_skeAutoEnvelope(root, curve, tube.steps, tube.capsFirst, tube.capsSecond, tube.kind.chosen);
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, 1) : nullptr;
+    if (!node)
+        return vn_actorRefuse("No envelope could be made of this curve");
+
+    __VN_Model *joint = root->son;
+    __VN_GrafNode *jointNode = VN_findGlData(list, joint, VN_GRAF_MODEL);
+    const vn_HistoryStep step;
+    vn_grafnodeSaveHistoryAdd(node);
+    VN_modelSaveHistoryParenting(node, jointNode, 0);
+    VN_modelCreateParentship(joint, envelope);
+    placeBehindFirst(envelope);
+    VN_graflistLinkModel(list, jointNode, node, 1);
+    VN_modelUpdateSonState(joint, envelope, 0);
+    vn_envelopeBind(envelope, VN_ENV_FLEXIBLE, root, std::numeric_limits<int>::max(), method);
+    finish();
+}

@@ -1,0 +1,165 @@
+// The user gives points of skins to other joints.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/pose.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/actor_command.h"
+#include "core/model/control_points.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/system/event.h"
+#include "editor/deform/envelope.h"
+#include "editor/deform/envelope/selection.h"
+#include "editor/kinematics/actor_command.h"
+#include "platform/gl/gl.h"
+
+std::vector<int> vn_taggedPoints(const __VN_Model *model)
+{
+    std::vector<int> points;
+    void *shape = model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
+    vn_PointRun run;
+    int before = 0;
+    for (int i = 0; vn_pointRun(shape, model->type, i, &run); before += run.count, ++i)
+        for (int place = 0; place < run.count; ++place)
+            if (vn_isTagged(run, place))
+                points.push_back(before + place);
+    return points;
+}
+
+// ---- Whose points
+
+namespace
+{
+// The skins that the selection means: a model selected alone is one itself; a skeleton or skin selected with its branch
+// stands for all selected skins of the skeleton
+struct Skins {
+    __VN_Model *root = nullptr; // of the skeleton; null: there is none, and the user knows
+    std::vector<__VN_Model *> models;
+};
+} // namespace
+
+static Skins selectedSkins()
+{
+    const __VN_GrafNode *node = vn_actorSelected();
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return {};
+
+    const bool alone = node->selected == VN_SELECTED_NODE, isSkeleton = vn_isEnvelopeSkeleton(model);
+    Skins skins;
+    if (!isSkeleton)
+        skins.root = VN_envelopSkelRoot(model);
+    else if (!alone && VN_envelopLevel(model) == 0 && vn_isLocalRoot(model))
+        skins.root = model;
+    if (!skins.root) {
+        vn_actorRefuse("A valid envelope must be selected.");
+        return {};
+    }
+
+    if (alone)
+        skins.models = {model};
+    else
+        for (__VN_Model *skin : vn_skinsOfSkeleton(skins.root))
+            if (VN_stateGlData(vn_currentGrafList(), skin) != VN_SELECTED_NOT)
+                skins.models.push_back(skin);
+    return skins;
+}
+
+static void saveWeights(const Skins &skins)
+{
+    for (__VN_Model *skin : skins.models)
+        vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
+}
+
+// ---- By their distances
+
+void vn_envelopReassignAuto()
+{
+    const Skins skins = selectedSkins();
+    if (!skins.root || skins.models.empty() ||
+        VN_dialogRequest2("An automatic reassignment will", "destroy the current assignment.",
+                          "Do you want to do it anyway?", "No", "Yes") != 1)
+        return;
+    const VN_AssMthd method = vn_askAssignment(nullptr);
+    if (method == VN_ASSMTHD_CANCELLED)
+        return;
+
+    const vn_HistoryStep step;
+    saveWeights(skins);
+    for (__VN_Model *skin : skins.models)
+        vn_envelopReassign(skin, 0, method);
+    VN_refreshSelectedBothBuffers(1);
+    vn_actorTell("Reassignment done");
+}
+
+// ---- By hand
+
+// Null: it moves other skins, or none
+static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
+{
+    if (VN_envelopLevel(joint) < 0)
+        return "An assigned skeleton model must be selected.";
+    const auto holdsIts = [joint](const __VN_Model *skin) { return vn_skinOfBone(joint, skin) != nullptr; };
+    if (vn_modelIsChainRoot(joint) || joint->envRole == VN_ENV_ROOT_LOCAL ||
+        !std::all_of(skins.models.begin(), skins.models.end(), holdsIts))
+        return "Cannot assign tagged vertices to this model";
+    return nullptr;
+}
+
+// False: no point of it is tagged
+static bool give(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
+{
+    const float weight = joint ? 100 : 0;
+    if (skin->envRole == VN_ENV_RIGID) {
+        VN_envelopWeightUpdate(skin, root, joint, weight, VN_WEIGHT_SET);
+        return true;
+    }
+    const std::vector<int> points = vn_taggedPoints(skin);
+    VN_envelopTmpReset(skin, VN_POSE_REST_MEANWHILE);
+    for (const int point : points)
+        VN_envelopVertWeightUpdate(skin, root, joint, point, weight, VN_WEIGHT_SET, nullptr);
+    VN_envelopTmpReset(skin, VN_POSE_BACK);
+    return !points.empty();
+}
+
+void vn_envelopReassignMan(VN_Event *event)
+{
+    if (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE)
+        return;
+    const Skins skins = selectedSkins();
+    if (!skins.root)
+        return;
+
+    __VN_Model *joint = nullptr;
+    if (event->code == gl::LEFTMOUSE) {
+        const char *none = "A skeleton model must be selected.";
+        const __VN_GrafNode *picked = vn_actorPicked(event, none);
+        if (!picked)
+            return vn_actorRefuse(none);
+        joint = vn_grafnodeModel(picked);
+        if (const char *why = whyNotJoint(joint, skins))
+            return vn_actorRefuse(why);
+    }
+
+    const vn_HistoryStep step;
+    saveWeights(skins);
+    size_t given = 0;
+    for (__VN_Model *skin : skins.models)
+        given += give(skin, skins.root, joint);
+    if (given == 0)
+        return vn_actorRefuse("An envelope with tagged vertices must be selected.");
+    VN_envelopHierUpdate(skins.root);
+    VN_refreshSelectedBothBuffers(1);
+    if (given < skins.models.size())
+        vn_actorRefuse("Flexible envelopes with no tagged vertices are ignored");
+    else
+        vn_actorTell("Reassignment done");
+}

@@ -1,0 +1,274 @@
+// What the user does to the skeletons of envelopes: colours, bounds, the zones of joints, and back to rest.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/pose.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/actor_command.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/history.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/event.h"
+#include "draw/bound_models.h"
+#include "editor/deform/envelope.h"
+#include "editor/deform/envelope/selection.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+static constexpr const char *noSkeleton = "A skeleton model must be selected.";
+
+// ---- Colours
+
+static void paint(const __VN_GrafNode *like, __VN_GrafNode *node)
+{
+    if (node)
+        node->colour = like->colour;
+}
+
+// With its bounds, and the points that mostly go with it
+static void paintBone(__VN_GrafNode *node, int colour)
+{
+    __VN_Model *bone = vn_grafnodeModel(node);
+    node->colour = (node->colour & VN_unselectWM) | colour;
+    for (__VN_Model *son = bone->son; son; son = son->brother)
+        if (vn_isAssignmentBound(son))
+            paint(node, VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
+    for (const envlist *list = bone->envInfo ? bone->envInfo->lists : nullptr; list; list = list->next)
+        for (const envvert *vertex = list->verts; vertex && list->model; vertex = vertex->next)
+            if (vertex->weight > 50 && vertex->vertex >= 0)
+                vn_envelopVrtColSet(list->model, vertex->vertex, colour);
+}
+
+static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool siblings)
+{
+    for (; model; model = siblings ? model->brother : nullptr) {
+        if (!vn_isEnvelopeSkeleton(model))
+            continue;
+        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+        const bool stays = inTurn && (vn_modelIsChainRoot(model) || vn_modelIsEffector(model));
+        if (node && !stays) {
+            paintBone(node, colour);
+            if (inTurn)
+                colour = colour == VN_select6WM ? VN_select3WM : colour + VN_selectStep;
+        }
+        paintSkeleton(model->son, colour, inTurn, true);
+    }
+}
+
+void vn_envelopSkelColour(int set)
+{
+    __VN_GrafNode *node = vn_actorSelected();
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return;
+    const bool isSkin = vn_isGlobalEnvelope(model);
+    if (!isSkin && !vn_isEnvelopeSkeleton(model))
+        return vn_actorRefuse(noSkeleton);
+
+    paintSkeleton(isSkin ? model->son : model, set ? VN_select3WM : VN_select7WM, set, isSkin);
+    VN_refreshAll(1);
+    vn_actorTell("Done");
+}
+
+void vn_envelopJntColour(VN_Event *event)
+{
+    __VN_GrafNode *node = vn_actorSelected();
+    if (!node || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
+        return;
+    if (!vn_isEnvelopeSkeleton(vn_grafnodeModel(node)))
+        return vn_actorRefuse(noSkeleton);
+
+    const int colour = node->colour & VN_select7WM;
+    paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// ---- Bounds
+
+void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
+{
+    static constexpr VN_AlgoType kinds[][3] = {
+        {VN_ALGO_MESHBOX_FORCING, VN_ALGO_CYLINDER_FORCING, VN_ALGO_ELLIPSOID_FORCING},
+        {VN_ALGO_MESHBOX_LIMITING, VN_ALGO_CYLINDER_LIMITING, VN_ALGO_ELLIPSOID_LIMITING},
+        {VN_ALGO_MESHBOX_EXCLUDING, VN_ALGO_CYLINDER_EXCLUDING, VN_ALGO_ELLIPSOID_EXCLUDING}};
+    const __VN_GrafNode *node = vn_actorSelected();
+    const int button = gl::LEFTMOUSE - event->code;
+    if (!node || button < 0 || button > 2)
+        return;
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!vn_isEnvelopeSkeleton(model))
+        return vn_actorRefuse(noSkeleton);
+
+    VN_envJntAssBoundCreate(model, kinds[type][button], node->selected == VN_SELECTED_HEAD);
+    vn_checkScene();
+    VN_refreshAll(1);
+}
+
+// ---- Where joints bend
+
+std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    const bool isJoint = model->type == VN_MODELTYPE_JOINT;
+    std::vector<__VN_Model *> joints;
+    if (!isJoint && !vn_modelIsChainRoot(model)) {
+        vn_actorRefuse("A chain or a joint must be selected.");
+        return joints;
+    }
+    for (__VN_Model *joint = isJoint ? model : model->son; joint && joint->type == VN_MODELTYPE_JOINT;
+         joint = isJoint ? nullptr : joint->son)
+        if (joint->envInfo)
+            joints.push_back(joint);
+    if (joints.empty())
+        vn_actorRefuse("Parameters for flexible envelope only");
+    return joints;
+}
+
+namespace
+{
+class AreaDialog
+{
+  public:
+    AreaDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &joints);
+    void run();
+
+  private:
+    enum Item { ACCEPT = 1, CANCEL, LIMIT, LIMIT_SLIDER = 5, AT_ONCE = 7, UPDATE };
+
+    void take();
+    void update();
+
+    __VN_Dialog *dialog;
+    const std::vector<__VN_Model *> &joints;
+    std::vector<float> former;
+    std::string taken; // what stood in the field then
+    int atOnce;
+    bool isPending = false;
+};
+} // namespace
+
+AreaDialog::AreaDialog(__VN_Dialog *whose, const std::vector<__VN_Model *> &edited)
+    : dialog(whose), joints(edited)
+{
+    for (const __VN_Model *joint : joints)
+        former.push_back(joint->envInfo->areaLimit);
+    VN_getStateItem(dialog, AT_ONCE, &atOnce);
+    VN_setStateGhost(dialog, UPDATE, atOnce);
+    vn_showNumber(dialog, LIMIT, double(former.back()) * 100);
+    taken = vn_typedText(dialog, LIMIT);
+}
+
+void AreaDialog::take()
+{
+    taken = vn_typedText(dialog, LIMIT);
+    const float limit = std::clamp(VN_getTexedFloat(dialog, LIMIT) * 0.01f, 0.0f, 0.5f);
+    for (__VN_Model *joint : joints)
+        joint->envInfo->areaLimit = limit;
+    isPending = true;
+}
+
+void AreaDialog::update()
+{
+    if (!isPending)
+        return;
+    vn_envelopPointsChanged();
+    VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
+    VN_refreshAllUnderDialog(1);
+    isPending = false;
+}
+
+void AreaDialog::run()
+{
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        if (item == LIMIT ? vn_isEntered() : item > LIMIT && item <= LIMIT_SLIDER)
+            take();
+        if (item == AT_ONCE) {
+            VN_setStateItem(dialog, AT_ONCE, atOnce = !atOnce);
+            VN_setStateGhost(dialog, UPDATE, atOnce);
+        }
+        if (atOnce || item == UPDATE)
+            update();
+    }
+    if (item == ACCEPT && vn_typedText(dialog, LIMIT) != taken)
+        take(); // it was typed without Return
+    for (size_t i = 0; item == CANCEL && i < joints.size(); ++i)
+        joints[i]->envInfo->areaLimit = former[i];
+}
+
+void vn_dialogEnvJntArea()
+{
+    const __VN_GrafNode *node = vn_actorSelected();
+    std::vector<__VN_Model *> joints = node ? vn_jointsToEdit(node) : std::vector<__VN_Model *>();
+    if (joints.empty())
+        return;
+    if (!VN_glbAnim.envFirstJoint && vn_modelIsChainRoot(joints.front()->father))
+        joints.erase(joints.begin()); // there is no bone before it that could bend with it
+    if (joints.empty())
+        return vn_actorRefuse("The first joint of a chain can't change this.");
+    __VN_Dialog *dialog = VN_dialogOpen(6700);
+    if (!dialog)
+        return;
+
+    AreaDialog(dialog, joints).run();
+    VN_dialogClose(dialog);
+    vn_envelopPointsChanged();
+    VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
+    VN_refreshAll(1);
+}
+
+// ---- Back to rest
+
+static std::vector<__VN_Model *> rootsToReset(__VN_Model *model)
+{
+    std::vector<__VN_Model *> roots;
+    if (!vn_isEnvelopeSkeleton(model)) {
+        __VN_Model *root = VN_envelopSkelRoot(model);
+        if (root && vn_isLocalEnvelope(model))
+            return {root};
+        for (; root; root = root->brother)
+            if (root->envInfo && !vn_isLocalRoot(root))
+                roots.push_back(root);
+    } else if (__VN_Model *root = VN_envelopLevel(model) >= 0 ? vn_skeletonRoot(model) : nullptr) {
+        roots = {root};
+    } else if (model->envRole == VN_ENV_SKEL) {
+        roots = {model};
+    }
+    return roots;
+}
+
+void vn_envelopReset()
+{
+    const __VN_GrafNode *node = vn_actorSelected();
+    if (!node)
+        return;
+    const std::vector<__VN_Model *> roots = rootsToReset(vn_grafnodeModel(node));
+    if (roots.empty())
+        return vn_actorRefuse("Not a valid model for this operation");
+
+    const vn_HistoryStep step;
+    for (__VN_Model *root : roots) {
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
+                                     VN_TRSFTARGET_MODEL);
+        VN_envelopSkelPosReset(root, VN_POSE_REST, 0, 0);
+        vn_modelUpdateBranch(root->father, root);
+    }
+    VN_envelopHierUpdate(roots.front());
+    VN_refreshAll(1);
+}

@@ -1,0 +1,384 @@
+// The dialog in which the user sets by numbers how much of a point goes with each joint.
+
+#include <math.h>
+#include <stdio.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/pose.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/deform/envelope/weights_copy.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/actor_command.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/former_selection.h"
+#include "core/model/history.h"
+#include "draw/overlay/points.h"
+#include "editor/deform/envelope.h"
+#include "editor/deform/envelope/selection.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/refresh.h"
+
+namespace
+{
+struct Skin {
+    __VN_GrafNode *node;
+    __VN_Model *model;
+    __VN_Model *root;        // of its skeleton
+    std::vector<int> points; // tagged ones; of a rigid skin none: it goes as a whole
+    std::unique_ptr<vn_WeightsCopy> former;
+
+    bool isRigid() const { return model->envRole == VN_ENV_RIGID; }
+};
+
+// What is selected in the scene comes back at the end.
+class SelectionAside
+{
+  public:
+    SelectionAside()
+    {
+        VN_graflistUnselectAll(vn_currentGrafList());
+        vn_currentGrafList()->multiSelect = 1;
+    }
+    ~SelectionAside() { former.restore(); }
+    SelectionAside(const SelectionAside &) = delete;
+
+  private:
+    const vn_FormerSelection former;
+};
+
+class WeightEditor
+{
+  public:
+    WeightEditor(__VN_Dialog *dialog, std::vector<Skin> &skins);
+    bool run(); // false: cancelled
+    bool hasChanged() const { return isChanged; }
+
+  private:
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        SKINS,
+        POINTS,
+        JOINTS,
+        WEIGHT = 10,
+        WEIGHT_SLIDER = 12,
+        MARKED_POINTS = 14,
+        ALL_POINTS,
+        AT_ONCE = 17,
+        UPDATE,
+        BY_DISTANCE,
+        EDIT
+    };
+
+    void handle(int item);
+    void chooseSkins();
+    void choosePoint(int row);
+    void chooseJoint(int row);
+    void showJoints();
+    void ghostUnused();
+    void apply();
+    void applyTo(Skin &skin, const std::vector<int> &points, float weight, VN_WeightEdit edit);
+    void update();
+
+    VN_WeightEdit chosenEdit() const { return VN_WeightEdit(std::max(0, VN_popupGetSelItem(dialog, EDIT))); }
+    float weightOf(const __VN_Model *joint) const;
+    std::vector<int> markedPoints() const;
+    static bool holdsPoints(const __VN_Model *bone)
+    {
+        return !vn_modelIsChainRoot(bone) && bone->envRole != VN_ENV_ROOT_LOCAL;
+    }
+
+    __VN_Dialog *dialog;
+    std::vector<Skin> &skins;
+    vn_TextRows skinRows, pointRows, jointRows;
+    std::vector<size_t> chosen; // skins; the first one is shown
+    std::vector<__VN_Model *> joints;
+    int point = -1;
+    __VN_Model *joint = nullptr;
+    vn_Choice reach = {MARKED_POINTS, 2};
+    int atOnce = 0, byDistance = 0;
+    bool isPending = false, isChanged = false;
+};
+} // namespace
+
+WeightEditor::WeightEditor(__VN_Dialog *whose, std::vector<Skin> &edited)
+    : dialog(whose), skins(edited), skinRows(whose, SKINS), pointRows(whose, POINTS), jointRows(whose, JOINTS)
+{
+    for (const int item : {SKINS, POINTS})
+        if (auto *view = vn_dataOf<VN_TextView>(dialog, item))
+            view->multiSelect = 1;
+    VN_getStateItem(dialog, AT_ONCE, &atOnce);
+    VN_getStateItem(dialog, BY_DISTANCE, &byDistance);
+    VN_getStateItem(dialog, ALL_POINTS, &reach.chosen);
+    VN_setStateGhost(dialog, UPDATE, atOnce);
+    vn_showNumber(dialog, WEIGHT, 0);
+
+    std::vector<std::string> names;
+    for (const Skin &skin : skins)
+        names.emplace_back(skin.model->name);
+    skinRows.set(names);
+    skinRows.mark([](int) { return 1; });
+    chooseSkins();
+}
+
+// ---- What is shown
+
+void WeightEditor::ghostUnused()
+{
+    const bool isRigid = !chosen.empty() && skins[chosen[0]].isRigid();
+    if (chosen.size() > 1) // the marked rows are those of one skin
+        reach.chosen = 1;
+    reach.show(dialog);
+    VN_setStateGhost(dialog, MARKED_POINTS, isRigid || chosen.size() > 1);
+    VN_setStateGhost(dialog, ALL_POINTS, isRigid);
+    VN_setStateGhost(dialog, BY_DISTANCE, isRigid || chosenEdit() == VN_WEIGHT_SET);
+}
+
+void WeightEditor::chooseSkins()
+{
+    chosen.clear();
+    const std::vector<int> marked = skinRows.marked();
+    for (const int row : marked)
+        chosen.push_back(size_t(row));
+    for (size_t i = 0; i < skins.size(); ++i)
+        skins[i].node->selected =
+            std::find(chosen.begin(), chosen.end(), i) != chosen.end() ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    VN_mdlGrafnode = chosen.empty() ? nullptr : skins[chosen[0]].node;
+
+    std::vector<std::string> numbers;
+    if (!chosen.empty())
+        for (const int number : skins[chosen[0]].points)
+            numbers.push_back(std::to_string(number));
+    pointRows.set(numbers);
+    ghostUnused();
+    choosePoint(0);
+}
+
+// The first of the marked ones is the one whose weights are shown.
+void WeightEditor::choosePoint(int row)
+{
+    point = -1;
+    if (!chosen.empty() && !skins[chosen[0]].points.empty()) {
+        const std::vector<int> &points = skins[chosen[0]].points;
+        row = std::clamp(row, 0, int(points.size()) - 1);
+        if (pointRows.marked().empty())
+            pointRows.mark([row](int each) { return each == row; });
+        point = points[size_t(row)];
+    }
+    VN_mdlPnt = chosen.size() > 1 ? -1 : point;
+    showJoints();
+    VN_refreshAllUnderDialog(1);
+}
+
+float WeightEditor::weightOf(const __VN_Model *bone) const
+{
+    const envlist *list = vn_skinOfBone(bone, skins[chosen[0]].model);
+    for (const envvert *each = list ? list->verts : nullptr; each; each = each->next)
+        if (each->vertex == point)
+            return each->weight;
+    return 0;
+}
+
+void WeightEditor::showJoints()
+{
+    joints.clear();
+    std::vector<std::string> rows;
+    if (!chosen.empty()) {
+        const Skin &skin = skins[chosen[0]];
+        for (const vn_Bone &bone : vn_bonesOf(skin.model, skin.root)) {
+            if (!holdsPoints(bone.model) || !vn_skinOfBone(bone.model, skin.model))
+                continue;
+            char text[64];
+            snprintf(text, sizeof text, "%-35.35s %5.1f", bone.model->name, double(weightOf(bone.model)));
+            joints.push_back(bone.model);
+            rows.emplace_back(text);
+        }
+    }
+    if (std::find(joints.begin(), joints.end(), joint) == joints.end())
+        chooseJoint(-1);
+    jointRows.set(rows);
+    jointRows.mark([this](int row) { return joints[size_t(row)] == joint; });
+}
+
+void WeightEditor::chooseJoint(int row)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const auto select = [list](__VN_Model *bone, VN_SelectState state) {
+        if (__VN_GrafNode *node = bone ? VN_findGlData(list, bone, VN_GRAF_MODEL) : nullptr)
+            node->selected = state;
+    };
+    select(joint, VN_SELECTED_NOT);
+    joint = row >= 0 && row < int(joints.size()) ? joints[size_t(row)] : nullptr;
+    select(joint, VN_SELECTED_NODE);
+    vn_showNumber(dialog, WEIGHT, joint ? double(weightOf(joint)) : 0);
+}
+
+// ---- What is changed
+
+std::vector<int> WeightEditor::markedPoints() const
+{
+    std::vector<int> points;
+    for (const int row : pointRows.marked())
+        points.push_back(skins[chosen[0]].points[size_t(row)]);
+    return points;
+}
+
+void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float weight, VN_WeightEdit edit)
+{
+    if (skin.isRigid())
+        return VN_envelopWeightUpdate(skin.model, skin.root, joint, weight, edit);
+
+    VN_envelopTmpReset(skin.model, VN_POSE_REST_MEANWHILE);
+    float nearest = INFINITY, farthest = 0;
+    const bool falls = byDistance && edit != VN_WEIGHT_SET;
+    for (const int each : falls ? points : std::vector<int>())
+        VN_envelopVertDistMinMaxCompute(skin.model, joint, each, &nearest, &farthest);
+    const vn_WeightReach distances = {farthest, 1 / std::max(farthest - nearest, 0.0001f)};
+    for (const int each : points)
+        VN_envelopVertWeightUpdate(skin.model, skin.root, joint, each, weight, edit,
+                                   falls ? &distances : nullptr);
+    VN_envelopTmpReset(skin.model, VN_POSE_BACK);
+}
+
+void WeightEditor::apply()
+{
+    if (chosen.empty())
+        return vn_actorRefuse("An envelope must be selected.");
+    if (!joint)
+        return vn_actorRefuse("A skeleton model must be selected.");
+
+    const VN_WeightEdit edit = chosenEdit();
+    float weight = VN_getTexedFloat(dialog, WEIGHT);
+    if (edit == VN_WEIGHT_SET && weight < 0)
+        vn_showNumber(dialog, WEIGHT, weight = 0);
+    for (const size_t i : chosen)
+        if (vn_skinOfBone(joint, skins[i].model)) // another skin may have a skeleton of its own
+            applyTo(skins[i], reach.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
+    isPending = isChanged = true;
+    showJoints();
+}
+
+void WeightEditor::update()
+{
+    if (!isPending)
+        return;
+    for (const size_t i : chosen)
+        VN_envelopCompUpdate(skins[i].model);
+    isPending = false;
+    VN_refreshSelectedUnderDialog(1, 1);
+}
+
+void WeightEditor::handle(int item)
+{
+    reach.take(dialog, item);
+    if (item == SKINS) {
+        update(); // of those that were chosen
+        chooseSkins();
+    } else if (item == POINTS) {
+        const std::vector<int> marked = pointRows.marked();
+        choosePoint(marked.empty() ? 0 : marked[0]);
+    } else if (item == JOINTS) {
+        chooseJoint(jointRows.clicked());
+        VN_refreshAllUnderDialog(1);
+    } else if (item == WEIGHT ? vn_isEntered() : item > WEIGHT && item <= WEIGHT_SLIDER) {
+        apply();
+    } else if (item == BY_DISTANCE) {
+        VN_setStateItem(dialog, BY_DISTANCE, byDistance = !byDistance);
+    } else if (item == EDIT) {
+        ghostUnused();
+    } else if (item == AT_ONCE) {
+        VN_setStateItem(dialog, AT_ONCE, atOnce = !atOnce);
+        VN_setStateGhost(dialog, UPDATE, atOnce);
+    }
+    if (atOnce || item == UPDATE)
+        update();
+}
+
+bool WeightEditor::run()
+{
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        handle(item);
+    chooseJoint(-1);
+    return item == ACCEPT;
+}
+
+// ---- The command
+
+static std::vector<Skin> selectedSkins(bool *hasUntagged)
+{
+    std::vector<Skin> skins;
+    for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const bool isRigid = model->envRole == VN_ENV_RIGID;
+        __VN_Model *root = isRigid || vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
+        if (!root || (isRigid && VN_mainGlobEnv(model)))
+            continue;
+        std::vector<int> points = isRigid ? std::vector<int>() : vn_taggedPoints(model);
+        if (isRigid || !points.empty())
+            skins.push_back({node, model, root, std::move(points), std::make_unique<vn_WeightsCopy>(model)});
+        else
+            *hasUntagged = true;
+    }
+    return skins;
+}
+
+static void putBack(std::vector<Skin> &skins)
+{
+    for (Skin &skin : skins)
+        skin.former->exchange(skin.model);
+}
+
+void vn_dialogEnvWeight()
+{
+    bool hasUntagged = false;
+    std::vector<Skin> skins = selectedSkins(&hasUntagged);
+    if (skins.empty())
+        return vn_actorRefuse(hasUntagged ? "An envelope with tagged vertices must be selected."
+                                          : "A valid envelope must be selected.");
+    __VN_Dialog *dialog = VN_dialogOpen(6750);
+    if (!dialog)
+        return;
+    if (hasUntagged)
+        vn_actorRefuse("Flexible envelopes with no tagged vertices are ignored");
+
+    {
+        const SelectionAside aside;
+        VN_mdlDragPoint = 1;
+        bool isAccepted, isChanged;
+        {
+            WeightEditor editor(dialog, skins);
+            isAccepted = editor.run();
+            isChanged = editor.hasChanged();
+        }
+        VN_dialogClose(dialog);
+        VN_mdlDragPoint = 0;
+        VN_mdlGrafnode = nullptr;
+
+        if (isChanged)
+            putBack(skins);
+        if (isChanged && isAccepted) {
+            const vn_HistoryStep step;
+            for (const Skin &skin : skins)
+                vn_envelopeSaveHistoryWeights(skin.node);
+            putBack(skins); // what the user made
+        }
+        for (const Skin &skin : skins)
+            VN_envelopCompUpdate(skin.model);
+    }
+    VN_dopeFlagsSet(1, 1, 0, 0);
+    VN_refreshAll(1);
+}

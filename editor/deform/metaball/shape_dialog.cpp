@@ -1,0 +1,171 @@
+// The user picks a system whose shape the active one takes, and may say which ball becomes which.
+
+#include <algorithm>
+#include <array>
+
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/shape_match.h"
+#include "core/model/model.h"
+#include "editor/deform/metaball.h"
+#include "editor/deform/metaball/shown_balls.h"
+#include "editor/ui/status.h"
+#include "editor/ui/text_rows.h"
+
+namespace
+{
+enum Item {
+    NAME = 2,
+    COUNT = 4,
+    BALLS,
+    TARGET_NAME = 7,
+    TARGET_COUNT = 9,
+    TARGETS,
+    UNPAIR,
+    UNPAIR_ALL,
+    PAIR_BY_PLACE,
+    PAIR_AT_RANDOM,
+    PICK,
+    CANCEL,
+    ACCEPT
+};
+
+class ShapeDialog
+{
+  public:
+    ShapeDialog(__VN_Dialog *dialog, vn_ShapeMatch &match);
+    bool run(); // false: cancelled
+
+  private:
+    void show();
+    void handle(int item);
+    void pairWith(int target);
+
+    __VN_Dialog *dialog;
+    vn_ShapeMatch &match;
+    int current = -1; // ball
+    vn_TextRows balls, targets;
+    vn_ShownBalls views;
+};
+} // namespace
+
+ShapeDialog::ShapeDialog(__VN_Dialog *whose, vn_ShapeMatch &what)
+    : dialog(whose), match(what), balls(whose, BALLS), targets(whose, TARGETS)
+{
+    const auto title = [&](int nameItem, int countItem, const VN_MetaSystem *system,
+                           const std::vector<vn_ShapeBall> &all) {
+        const auto count = std::ranges::count_if(all, [](const vn_ShapeBall &ball) { return ball.model; });
+        VN_setItemTitle(dialog, nameItem, system->owner->name);
+        VN_setItemTitle(dialog, countItem, std::to_string(count).c_str());
+    };
+    title(NAME, COUNT, match.system, match.balls);
+    title(TARGET_NAME, TARGET_COUNT, match.target, match.targets);
+
+    std::vector<std::string> labels;
+    for (const vn_ShapeBall &target : match.targets)
+        labels.push_back(vn_metaShapeLabel(target.model, 20));
+    targets.set(labels);
+    show();
+}
+
+void ShapeDialog::show()
+{
+    std::vector<std::string> labels;
+    for (int i = 0; i < int(match.balls.size()); ++i)
+        labels.push_back(vn_metaShapePairLabel(match, i));
+    balls.set(labels);
+    balls.mark([&](int ball) { return ball == current; });
+
+    std::array<__VN_Model *, 2> pair = {};
+    if (current >= 0) {
+        const int partner = match.balls[current].partner;
+        pair = {match.balls[current].model, partner >= 0 ? match.targets[partner].model : nullptr};
+    }
+    views.show(pair);
+}
+
+void ShapeDialog::pairWith(int target)
+{
+    if (current >= 0 && target >= 0 && match.balls[current].partner < 0 && match.targets[target].partner < 0)
+        vn_metaShapePair(match, current, target);
+}
+
+void ShapeDialog::handle(int item)
+{
+    const bool isPaired = current >= 0 && match.balls[current].partner >= 0;
+    if (item == BALLS) {
+        current = balls.clicked();
+    } else if (item == TARGETS) {
+        pairWith(targets.clicked());
+    } else if (item == UNPAIR && isPaired) {
+        vn_metaShapeUnpair(match, current);
+    } else if (item == UNPAIR_ALL) {
+        for (int i = 0; i < int(match.balls.size()); ++i)
+            vn_metaShapeUnpair(match, i);
+    } else if (item == PAIR_BY_PLACE || item == PAIR_AT_RANDOM) {
+        vn_metaShapeMatchAuto(match, item == PAIR_AT_RANDOM);
+    } else if (item == PICK && current >= 0 && !isPaired) {
+        const __VN_Model *picked = vn_pickBesideDialog();
+        const auto found = std::ranges::find(match.targets, picked, &vn_ShapeBall::model);
+        pairWith(picked && found != match.targets.end() ? int(found - match.targets.begin()) : -1);
+    } else {
+        return;
+    }
+    show();
+}
+
+bool ShapeDialog::run()
+{
+    VN_dialogDraw(dialog);
+    for (;;) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == CANCEL)
+            return false;
+        const bool complete =
+            std::ranges::all_of(match.balls, [](const vn_ShapeBall &ball) { return ball.partner >= 0; });
+        if (item == ACCEPT && complete)
+            return true;
+        handle(item);
+    }
+}
+
+static bool pairByHand(vn_ShapeMatch &match)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1768);
+    if (!dialog)
+        return false;
+    const bool accepted = ShapeDialog(dialog, match).run();
+    VN_dialogClose(dialog);
+    VN_graflistSelectData(vn_currentGrafList(), match.system->owner, VN_SELECT_BRANCH);
+    return accepted;
+}
+
+static VN_MetaSystem *systemOf(__VN_Model *model)
+{
+    if (model && model->type == VN_MODELTYPE_METABALL)
+        model = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
+    return model && model->type == VN_MODELTYPE_META_SYSTEM ? static_cast<VN_MetaSystem *>(model->definition)
+                                                            : nullptr;
+}
+
+void VN_doPickShape()
+{
+    constexpr int MIDDLE = 102;
+    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
+    VN_Event *event = nullptr;
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    VN_MetaSystem *target = node ? systemOf(vn_grafnodeModel(node)) : nullptr;
+    VN_displayMouse("", "", "");
+    if (!system || !target || system == target)
+        return;
+
+    vn_ShapeMatch match = vn_metaShapeMatchCreate(system, target);
+    if (event && event->code == MIDDLE) {
+        if (!pairByHand(match))
+            return;
+    } else {
+        vn_metaShapeMatchAuto(match, false);
+    }
+    vn_metaShapeMatchApply(match);
+    VN_refreshAll(1);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
+
+// While one lives, the views show by the selection what a dialog is about; in the end nothing is selected.
+class vn_ShownBalls
+{
+  public:
+    vn_ShownBalls() : list(vn_currentGrafList()), multiSelect(list->multiSelect)
+    {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = 1;
+        VN_refreshAllUnderDialog(1);
+    }
+    vn_ShownBalls(const vn_ShownBalls &) = delete;
+    ~vn_ShownBalls()
+    {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = multiSelect;
+    }
+
+    // These models, and nothing else
+    template <class Models>
+    void show(const Models &models)
+    {
+        VN_graflistUnselectAll(list);
+        for (__VN_Model *model : models)
+            if (__VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr)
+                VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_refreshAllUnderDialog(1);
+    }
+
+  private:
+    VN_GrafList *list;
+    int32_t multiSelect;
+};
+
+// The dialog makes room while the user picks a model in a view; null: none
+inline __VN_Model *vn_pickBesideDialog()
+{
+    VN_dialogClosedTmp();
+    VN_Event *event = nullptr;
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, 0);
+    VN_dialogOpenTmp();
+    return node ? vn_grafnodeModel(node) : nullptr;
+}

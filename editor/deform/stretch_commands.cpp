@@ -1,0 +1,93 @@
+// The commands of quick stretches: their controls come back, or all goes.
+
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/actor_command.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "editor/deform/stretch_models.h"
+
+static std::vector<__VN_Model *> selectedStretched()
+{
+    const std::vector<__VN_Model *> selected = vn_selectedToStretch();
+    std::vector<__VN_Model *> stretched;
+    for (__VN_Model *model : selected) {
+        VN_RelQSData *settings;
+        if (VN_QuickStretchGetElem(model, nullptr, &settings))
+            stretched.push_back(model);
+    }
+    if (!selected.empty() && stretched.empty())
+        vn_actorRefuse("Select an item with QStretch first.");
+    return stretched;
+}
+
+static void showScene()
+{
+    vn_checkScene();
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    VN_refreshAll(1);
+}
+
+void VN_QuickStretchGetControl()
+{
+    const std::vector<__VN_Model *> models = selectedStretched();
+    if (models.empty())
+        return;
+    bool isMade = false;
+    for (__VN_Model *model : models)
+        isMade |= vn_addStretchControls(model);
+    if (!isMade)
+        return vn_actorTell("QStretch controls already exist for selected models.");
+    showScene();
+}
+
+static void relax(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    vn_edFcvRemove(model, models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
+
+    std::vector<__VN_Model *> controls;
+    for (const __VN_Elem *control :
+         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, models))
+        controls.push_back(static_cast<__VN_Model *>(control->data));
+    VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
+    VN_elemdictRemoveBackwardRelId(dict, models, index, VN_REL_VELOCITY_CONTROL, -1);
+
+    // Undo doesn't bring the stretch back, so no control without it either.
+    const int recorded = vn_historyIsActive();
+    VN_historySetActive(0);
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_Model *control : controls)
+        if (__VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr)
+            VN_graflistDeleteNode(list, node, 0);
+    VN_historySetActive(recorded);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+void VN_QuickStretchRelax()
+{
+    const std::vector<__VN_Model *> models = selectedStretched();
+    if (models.empty())
+        return;
+    for (__VN_Model *model : models)
+        relax(model);
+    showScene();
+}

@@ -1,0 +1,380 @@
+// The drivers of a scene in dialogs: added, replaced and switched, with their settings, their channels, and the connections
+// that use them.
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/channel/setup.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/devices/dialogs.h"
+#include "editor/file_browser.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/text_rows.h"
+
+std::string vn_chnFirstWord(__VN_Dialog *dialog, int item)
+{
+    const std::string text = vn_typedText(dialog, item);
+    const size_t start = text.find_first_not_of(" \t");
+    return start == text.npos ? "" : text.substr(start, text.find_first_of(" \t", start) - start);
+}
+
+void vn_chnShowNumber(__VN_Dialog *dialog, int item, float value, const char *format)
+{
+    char text[64];
+    snprintf(text, sizeof text, format, double(value));
+    VN_setTexed(dialog, item, text);
+}
+
+// ---- How a driver runs
+
+static void showAvailable(__VN_Dialog *dialog, VN_ChnRunMode mode, VN_ChnRemote remote)
+{
+    for (const int item : {5, 6})
+        VN_setStateGhost(dialog, item, mode != VN_CHN_FREQUENCY);
+    for (const int item : {8, 9})
+        VN_setStateGhost(dialog, item, remote == VN_CHN_LOCAL);
+    for (const int item : {10, 11})
+        VN_setStateGhost(dialog, item, remote != VN_CHN_OTHER_MACHINE);
+    for (const int item : {2, 3, 4})
+        VN_setStateItem(dialog, item, item == 2 + mode);
+    VN_setStateItem(dialog, 7, remote == VN_CHN_OTHER_MACHINE);
+    VN_setStateItem(dialog, 14, remote == VN_CHN_BROADCAST);
+}
+
+static void editSettings(_vn_ChnDrv *driver)
+{
+    enum { REMOTE = 7, ACCEPT = 12, CANCEL, BROADCAST };
+    __VN_Dialog *dialog = VN_dialogOpen(6511);
+    if (!dialog)
+        return;
+    VN_ChnRunMode mode = driver->runMode;
+    VN_ChnRemote remote = driver->remote;
+    vn_chnShowNumber(dialog, 5, driver->frequency, "%.4f");
+    VN_setTexed(dialog, 9, driver->remoteHost.c_str());
+    VN_setTexed(dialog, 11, driver->remoteDirectory.c_str());
+    showAvailable(dialog, mode, remote);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        if (item >= 2 && item <= 4)
+            mode = VN_ChnRunMode(item - 2);
+        else if (item == REMOTE)
+            remote = remote == VN_CHN_OTHER_MACHINE ? VN_CHN_LOCAL : VN_CHN_OTHER_MACHINE;
+        else if (item == BROADCAST)
+            remote = remote == VN_CHN_BROADCAST ? VN_CHN_LOCAL : VN_CHN_BROADCAST;
+        else
+            continue;
+        showAvailable(dialog, mode, remote);
+        VN_dialDraw(dialog, 0);
+    }
+    if (item == ACCEPT) {
+        const float frequency = VN_getTexedFloat(dialog, 5);
+        driver->runMode = mode;
+        driver->frequency = frequency > 0 ? frequency : 10;
+        driver->remote = remote;
+        driver->remoteHost = vn_chnFirstWord(dialog, 9);
+        driver->remoteDirectory = vn_chnFirstWord(dialog, 11);
+    }
+    VN_dialogClose(dialog);
+}
+
+static void calibrate(_vn_ChnDof *dof)
+{
+    enum { ACCEPT = 1, CANCEL, ON };
+    __VN_Dialog *dialog = VN_dialogOpen(6512);
+    if (!dialog)
+        return;
+    float *const numbers[] = {&dof->offset, &dof->scale, &dof->min, &dof->max};
+    for (int i = 0; i < 4; ++i)
+        vn_chnShowNumber(dialog, 5 + 2 * i, *numbers[i], "%1.6f");
+    int on = dof->on;
+    VN_setStateItem(dialog, ON, on);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        if (item == ON)
+            VN_setStateItem(dialog, ON, on = !on);
+    if (item == ACCEPT) {
+        for (int i = 0; i < 4; ++i)
+            *numbers[i] = VN_getTexedFloat(dialog, 5 + 2 * i);
+        dof->max = std::max(dof->min, dof->max);
+        dof->on = on;
+    }
+    VN_dialogClose(dialog);
+}
+
+// ---- Rows
+
+static std::string padded(std::string text, size_t width)
+{
+    text.resize(std::max(text.size(), width), ' ');
+    return text;
+}
+
+static std::string modeText(const _vn_ChnDrv &driver)
+{
+    if (driver.runMode != VN_CHN_FREQUENCY)
+        return driver.runMode == VN_CHN_FREE ? "FreeRun" : "";
+    char number[32];
+    snprintf(number, sizeof number, "%g", driver.frequency);
+    const std::string text = number;
+    return (text.size() > 5 ? text.substr(0, 5) + "+" : text) + " Hz";
+}
+
+static std::string machineText(const _vn_ChnDrv &driver)
+{
+    if (driver.remote == VN_CHN_LOCAL)
+        return "Local";
+    const std::string &host = driver.remoteHost;
+    const std::string shown = host.empty() ? "???" : host.size() < 11 ? host : host.substr(0, 8) + "..";
+    return driver.remote == VN_CHN_BROADCAST ? "<" + shown + ">" : "(" + shown + ")";
+}
+
+std::string vn_chnDriverRow(const _vn_Chns &setup, int place)
+{
+    const _vn_ChnDrv &driver = setup.drivers[size_t(place)];
+    const auto has = [&](int type) {
+        return std::ranges::any_of(driver.dofs, [=](const _vn_ChnDof &dof) { return dof.type == type; });
+    };
+    const std::string kind = std::string(has(VN_CHN_INPUT) ? "I" : "") + (has(VN_CHN_OUTPUT) ? "O" : "");
+    return padded(padded(driver.on ? "on" : "off", 5) + padded(kind.empty() ? "No" : kind, 5) +
+                      vn_chnDriverName(setup, place).substr(0, 20),
+                  32) +
+           padded(modeText(driver), 9) + " " + machineText(driver);
+}
+
+static std::string channelRow(const _vn_Chns &setup, int driver, int number)
+{
+    const _vn_ChnDof &dof = setup.drivers[size_t(driver)].dofs[size_t(number)];
+    char row[120];
+    snprintf(row, sizeof row, "%-4s %-4s %-29s %-6.3f %-.3f", dof.on ? "on" : "off",
+             dof.type == VN_CHN_INPUT    ? "I"
+             : dof.type == VN_CHN_OUTPUT ? "O"
+                                         : "NONE",
+             vn_chnLabel(setup, driver, number, 29).c_str(), dof.offset, dof.scale);
+    return row;
+}
+
+static std::string connectionRow(const channel_item_strct &connection)
+{
+    const vn_ChnFormula &formula = connection.formula;
+    return padded(connection.active && connection.valid ? "on" : "off", 5) +
+           padded(vn_chnShortText(formula, formula.source(), 26), 26) + " -> " +
+           vn_chnShortText(formula, formula.target(), 19);
+}
+
+// ---- All of them
+
+namespace
+{
+class DriverDialog
+{
+  public:
+    DriverDialog(__VN_Dialog *opened, _vn_Chns &channels)
+        : dialog(opened), setup(channels), drivers(opened, DRIVERS), channels(opened, CHANNELS),
+          connections(opened, CONNECTIONS)
+    {
+    }
+
+    // False: cancelled
+    bool run()
+    {
+        show();
+        VN_dialogDraw(dialog);
+        int item;
+        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+            if (item <= 0)
+                continue;
+            handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
+            show();
+            VN_dialDraw(dialog, 0);
+        }
+        return item == ACCEPT;
+    }
+
+  private:
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        ADD,
+        REMOVE,
+        DRIVERS = 6,
+        CHANNELS = 9,
+        CONNECTIONS = 12,
+        REPLACE,
+        SETTINGS
+    };
+
+    bool hasDriver() const { return driver >= 0 && driver < int(setup.drivers.size()); }
+
+    void show()
+    {
+        std::vector<std::string> rows;
+        for (int i = 0; i < int(setup.drivers.size()); ++i)
+            rows.push_back(vn_chnDriverRow(setup, i));
+        drivers.set(std::move(rows));
+        drivers.mark([this](int row) { return row == driver; });
+
+        shownChannels.clear();
+        rows.clear();
+        for (int i = 0; i < int(setup.drivers.size()); ++i)
+            for (int j = 0; j < int(setup.drivers[size_t(i)].dofs.size()); ++j)
+                if (!hasDriver() || i == driver) {
+                    shownChannels.push_back({i, j});
+                    rows.push_back(channelRow(setup, i, j));
+                }
+        channels.set(std::move(rows));
+        channels.mark([this](int row) { return row == channel; });
+
+        vn_chnValidate(setup);
+        shownConnections.clear();
+        rows.clear();
+        const vn_ChnRef wanted = channel >= 0 ? shownChannels[size_t(channel)] : vn_ChnRef{driver, -1};
+        for (int i = 0; i < int(setup.items.size()); ++i)
+            if (wanted.driver < 0 || vn_chnUses(setup.items[size_t(i)], wanted)) {
+                shownConnections.push_back(i);
+                rows.push_back(connectionRow(setup.items[size_t(i)]));
+            }
+        connections.set(std::move(rows));
+
+        for (const int item : {REMOVE, REPLACE, SETTINGS})
+            VN_setStateGhost(dialog, item, !hasDriver());
+        if (hasDriver() && !setup.drivers[size_t(driver)].on)
+            VN_setStateGhost(dialog, SETTINGS, 1);
+    }
+
+    void handle(int item, bool isDouble)
+    {
+        VN_displayStatus("");
+        switch (item) {
+        case ADD:
+        case REPLACE:
+            if (_vn_ChnDrv chosen; choose(&chosen))
+                put(chosen, item == REPLACE);
+            channel = -1;
+            break;
+        case REMOVE:
+            if (hasDriver())
+                vn_chnRemoveDriver(setup, driver);
+            driver = channel = -1;
+            break;
+        case SETTINGS:
+            if (hasDriver())
+                editSettings(&setup.drivers[size_t(driver)]);
+            break;
+        case DRIVERS:
+            driver = drivers.clicked();
+            channel = -1;
+            if (isDouble && hasDriver())
+                edit();
+            break;
+        case CHANNELS:
+            channel = channels.clicked();
+            if (isDouble && channel >= 0) {
+                const auto [of, dof] = shownChannels[size_t(channel)];
+                calibrate(&setup.drivers[size_t(of)].dofs[size_t(dof)]);
+            }
+            break;
+        case CONNECTIONS:
+            if (const int row = connections.clicked(); isDouble && row >= 0)
+                editConnection(shownConnections[size_t(row)]);
+            break;
+        default:
+            break;
+        }
+    }
+
+    // One with a dialog shows it, and may then have other channels; any other is switched.
+    void edit()
+    {
+        _vn_ChnDrv &edited = setup.drivers[size_t(driver)];
+        custom_effect_list_struct *effect = vn_chnDialogEffect(edited);
+        if (!effect) {
+            edited.on = !edited.on;
+            return;
+        }
+        _vn_ChnDrv changed = edited;
+        if (VN_cusEffect(&VN_cusChns, effect, 0, 0, 1, &changed) > 0)
+            tellUnless(vn_chnReplaceDriver(setup, driver, changed));
+    }
+
+    // Its object is selected for that.
+    void editConnection(int place)
+    {
+        const channel_item_strct &connection = setup.items[size_t(place)];
+        __VN_GrafNode *node = vn_chnDrivenNode(connection);
+        if (!node && vn_chnIsParameter(vn_chnTarget(connection)) && !vn_chnDrivesSetting(connection))
+            return VN_displayStatusError("Something wrong with that connection");
+        if (node && !vn_chnIsSelected(node)) {
+            VN_graflistUnselectAll(vn_currentGrafList());
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            VN_refreshAll(0);
+        }
+        vn_chnEditConnections(node, place);
+    }
+
+    static void tellUnless(bool fits)
+    {
+        if (!fits)
+            vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
+                            vn_mostChannels);
+    }
+
+    static bool choose(_vn_ChnDrv *driver)
+    {
+        char *path =
+            VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str(), 0);
+        const std::string chosen = path ? path : "";
+        free(path);
+        const size_t slash = chosen.rfind('/');
+        if (slash == chosen.npos)
+            return false;
+
+        driver->folder = chosen.substr(0, slash);
+        driver->name = chosen.substr(slash + 1);
+        if (!vn_chnDescribe(driver))
+            return false;
+        vn_chnSetFolder(driver->folder);
+        return true;
+    }
+
+    void put(const _vn_ChnDrv &chosen, bool replaces)
+    {
+        if (replaces && !vn_chnMayReplace(setup, driver, chosen))
+            return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");
+        tellUnless(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen));
+    }
+
+    __VN_Dialog *const dialog;
+    _vn_Chns &setup;
+    vn_TextRows drivers, channels, connections;
+    int driver = -1, channel = -1; // rows that are selected
+    std::vector<vn_ChnRef> shownChannels;
+    std::vector<int> shownConnections;
+};
+} // namespace
+
+void VN_dialogChnGlobalSetup()
+{
+    VN_chnInitialisation();
+    __VN_Dialog *dialog = VN_dialogOpen(6510);
+    if (!dialog)
+        return;
+    vn_chnValidate(*vn_vantChn);
+    const _vn_Chns former = *vn_vantChn;
+    if (!DriverDialog(dialog, *vn_vantChn).run())
+        *vn_vantChn = former;
+    VN_displayStatus("");
+    VN_dialogClose(dialog);
+}

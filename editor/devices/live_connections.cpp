@@ -1,0 +1,381 @@
+#include "editor/devices/live_connections.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/anim/access_info.h"
+#include "core/anim/attribute_value.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/channel/setup.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+
+LiveConnections::LiveConnections(_vn_Chns &channels) : setup(channels) {}
+
+// ---- Into the scene
+
+bool LiveConnections::canRun(const channel_item_strct &connection) const
+{
+    const bool drivesChannel = vn_chnIsChannel(vn_chnTarget(connection));
+    if (!connection.active || !connection.valid || (!setup.capture && vn_chnReads(connection, {-1, -1})) ||
+        (!setup.control && drivesChannel))
+        return false;
+    for (int i = 0; i < int(setup.drivers.size()); ++i)
+        if (!setup.drivers[size_t(i)].on && vn_chnUses(connection, {i, -1}))
+            return false;
+    return drivesChannel || vn_chnDrivesSetting(connection) || vn_chnIsSelected(vn_chnDrivenNode(connection));
+}
+
+static VN_ElemList &driverElements()
+{
+    return vn_chapterOfKind(vn_currentDict(), VN_CHAP_CHANNEL_DRIVERS);
+}
+
+void LiveConnections::addDrivers()
+{
+    driverElements().kind = VN_STORED_IN_DATABASE;
+    for (int i = 0; i < int(setup.drivers.size()); ++i)
+        refs.push_back({&setup, i});
+    for (_vn_ChnDrvRef &ref : refs)
+        VN_elemdictAddElem(vn_currentDict(), VN_cid.id[VN_CHAP_CHANNEL_DRIVERS],
+                           vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref,
+                           nullptr, 0, -1);
+}
+
+// In the scene a channel is a parameter of its driver's element. The type only tells where its relations stand.
+static void toParameter(VN_ExpNopNode *leaf)
+{
+    const vn_ExpTree fresh = vn_expNewLeaf(VN_EXPNOP_ARG);
+    VN_ExpArgNode &arg = *fresh->leaf->data.arg;
+    arg.chapter = VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+    arg.elemIndex = leaf->data.pair[0];
+    arg.fcvType = VN_FCV_MODEL_TRANSLATION_X;
+    arg.access = {leaf->data.pair[1], 0, 0};
+    std::swap(*leaf, *fresh->leaf);
+}
+
+static bool valueOf(__VN_Elem *elem, const VN_ExpArgNode &parameter, float *value)
+{
+    VN_AttributeValue read = {};
+    if (!VN_edElementStaticValueGet(elem, parameter.chapter, parameter.fcvType, &parameter.access, &read,
+                                    parameter.name))
+        return false;
+    *value = VN_getAttrValInFloat(&read);
+    return std::isfinite(*value);
+}
+
+static std::vector<vn_ChnRef> inputsOf(const channel_item_strct &connection)
+{
+    std::vector<vn_ChnRef> read;
+    vn_expEachLeaf(connection.formula.source(), [&](vn_ChnLeaf *leaf) {
+        if (vn_chnIsChannel(leaf))
+            read.push_back({leaf->data.pair[0], leaf->data.pair[1]});
+    });
+    return read;
+}
+
+void LiveConnections::install(const channel_item_strct &connection)
+{
+    vn_ChnFormula formula(connection.formula);
+    vn_expEachLeaf(formula.get()->root, [](VN_ExpNopNode *leaf) {
+        if (leaf->kind == VN_EXPNOP_CHANNEL)
+            toParameter(leaf);
+    });
+    const VN_ExpArgNode &target = *vn_expTargetOf(formula.get());
+    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), target.chapter, target.elemIndex);
+    VN_elemdictResetCurrFlag(elem, VN_REL_EXPRESSION_LINK);
+    const VN_ARelation *relation = VN_edElementSetExpression(formula.get(), nullptr, -1);
+    if (!relation)
+        return;
+    formula.release();
+
+    const auto former = std::ranges::find(connections, &connection, &Live::connection);
+    if (former != connections.end()) {
+        former->serial = relation->serial;
+        return;
+    }
+    vn_ChnLeaf *leaf = vn_chnTarget(connection);
+    const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
+    Live &live = connections.emplace_back(
+        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
+             0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
+    if (live.parameter)
+        valueOf(elem, *live.parameter, &live.startValue);
+}
+
+bool LiveConnections::start()
+{
+    vn_chnValidate(setup);
+    addDrivers();
+    for (const channel_item_strct &connection : setup.items)
+        if (canRun(connection))
+            install(connection);
+    return canGoOn();
+}
+
+bool LiveConnections::followSelection()
+{
+    for (Live &live : connections)
+        if (live.serial >= 0)
+            uninstall(live);
+    for (const channel_item_strct &connection : setup.items)
+        if (canRun(connection))
+            install(connection);
+    vn_elemdictSetChanged(vn_currentDict());
+    return canGoOn();
+}
+
+void LiveConnections::rest()
+{
+    for (Live &live : connections)
+        if (live.serial >= 0) {
+            uninstall(live);
+            live.rests = true;
+        }
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+void LiveConnections::goOn()
+{
+    for (Live &live : connections)
+        if (std::exchange(live.rests, false))
+            install(*live.connection);
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+bool LiveConnections::canGoOn()
+{
+    if (isIdle()) {
+        vn_printMessage(VN_SEVERITY_ERROR, "No valid channel items to update");
+        return false;
+    }
+    if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict())) {
+        vn_printMessage(VN_SEVERITY_ERROR, "The connections are generating a cycle in dependencies.\n"
+                                           "        Channel run has been canceled.");
+        for (Live &live : connections)
+            if (live.serial >= 0)
+                uninstall(live);
+        return false;
+    }
+    return true;
+}
+
+bool LiveConnections::drivesObjects() const
+{
+    return std::ranges::any_of(connections,
+                               [](const Live &live) { return live.serial >= 0 && live.parameter; });
+}
+
+bool LiveConnections::isIdle() const
+{
+    return std::ranges::all_of(connections, [](const Live &live) { return live.serial < 0; });
+}
+
+std::vector<std::vector<vn_ChnRef>> LiveConnections::inputs() const
+{
+    std::vector<std::vector<vn_ChnRef>> all;
+    for (const Live &live : connections)
+        all.push_back(live.inputs);
+    return all;
+}
+
+std::vector<int> LiveConnections::drivers() const
+{
+    std::vector<int> needed;
+    for (int i = 0; i < int(setup.drivers.size()); ++i)
+        if (std::ranges::any_of(connections, [=](const Live &live) {
+                return live.serial >= 0 && vn_chnUses(*live.connection, {i, -1});
+            }))
+            needed.push_back(i);
+    return needed;
+}
+
+// ---- Out of it
+
+void LiveConnections::uninstall(Live &live) const
+{
+    const int chapter = live.parameter ? live.parameter->chapter : VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+    vn_expUninstall(vn_currentDict(), live.target, chapter, live.target->index, live.serial);
+    live.serial = -1;
+}
+
+LiveConnections::~LiveConnections()
+{
+    for (Live &live : connections) {
+        if (live.serial >= 0)
+            uninstall(live);
+        if (live.parameter && !kept) {
+            VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
+            VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
+                                       &live.parameter->access, &value, 0, live.parameter->name);
+        }
+    }
+    VN_elemlistDisposeElements(&driverElements(), 0);
+    driverElements().kind = VN_STORED_NOWHERE;
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+// ---- Steps
+
+void LiveConnections::evaluate(float time)
+{
+    VN_frameCurrent = VN_secToFrame(time);
+    VN_sceneUpdateItems(time, 1, nullptr, 0);
+}
+
+const _vn_ChnDof &LiveConnections::dof(vn_ChnRef channel) const
+{
+    return setup.drivers[size_t(channel.driver)].dofs[size_t(channel.dof)];
+}
+
+// Of the newest value that it reads. False: there is no new one
+bool LiveConnections::lastTime(const Live &live, float *time) const
+{
+    *time = -1;
+    for (const vn_ChnRef channel : live.inputs)
+        if (dof(channel).fresh)
+            *time = std::max(*time, dof(channel).time);
+    return *time >= 0;
+}
+
+static float tolerance()
+{
+    return VN_glbAnim.keyTolerance / VN_frameRate;
+}
+
+// One for each moment: the last
+void LiveConnections::sample(Live &live, float time)
+{
+    float value;
+    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, &value))
+        return;
+    std::vector<Sample> &pass = live.passes.back();
+    if (pass.empty() || time > pass.back().time + tolerance())
+        pass.push_back({time, value});
+    else if (time >= pass.back().time - tolerance())
+        pass.back().value = value;
+}
+
+void LiveConnections::record(float time, float start)
+{
+    for (Live &live : connections) {
+        float sampled;
+        if (live.inputs.empty())
+            sample(live, time);
+        else if (lastTime(live, &sampled))
+            sample(live, std::min(start + sampled, time));
+    }
+}
+
+void LiveConnections::setKeys(float time)
+{
+    for (Live &live : connections)
+        sample(live, time);
+    endPass();
+}
+
+// A formula with a channel that isn't fresh has its values from the steps alone.
+void LiveConnections::refine(float time)
+{
+    for (Live &live : connections)
+        if (!live.inputs.empty() &&
+            std::ranges::all_of(live.inputs, [this](vn_ChnRef channel) { return dof(channel).fresh; }))
+            sample(live, time);
+}
+
+void LiveConnections::endRefining(size_t passes, bool isWhole)
+{
+    for (Live &live : connections) {
+        for (size_t i = 0; isWhole && i < passes; ++i)
+            if (std::vector<Sample> &finer = live.passes[passes + i]; !finer.empty())
+                live.passes[i] = std::move(finer);
+        live.passes.resize(passes);
+        live.passes.emplace_back();
+    }
+}
+
+void LiveConnections::endPass()
+{
+    for (Live &live : connections)
+        live.passes.emplace_back();
+}
+
+// ---- Keys
+
+// Their curves belong to other elements, or tell something else than this parameter.
+static bool canHaveCurve(int fcvType)
+{
+    static constexpr int others[] = {
+        VN_FCV_MODEL_PATH,          VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
+        VN_FCV_LIGHT_PATH,          VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH,
+        VN_FCV_SHAPE_INTERPOLATION, VN_FCV_SHAPE_WEIGHTS,       VN_FCV_CLUSTER_INTERPOLATION,
+        VN_FCV_CLUSTER_WEIGHTS,     VN_FCV_CUSTOM_VALUE};
+    return std::ranges::find(others, fcvType) == std::end(others);
+}
+
+static fcurve *curveOf(__VN_Elem *elem, const VN_ExpArgNode &parameter)
+{
+    int relation, group, found;
+    fcurve *curve = VN_edElementStaticFcvGet(elem, parameter.fcvType, &parameter.access, &relation, &group,
+                                             parameter.name, &found);
+    return curve || !canHaveCurve(parameter.fcvType) ? curve : VN_fcurveCheckAdd(elem, parameter.fcvType);
+}
+
+void LiveConnections::keep(const Live &live)
+{
+    const auto isEmpty = [](const std::vector<Sample> &pass) { return pass.empty(); };
+    if (!live.parameter || std::ranges::all_of(live.passes, isEmpty))
+        return;
+    fcurve *curve = curveOf(live.target, *live.parameter);
+    if (!curve) {
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has no animation that could be recorded",
+                        live.connection->formula.text(live.connection->formula.target()).c_str());
+        return;
+    }
+    if (curve->nbKeys > 0)
+        VN_fcvSnapshot(curve);
+
+    std::vector<VN_Fcvkey> keys(curve->keys, curve->keys + curve->nbKeys);
+    for (const std::vector<Sample> &pass : live.passes) {
+        if (pass.empty())
+            continue;
+        const float first = pass.front().time - tolerance(), last = pass.back().time + tolerance();
+        std::erase_if(keys, [=](const VN_Fcvkey &key) { return key.time >= first && key.time <= last; });
+        auto place = std::ranges::upper_bound(keys, first, {}, &VN_Fcvkey::time);
+        for (const Sample &sample : pass) {
+            VN_Fcvkey key = {};
+            key.interp = pass.size() > 1 ? int16_t(VN_INTERP_LINEAR) : curve->interp;
+            VN_fkeyInitialize(&key);
+            key.time = sample.time;
+            key.value = sample.value;
+            place = keys.insert(place, key) + 1;
+        }
+    }
+    vn_fcurveSetKeys(curve, keys.data(), int(keys.size()));
+    VN_fcurveDefaultSlope(curve);
+    VN_fcvMinMaxValue(curve);
+    vn_fcurveSetChanged(curve);
+}
+
+void LiveConnections::keep()
+{
+    for (Live &live : connections) {
+        keep(live);
+        live.passes = {{}};
+    }
+    kept = true;
+}

@@ -1,0 +1,99 @@
+// What the channel menus of the Motion module switch, and how connections are copied from object to object.
+
+#include <algorithm>
+
+#include "core/anim/access_info.h"
+#include "core/channel/setup.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/model/active_module.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/devices/menus.h"
+#include "editor/view/pick.h"
+
+// ---- Check marks
+
+static constexpr struct {
+    int menu, entry;
+    bool _vn_Chns::*state;
+} marks[] = {
+    {6512, 3, &_vn_Chns::capture},   {6512, 4, &_vn_Chns::control}, {6512, 5, &_vn_Chns::showFrameRate},
+    {6512, 6, &_vn_Chns::viewTools}, {6519, 3, &_vn_Chns::control}, {6519, 4, &_vn_Chns::showFrameRate},
+    {6519, 5, &_vn_Chns::viewTools},
+};
+
+void VN_channelMenuInit()
+{
+    constexpr int group = 6510;
+    VN_chnInitialisation();
+    for (const auto &mark : marks)
+        VN_menuStateSet(VN_MODULE_MOTION, group, mark.menu, mark.entry, 0, vn_vantChn->*mark.state);
+}
+
+void VN_channelMenuSet(int menuId, int entry)
+{
+    VN_chnInitialisation();
+    for (const auto &mark : marks) {
+        if (mark.menu != menuId || mark.entry != entry)
+            continue;
+        bool &state = vn_vantChn->*mark.state;
+        state = !state;
+        if (!vn_vantChn->capture && !vn_vantChn->control) {
+            state = true;
+            vn_printMessage(VN_SEVERITY_WARNING, "Cannot turn both capture and control modes off");
+        }
+    }
+    VN_channelMenuInit();
+}
+
+// ---- Copies
+
+// The same formula for the same parameter of another object; false: that has none
+static bool copyTo(const channel_item_strct &connection, const __VN_Elem *elem, int chapter)
+{
+    channel_item_strct copy = connection;
+    VN_ExpArgNode &target = *copy.formula.target()->leaf->data.arg;
+    if (target.chapter != chapter || !vn_edFindParameter(const_cast<__VN_Elem *>(elem), chapter,
+                                                         target.fcvType, &target.access, target.name)
+                                          .kind)
+        return false;
+    target.elemIndex = elem->index;
+    if (channel_item_strct *former = vn_chnFindTarget(*vn_vantChn, vn_chnTarget(copy)))
+        *former = std::move(copy);
+    else
+        vn_vantChn->items.push_back(std::move(copy));
+    return true;
+}
+
+static int copyConnections(const __VN_GrafNode *from, __VN_GrafNode *to)
+{
+    int chapter, index, copied = 0;
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(to, &chapter, &index);
+    const std::vector<channel_item_strct> before = vn_vantChn->items;
+    for (const channel_item_strct &connection : before)
+        copied += elem && vn_chnDrivenNode(connection) == from && copyTo(connection, elem, chapter);
+    return copied;
+}
+
+void VN_chnCopySelection(VN_Event *event)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_GrafNode *picked = view ? vn_chnMainNode(VN_gLSelect(view)) : nullptr;
+    if (!picked)
+        return;
+    VN_chnInitialisation();
+    vn_chnValidate(*vn_vantChn);
+
+    int copied = 0;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (vn_chnMainNode(node) == node && node != picked && vn_chnIsSelected(node))
+            copied += copyConnections(picked, node);
+    vn_chnValidate(*vn_vantChn);
+    const char *name = VN_grafnodeGetName(picked);
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%d channel item(s) copied from %s to selected objects", copied,
+                    name ? name : "");
+}

@@ -1,0 +1,625 @@
+// Channel runs: the devices move the scene step by step, until the user ends it. The mouse buttons in the views steer:
+//
+//                    left                   middle          right
+//     key frames     -                      sets keys       ends
+//     takes          begins, ends a take    sets keys       ends
+//     recording      counts down, records   records         ends
+//       under way    pauses                 pauses          ends
+//       refinable    -                      refines, ends   ends
+//     live           -                      pauses          ends
+//
+// H holds each run but a recording that is under way, and H or the middle button lets it go on.
+// Escape ends it too, and nothing has changed then. Held keys make other tools of a click, as everywhere: whoever selects
+// other objects records these from then on.
+//
+// A recording can be refined when a device kept what it measured between the steps: its keys are made anew from that.
+
+#include <errno.h>
+#include <string.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/channel/chn_take.h"
+#include "core/channel/driver_run.h"
+#include "core/channel/setup.h"
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/former_selection.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/live_connections.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/module.h"
+#include "editor/ui/status.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+static constexpr float finest = 1.0f / 120;  // seconds between keys that were refined
+static constexpr double stepTime = 1.0 / 60; // seconds; no device tells more that a view could show
+
+namespace
+{
+// In a live run the devices move everything at once, and clicks pick single objects. What was selected before comes back.
+class SingleSelection
+{
+  public:
+    SingleSelection()
+    {
+        if (isChanged)
+            VN_setSingleSelection(VN_motionRefreshMulti);
+    }
+    ~SingleSelection()
+    {
+        const VN_GrafList *list = vn_currentGrafList();
+        if (!isChanged || list->multiSelect)
+            return;
+        VN_setMultiSelection(VN_motionRefreshMulti);
+        before.restore();
+        VN_refreshAllControls();
+        for (const int buffer : {1, 0})
+            VN_refreshFcurve(buffer);
+    }
+    SingleSelection(const SingleSelection &) = delete;
+
+  private:
+    const vn_FormerSelection before;
+    const bool isChanged = vn_currentGrafList() && vn_currentGrafList()->multiSelect;
+};
+
+class ChannelRun
+{
+  public:
+    ChannelRun(_vn_Chns &channels, VN_ChannelOperations operation, bool withoutViews)
+        : setup(channels), kind(operation), blind(withoutViews), connections(channels), drivers(channels)
+    {
+    }
+
+    void run()
+    {
+        if (!start())
+            return;
+        showState();
+        const Playback playback(this);
+        while (!hasEnded) {
+            const double begun = irix::now();
+            step();
+            obey();
+            gl::gflush();
+            if (const double left = begun + stepTime - irix::now(); left > 0 && !hasEnded)
+                irix::pause(left);
+        }
+        finish();
+    }
+
+    bool endedInTake() const { return hasLastTake; }
+
+  private:
+    // Playback shows what the scene does without the devices, and leaves the run where it was.
+    class Playback
+    {
+      public:
+        explicit Playback(ChannelRun *current)
+        {
+            run = current;
+            vn_playbackTold = [](bool begins) {
+                if (begins) {
+                    frame = VN_frameCurrent;
+                    run->connections.rest();
+                } else {
+                    VN_frameCurrent = frame;
+                    run->connections.goOn();
+                }
+            };
+        }
+        ~Playback() { vn_playbackTold = nullptr; }
+        Playback(const Playback &) = delete;
+
+      private:
+        static inline ChannelRun *run;
+        static inline int frame;
+    };
+
+    // ---- Start and end
+
+    bool start()
+    {
+        if (kind == VN_CHN_RUN_TAKE && !makeTakeFolder())
+            return false;
+        if (!connections.start())
+            return false;
+        vn_statusWork("Starting drivers, please wait...");
+        if (!startDrivers())
+            return false;
+        if (kind == VN_CHN_RUN_LIVE && !VN_standaloneRenderer)
+            selection.emplace();
+        drivers.post(kind == VN_CHN_RUN_LIVE     ? VN_CHN_OP_LIVE
+                     : kind == VN_CHN_RUN_RECORD ? VN_CHN_OP_STOP
+                                                 : VN_CHN_OP_KEYFRAME);
+        if (VN_standaloneRenderer)
+            startRecording();
+        return true;
+    }
+
+    bool startDrivers()
+    {
+        const std::vector<int> needed = connections.drivers();
+        for (const int place : needed)
+            vn_chnReadErrors(&setup.drivers[size_t(place)]);
+        return drivers.start(needed);
+    }
+
+    void finish()
+    {
+        if (isRecording)
+            stopRecording();
+        if (!recorded.empty())
+            VN_frameCurrent = VN_secToFrame(recorded.front().first); // ready to be played
+        if (take)
+            setup.loadsLastTake = hasLastTake = endTake();
+        if (keeps)
+            connections.keep();
+        if (!drivers.lost().empty())
+            vn_printMessage(VN_SEVERITY_WARNING, "Channel run is over (%s died)", drivers.lost().c_str());
+        else
+            VN_displayStatus("");
+        VN_statusDisplayMouse("", "", "");
+    }
+
+    void end(bool keeping)
+    {
+        hasEnded = true;
+        keeps = keeping;
+    }
+
+    // ---- Steps
+
+    void step()
+    {
+        if (isPaused)
+            return;
+        if (!drivers.exchange())
+            end(true); // what they gave stays
+        if (isRecording)
+            time = std::min(recordedFrom + float(irix::now() - recordingSince), lastTime());
+        connections.evaluate(time);
+        if (isRecording)
+            connections.record(time, recordedFrom);
+        if (take)
+            addToTake();
+        if (isRecording && time >= lastTime()) {
+            stopRecording();
+            if (VN_standaloneRenderer) {
+                refine();
+                end(true);
+            }
+        }
+        if (!VN_standaloneRenderer && !(blind && isRecording))
+            redraw();
+    }
+
+    static float lastTime() { return VN_frameToSec(VN_frameEnd); }
+
+    void redraw()
+    {
+        VN_fsliderDraw(VN_frameCurrent);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+        vn_refreshNow();
+        const double now = irix::now(), passed = now - std::exchange(lastDrawn, now);
+        if (!setup.showFrameRate)
+            return;
+        char rate[40], length[40] = "";
+        snprintf(rate, sizeof rate, passed > 0 ? "Frame rate: %6.2f" : "Frame rate: MAX", 1 / passed);
+        if (isRecording || take)
+            snprintf(length, sizeof length, "   Record time: %5.1f secs", now - recordingSince);
+        VN_statusDisplayPrompt(rate, length);
+    }
+
+    // ---- Recording
+
+    void startRecording()
+    {
+        if (time >= lastTime() && connections.drivesObjects()) {
+            vn_printMessage(VN_SEVERITY_WARNING, "The current frame is the last: nothing is recorded.");
+            if (VN_standaloneRenderer)
+                end(false);
+            return;
+        }
+        countdown.reset();
+        if (connections.isIdle())
+            return;
+        isRecording = true;
+        isRefinable = drivers.keepMore(connections.inputs());
+        recordedFrom = time;
+        recordingSince = irix::now();
+        drivers.startTimer(time);
+        drivers.post(VN_CHN_OP_RUN);
+        if (blind && !VN_standaloneRenderer && (notice = VN_dialogOpen(6515)))
+            VN_dialDraw(notice, 0);
+        showState();
+    }
+
+    // The next pass goes on from there. Behind the last frame is none: it begins where this one did.
+    void stopRecording()
+    {
+        isRecording = false;
+        connections.endPass();
+        drivers.stopTimer();
+        drivers.post(VN_CHN_OP_STOP);
+        recorded.push_back({recordedFrom, time});
+        time = time < lastTime() ? time : recordedFrom;
+        if (notice)
+            VN_dialogClose(std::exchange(notice, nullptr));
+        showState();
+    }
+
+    // 3 at once, then a number less every two seconds. After 0 it begins
+    void count()
+    {
+        const int left = 3 - int((irix::now() - *countdown) / 2);
+        if (left < 0)
+            return startRecording();
+        if (std::exchange(counted, left) != left) {
+            vn_printMessage(VN_SEVERITY_STATUS, "Channel I/O Countdown -- %d", left);
+            gl::ringbell();
+        }
+    }
+
+    void setKeys()
+    {
+        connections.setKeys(time);
+        VN_displayStatus("Keys are set");
+    }
+
+    // ---- Refining
+
+    void refine()
+    {
+        if (!isRefinable)
+            return;
+        VN_displayStatus("Refining - Press <Esc> to abort");
+        VN_statusDisplayMouse("", "", "");
+        const int frame = VN_frameCurrent;
+        const std::vector<KeptChannel> kept = drivers.handOver();
+        bool isWhole = true;
+        for (size_t i = 0; i < recorded.size() && isWhole; ++i)
+            isWhole = refine(kept, i);
+        connections.endRefining(recorded.size(), isWhole);
+        VN_frameCurrent = frame;
+    }
+
+    bool refine(const std::vector<KeptChannel> &kept, size_t pass)
+    {
+        const auto [from, to] = recorded[pass];
+        for (_vn_ChnDrv &driver : setup.drivers)
+            for (_vn_ChnDof &dof : driver.dofs)
+                dof.fresh = false;
+
+        std::vector<std::pair<_vn_ChnDof *, ChannelTrack>> tracks;
+        std::vector<float> times;
+        for (const KeptChannel &channel : kept) {
+            std::vector<ChannelSample> samples;
+            for (size_t i = 0; pass < channel.passes.size() && i < channel.passes[pass].size(); ++i)
+                if (const ChannelSample &each = channel.passes[pass][i];
+                    each.time >= from && each.time <= to) {
+                    samples.push_back(each);
+                    times.push_back(each.time);
+                }
+            if (samples.empty())
+                continue;
+            channel.dof->fresh = true;
+            tracks.emplace_back(channel.dof, ChannelTrack(std::move(samples)));
+        }
+
+        std::ranges::sort(times);
+        float next = from;
+        for (const float each : times) {
+            if (each < next)
+                continue;
+            if (vn_wasPressed(gl::ESCKEY))
+                return false;
+            for (auto &[dof, track] : tracks)
+                dof->value = track.at(each);
+            connections.evaluate(each);
+            connections.refine(each);
+            next = each + finest;
+        }
+        connections.endPass();
+        return true;
+    }
+
+    // ---- Takes
+
+    bool makeTakeFolder() const
+    {
+        const std::string folder = vn_chnTakeFolder(setup);
+        if (mkdir(folder.c_str(), 0777) == 0 || errno == EEXIST)
+            return true;
+        vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", folder.c_str(),
+                        strerror(errno));
+        return false;
+    }
+
+    void beginTake()
+    {
+        const std::string folder = vn_chnTakeFolder(setup);
+        setup.takeNumber = std::max(setup.takeNumber, vn_chnFreeTake(folder, 1));
+        takePath = folder + "/" + vn_chnTakeName(setup.takeNumber);
+        if (mkdir(takePath.c_str(), 0777) != 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", takePath.c_str(),
+                            strerror(errno));
+            return;
+        }
+        take.emplace(setup.drivers.size());
+        for (size_t i = 0; i < setup.drivers.size(); ++i) {
+            (*take)[i].sceneName = vn_chnSceneName();
+            (*take)[i].driverName = setup.drivers[i].name;
+            (*take)[i].numDofs = int(setup.drivers[i].dofs.size());
+            (*take)[i].fileType = vn_chnSaveFileType;
+        }
+        recordingSince = irix::now();
+        drivers.startTimer(time);
+        drivers.post(VN_CHN_OP_TAKE_START);
+        showState();
+    }
+
+    void addToTake()
+    {
+        for (size_t i = 0; i < setup.drivers.size(); ++i)
+            for (size_t j = 0; j < setup.drivers[i].dofs.size(); ++j)
+                if (const _vn_ChnDof &dof = setup.drivers[i].dofs[j]; dof.fresh)
+                    (*take)[i].rows.push_back({dof.time, int(j), int((*take)[i].rows.size()), dof.value});
+    }
+
+    bool endTake()
+    {
+        drivers.stopTimer();
+        drivers.post(VN_CHN_OP_TAKE_END);
+        bool written = true;
+        for (size_t i = 0; i < take->size() && written; ++i) {
+            VN_ChnTakeData &driver = (*take)[i];
+            driver.takeFile = vn_chnTakeFile(driver.driverName, int(i));
+            written = driver.rows.empty() || vn_chnWriteTake(takePath + "/" + driver.takeFile, driver);
+        }
+        if (written)
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Saved take to %s", takePath.c_str());
+        else
+            vn_printMessage(VN_SEVERITY_ERROR, "Can't save take to %s: %s", takePath.c_str(),
+                            strerror(errno));
+        setup.lastTake = written ? setup.takeNumber++ : setup.lastTake;
+        take.reset();
+        showState();
+        return written;
+    }
+
+    // ---- The user
+
+    void showState() const
+    {
+        if (VN_standaloneRenderer)
+            return;
+        if (connections.isIdle())
+            return VN_statusDisplayMouse("", "", "End");
+        if (offersRefining) {
+            VN_displayStatus("Channel I/O Refine");
+            return VN_statusDisplayMouse("", "Refine", "End");
+        }
+        const std::string what = std::string(setup.capture ? "In" : "") +
+                                 (setup.capture && setup.control ? "/" : "") + (setup.control ? "Out" : "");
+        const bool waits = isPaused || (kind == VN_CHN_RUN_RECORD && !isRecording);
+        vn_printMessage(VN_SEVERITY_STATUS, "Channel %s %s", what.c_str(),
+                        isRecording ? "Recording"
+                        : take      ? "Recording a take"
+                        : waits     ? "Paused"
+                                    : "Running");
+        if (isRecording)
+            VN_statusDisplayMouse("Pause", "Pause", isRefinable ? "Stop" : "End");
+        else if (isPaused || kind == VN_CHN_RUN_LIVE)
+            VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
+        else if (kind == VN_CHN_RUN_RECORD)
+            VN_statusDisplayMouse("Record (countdown)", "Record", isRefinable ? "Stop" : "End");
+        else
+            VN_statusDisplayMouse(kind != VN_CHN_RUN_TAKE ? ""
+                                  : take                  ? "End Take"
+                                                          : "Start Take",
+                                  "Keyframe", take ? "End + Load" : "End");
+    }
+
+    void pause()
+    {
+        isPaused = !isPaused;
+        showState();
+    }
+
+    void press(int button)
+    {
+        if (countdown) {
+            countdown.reset();
+            return showState();
+        }
+        const bool isLeft = button == VN_buttonLeft, isRight = button == VN_buttonRight;
+        if (isPaused && isLeft)
+            return;
+        if (isPaused && !isRight)
+            return pause();
+        if (offersRefining) {
+            if (isLeft)
+                return;
+            if (!isRight)
+                refine();
+            return end(true);
+        }
+        if (isRight && !isRefinable)
+            return end(true);
+        if (isRecording)
+            stopRecording();
+        else if (!isRight)
+            command(isLeft);
+        if (isRight) {
+            offersRefining = true;
+            isPaused = false;
+            showState();
+        }
+    }
+
+    void command(bool isLeft)
+    {
+        if (kind == VN_CHN_RUN_RECORD && isLeft) {
+            countdown = irix::now();
+            counted = -1;
+        } else if (kind == VN_CHN_RUN_RECORD) {
+            startRecording();
+        } else if (kind == VN_CHN_RUN_LIVE && !isLeft) {
+            pause();
+        } else if (kind == VN_CHN_RUN_TAKE && isLeft) {
+            take ? void(endTake()) : beginTake();
+        } else if (!isLeft) {
+            setKeys();
+        }
+    }
+
+    bool mayUseTools() const
+    {
+        return !isRecording && !offersRefining && (setup.viewTools || kind == VN_CHN_RUN_LIVE);
+    }
+
+    void select(VN_Event *event)
+    {
+        if (event->type == VN_EVENT_VIEW)
+            VN_checkSupra(event, VN_KEYS_SELECT);
+        else
+            VN_fastKey(event);
+        if (kind != VN_CHN_RUN_LIVE && connections.followSelection())
+            startDrivers();
+        showState();
+    }
+
+    // A held key makes a click one of its own tool.
+    void obey(VN_Event event)
+    {
+        switch (event.type) {
+        case VN_EVENT_VIEW:
+            if (VN_supraMode == VN_KEYMODE_NIL)
+                press(event.code);
+            else if (mayUseTools() &&
+                     (VN_supraMode == VN_KEYMODE_SELECT || VN_supraMode == VN_KEYMODE_RECTANGULAR_SELECT ||
+                      VN_supraMode == VN_KEYMODE_RECTANGULAR_UNSELECT))
+                select(&event);
+            else if (mayUseTools())
+                VN_checkSupra(&event, VN_KEYS_CAMERA | VN_KEYS_EDIT);
+            break;
+        case VN_EVENT_FASTKEY:
+            if (event.code == VN_KEYMODE_SELECTBYNAME && mayUseTools())
+                select(&event);
+            else if (event.code == VN_KEYMODE_ESCAPEMODE)
+                end(false);
+            else if (!isRecording && event.code != VN_KEYMODE_SELECTBYNAME)
+                VN_fastKey(&event);
+            break;
+        default:
+            break;
+        }
+    }
+
+    // While it records, a press means that wherever the mouse is: no menu or slider holds up the recording.
+    bool obeyPress()
+    {
+        const int device = gl::qtest();
+        if (device != VN_buttonLeft && device != VN_buttonMiddle && device != VN_buttonRight)
+            return false;
+        short isDown, place;
+        gl::qread(&isDown);
+        for (const int valuator : {VN_coordx, VN_coordy})
+            if (gl::qtest() == valuator)
+                gl::qread(&place);
+        if (isDown)
+            press(device);
+        return true;
+    }
+
+    void obey()
+    {
+        if (hasEnded || VN_standaloneRenderer || (isRecording && obeyPress()))
+            return;
+        if (!isRecording && !offersRefining && gl::qtest() == gl::HKEY) {
+            short isDown;
+            gl::qread(&isDown);
+            if (isDown && !countdown)
+                pause();
+            return;
+        }
+        if (countdown)
+            count();
+        VN_tabletGetData();
+        const int frame = VN_frameCurrent;
+        if (gl::qtest()) {
+            const VN_TSupraMode held = VN_supraMode;
+            VN_Event *event = vn_getNextEvent(0);
+            if (!vn_eventFilter(event))
+                obey(*event);
+            if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
+                showState(); // the key has told what the buttons did meanwhile
+        } else if (!gl::inputPossible())
+            end(true);
+        if (VN_frameCurrent != frame && !isRecording)
+            time = VN_frameToSec(VN_frameCurrent);
+    }
+
+    _vn_Chns &setup;
+    const VN_ChannelOperations kind;
+    const bool blind;
+    LiveConnections connections;
+    DriverRun drivers; // goes before the connections
+
+    std::optional<SingleSelection> selection;
+
+    float time = VN_frameToSec(VN_frameCurrent); // of the scene
+    bool isPaused = false, isRecording = false, hasEnded = false, keeps = false;
+    bool isRefinable = false, offersRefining = false;
+    float recordedFrom = 0;
+    std::vector<std::pair<float, float>> recorded; // from, to
+    double recordingSince = 0, lastDrawn = 0;
+    std::optional<double> countdown; // since when
+    int counted = -1;
+    std::optional<std::vector<VN_ChnTakeData>> take; // under way, by drivers
+    std::string takePath;
+    bool hasLastTake = false; // it was under way when the run ended
+    __VN_Dialog *notice = nullptr;
+};
+} // namespace
+
+void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
+{
+    VN_chnInitialisation();
+    VN_chnUpdateItems(0);
+    const int frame = VN_frameCurrent;
+    bool endedInTake = false;
+    {
+        ChannelRun run(*vn_vantChn, kind, blind);
+        run.run();
+        endedInTake = run.endedInTake();
+    }
+    if (VN_standaloneRenderer)
+        VN_frameCurrent = frame;
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    VN_refreshAll(1);
+    if (endedInTake)
+        VN_dialogChnLoadTakeData();
+}

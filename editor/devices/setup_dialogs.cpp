@@ -1,0 +1,317 @@
+// Setups as a whole in dialogs: reset, saved and loaded, and where takes are.
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "core/anim/updlist.h"
+#include "core/channel/chn_take.h"
+#include "core/channel/setup.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/system/errors.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/told.h"
+#include "editor/database/scenefile.h"
+#include "editor/devices/dialogs.h"
+#include "editor/devices/setup.h"
+#include "editor/file_browser.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/module.h"
+
+void VN_dialogChnReset(int ask)
+{
+    if (!vn_vantChn ||
+        (ask && vn_dialogAskLoss("Do you really want to reset all?", "", "", "OK", "Cancel") != 0))
+        return;
+    vn_chnReset(*vn_vantChn);
+}
+
+// ---- Files
+
+void VN_dialogChnSetupSave()
+{
+    VN_chnInitialisation();
+    char *name = stringCopy("default");
+    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 0) == 1) {
+        if (vn_chnWriteSetup(VN_dBWorkFnameExt, *vn_vantChn))
+            VN_displayStatus("Channel setup saved.");
+        else
+            VN_displayStatusError("Cannot save the channel setup.");
+    }
+    free(name);
+}
+
+static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)
+{
+    return std::ranges::equal(a.drivers, b.drivers, [](const _vn_ChnDrv &one, const _vn_ChnDrv &other) {
+        return one.name == other.name && one.dofs.size() == other.dofs.size();
+    });
+}
+
+// What can't be used changes nothing.
+static bool load(const char *path, bool keepDrivers)
+{
+    const _vn_Chns former = *vn_vantChn;
+    if (!vn_chnReadSetup(path, vn_vantChn, !keepDrivers))
+        return false;
+    VN_chnUpdateItems(0);
+    if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on) &&
+        (!keepDrivers || sameDrivers(former, *vn_vantChn))) {
+        if (keepDrivers)
+            vn_vantChn->drivers = former.drivers;
+        VN_displayStatus("Channel setup Loaded.");
+        return true;
+    }
+    *vn_vantChn = former;
+    VN_displayStatusError("Incompatible channel setup file");
+    return false;
+}
+
+// Runs move selected objects alone.
+static void selectDriven()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    bool isFirst = true;
+    for (const channel_item_strct &connection : vn_vantChn->items) {
+        __VN_GrafNode *node = connection.active ? vn_chnDrivenNode(connection) : nullptr;
+        if (!node)
+            continue;
+        if (!vn_chnIsSelected(node)) {
+            if (!isFirst && !list->multiSelect)
+                VN_setMultiSelection(VN_motionRefreshMulti);
+            VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        }
+        isFirst = false;
+    }
+}
+
+int VN_dialogChnSetupGet(int keepDrivers)
+{
+    VN_chnInitialisation();
+    char *name = stringCopy("default");
+    const bool loaded = VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 2) == 1 &&
+                        load(VN_dBWorkFnameExt, keepDrivers);
+    free(name);
+    if (loaded) {
+        selectDriven();
+        VN_refreshAll(0);
+    }
+    return loaded;
+}
+
+// ---- Where takes are recorded
+
+static bool isFolder(const std::string &path, int access)
+{
+    struct stat found;
+    if (stat(path.c_str(), &found) == 0 && !S_ISDIR(found.st_mode)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "'%s' is not a directory", path.c_str());
+        return false;
+    }
+    if (::access(path.c_str(), access) == 0)
+        return true;
+    vn_printMessage(VN_SEVERITY_ERROR, "Take directory '%s': %s", path.c_str(), strerror(errno));
+    return false;
+}
+
+static std::string browse(__VN_Dialog *dialog, int item, const char *title)
+{
+    char *chosen =
+        VN_dialogGetIconFileNamePath(nullptr, nullptr, title, vn_chnFirstWord(dialog, item).c_str(), 0);
+    const std::string path = chosen ? chosen : "";
+    free(chosen);
+    return path;
+}
+
+// "/data/walk.CHD/TAKE.0007/..." tells directory, name and number.
+vn_TakePlace vn_chnTakePlace(const std::string &path)
+{
+    const size_t end = path.find(".CHD");
+    if (end == path.npos || (end + 4 < path.size() && path[end + 4] != '/'))
+        return {path, "default", 1};
+    const size_t slash = path.rfind('/', end);
+    const size_t start = slash == path.npos ? 0 : slash + 1;
+    int number = 0;
+    if (sscanf(path.c_str() + end, ".CHD/TAKE.%d", &number) != 1)
+        number = std::max(1, vn_chnFreeTake(path.substr(0, end + 4), 1));
+    return {start > 1    ? path.substr(0, start - 1)
+            : start == 1 ? "/"
+                         : ".",
+            path.substr(start, end - start), number};
+}
+
+void VN_dialogChnTakeRecordSetup()
+{
+    enum { ACCEPT = 1, CANCEL, DIRECTORY = 4, BROWSE, NAME = 7, NUMBER = 9, AS_TEXT, AS_BINARY };
+    VN_chnInitialisation();
+    __VN_Dialog *dialog = VN_dialogOpen(6517);
+    if (!dialog)
+        return;
+    const auto show = [=](const vn_TakePlace &place) {
+        VN_setTexed(dialog, DIRECTORY, place.directory.c_str());
+        VN_setTexed(dialog, NAME, place.name.c_str());
+        VN_setTexed(dialog, NUMBER, std::to_string(place.number).c_str());
+    };
+    VN_ChnTakeFileType type = vn_chnSaveFileType;
+    show({vn_vantChn->takeDirectory, vn_vantChn->takeName, vn_vantChn->takeNumber});
+    VN_setStateItem(dialog, AS_TEXT, type != VN_CHNTAKE_BINARY);
+    VN_setStateItem(dialog, AS_BINARY, type == VN_CHNTAKE_BINARY);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL &&
+           (item != ACCEPT || !isFolder(vn_chnFirstWord(dialog, DIRECTORY), W_OK))) {
+        if (item == BROWSE) {
+            if (const std::string path = browse(dialog, DIRECTORY, "Take Directory"); !path.empty())
+                show(vn_chnTakePlace(path));
+        } else if (item == AS_TEXT || item == AS_BINARY) {
+            type = item == AS_TEXT ? VN_CHNTAKE_ASCII : VN_CHNTAKE_BINARY;
+            VN_setStateItem(dialog, AS_TEXT, item == AS_TEXT);
+            VN_setStateItem(dialog, AS_BINARY, item == AS_BINARY);
+        }
+        VN_dialDraw(dialog, 0);
+    }
+    if (item == ACCEPT) {
+        const std::string directory = vn_chnFirstWord(dialog, DIRECTORY),
+                          name = vn_chnFirstWord(dialog, NAME);
+        if (directory != vn_vantChn->takeDirectory || name != vn_vantChn->takeName)
+            vn_vantChn->lastTake = -1;
+        vn_vantChn->takeDirectory = directory;
+        vn_vantChn->takeName = name.empty() ? "default" : name;
+        vn_vantChn->takeNumber = std::max(1, VN_getTexedLong(dialog, NUMBER));
+        vn_chnSaveFileType = type;
+    }
+    VN_dialogClose(dialog);
+}
+
+// ---- Takes become keys
+
+namespace
+{
+class TakeDialog
+{
+  public:
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        FOLDER = 4,
+        BROWSE,
+        LAST_ONE,
+        LENGTH = 8,
+        START = 10,
+        END = 14,
+        RESCAN = 18
+    };
+
+    TakeDialog(__VN_Dialog *opened, const _vn_Chns &channels) : dialog(opened), setup(channels)
+    {
+        VN_setStateGhost(dialog, LENGTH, 1);
+        usesLast = setup.loadsLastTake && setup.lastTake > 0;
+        showFolder(setup.takePath);
+        showRange(setup.takeFrom, setup.takeTo);
+        if (usesLast)
+            scan();
+    }
+
+    void handle(int item)
+    {
+        if (item == LAST_ONE) {
+            usesLast = !usesLast && setup.lastTake > 0;
+            showFolder(vn_chnFirstWord(dialog, FOLDER));
+            scan();
+        } else if (item == BROWSE) {
+            if (const std::string path = browse(dialog, FOLDER, "Take Load Directory"); !path.empty()) {
+                usesLast = false;
+                const std::filesystem::path chosen = path; // a folder, or a file in it
+                std::error_code none;
+                showFolder(std::filesystem::is_regular_file(chosen, none) ? chosen.parent_path().string()
+                                                                          : path);
+                scan();
+            }
+        } else if (item == RESCAN) {
+            scan();
+        } else if (item >= START && item < START + 3) {
+            showRange(from(), std::max(from(), to()));
+        } else if (item >= END && item < END + 3) {
+            showRange(std::min(from(), to()), to());
+        }
+    }
+
+    std::string folder() const { return vn_chnFirstWord(dialog, FOLDER); }
+    float from() const { return VN_getTexedFloat(dialog, START); }
+    float to() const { return VN_getTexedFloat(dialog, END); }
+    bool usesLast = false;
+
+  private:
+    void showFolder(const std::string &chosen)
+    {
+        VN_setStateItem(dialog, LAST_ONE, usesLast);
+        VN_setTexed(dialog, FOLDER,
+                    usesLast ? (vn_chnTakeFolder(setup) + "/" + vn_chnTakeName(setup.lastTake)).c_str()
+                             : chosen.c_str());
+    }
+
+    void showRange(float start, float end)
+    {
+        vn_chnShowNumber(dialog, START, start, "%1.6f");
+        vn_chnShowNumber(dialog, END, end, "%1.6f");
+        vn_chnShowNumber(dialog, LENGTH, end - start, "%.3f");
+    }
+
+    void scan()
+    {
+        float start, end;
+        if (!vn_chnTakeRange(setup, folder(), &start, &end))
+            return;
+        for (const int item : {START, END})
+            VN_setSliderMinMaxf(dialog, item, start, end);
+        showRange(start, end);
+    }
+
+    __VN_Dialog *const dialog;
+    const _vn_Chns &setup;
+};
+} // namespace
+
+void VN_dialogChnLoadTakeData()
+{
+    VN_chnInitialisation();
+    __VN_Dialog *dialog = VN_dialogOpen(6518);
+    if (!dialog)
+        return;
+    TakeDialog take(dialog, *vn_vantChn);
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != TakeDialog::CANCEL &&
+           (item != TakeDialog::ACCEPT || !isFolder(take.folder(), R_OK))) {
+        take.handle(item);
+        VN_dialDraw(dialog, 0);
+    }
+    if (item == TakeDialog::ACCEPT) {
+        vn_vantChn->takePath = take.folder();
+        vn_vantChn->loadsLastTake = take.usesLast;
+        vn_vantChn->takeFrom = take.from();
+        vn_vantChn->takeTo = take.to();
+    }
+    VN_dialogClose(dialog);
+    if (item != TakeDialog::ACCEPT)
+        return;
+    vn_statusWork("Loading take, please wait...");
+    if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
+        VN_displayStatus("Done loading take.");
+    VN_sceneFrameUpdate(VN_frameCurrent); // the take has gone through others
+    VN_refreshAll(1);
+}

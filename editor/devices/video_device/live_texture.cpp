@@ -1,0 +1,85 @@
+// The video board's picture, as a texture in the views
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist/gprops.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/devices/video_device.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/video.h"
+
+static constexpr int LIVE_PICTURE = 1; // number of the texture
+
+static struct {
+    irix::VideoInput input;
+    std::vector<uint32_t> pixels; // of its last picture
+    bool failed = false;
+} video;
+
+static bool isNeeded(VN_ElemDict *dict)
+{
+    const int count = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D).nbElems;
+    for (int i = 0; i < count; ++i)
+        if (vn_elemIsSirius(dict, i))
+            return true;
+    return false;
+}
+
+void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    props->texture.video = 0;
+    if (!props->texture.active)
+        return;
+    if (!isNeeded(dict)) {
+        video.input.close();
+        video.pixels.clear();
+        video.failed = false;
+        return;
+    }
+    if (!video.input.isOpen() && !video.failed) {
+        const char *given = getenv("VN_VIDEO"), *path = given ? given : "/dev/video0";
+        video.failed = !video.input.open(path);
+        if (video.failed)
+            vn_printMessage(VN_SEVERITY_WARNING, "There is no live video from %s: %s", path, strerror(errno));
+    }
+    if (video.input.isOpen())
+        video.input.take(&video.pixels);
+    if (!video.input.isOpen())
+        video.pixels.clear();
+    if (video.pixels.empty())
+        return;
+
+    const float properties[] = {
+        gl::TX_MINFILTER, gl::TX_BILINEAR, gl::TX_MAGFILTER, gl::TX_BILINEAR, gl::TX_WRAP, gl::TX_CLAMP, 0};
+    gl::texdef2d(LIVE_PICTURE, 4, video.input.width(), video.input.height(), video.pixels.data(), 0,
+                 properties);
+    props->texture.video = 1;
+}
+
+static void setTextureMatrix(const float matrix[4][4])
+{
+    gl::mmode(gl::MTEXTURE);
+    gl::loadmatrix(matrix);
+    gl::mmode(gl::MVIEWING);
+}
+
+// Video begins with the top row, textures with the lowest.
+void vn_siriusSetMatrix()
+{
+    static constexpr float upsideDown[4][4] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 1}};
+    setTextureMatrix(upsideDown);
+}
+
+void vn_siriusResetMatrix(int texture)
+{
+    if (texture == LIVE_PICTURE)
+        setTextureMatrix(VN_identite);
+}

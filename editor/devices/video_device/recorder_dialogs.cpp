@@ -1,0 +1,182 @@
+// What is recorded on a disk recorder, or grabbed from there
+
+#include <initializer_list>
+#include <optional>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/devices/video_device.h"
+#include "editor/devices/video_device/disk_recorder.h"
+#include "editor/picture/picture_dialogs/frame_files.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// Items that not all of these dialogs have, or not under the same numbers; 0 none
+struct Kind {
+    int dialog, repeat, shortNumbers, alphaKey, matte;
+};
+constexpr Kind recordOnNetwork = {4563, 11, 19, 21, 24}, grabFromNetwork = {4567, 0, 19, 0, 0},
+               recordOnVolume = {4568, 11, 0, 21, 20}, grabFromVolume = {4569, 0, 0, 0, 0};
+
+class RecorderDialog
+{
+  public:
+    RecorderDialog(__VN_Dialog *opened, const Kind &shown, const std::string &host)
+        : dialog(opened), kind(shown)
+    {
+        VN_setTexed(dialog, HOST, host.c_str());
+        showUsable();
+    }
+
+    std::optional<vn_RecorderJob> run()
+    {
+        VN_dialogDraw(dialog);
+        for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
+            if (item == ACCEPT) {
+                const vn_RecorderJob job = read();
+                if (!job.name.empty())
+                    return job;
+                VN_displayStatusError("Name the picture.");
+            } else if (item > 0) {
+                click(item);
+            }
+        }
+        return {};
+    }
+
+  private:
+    enum Item {
+        NAME = 1,
+        FIRST = 3,
+        LAST = 5,
+        STEP = 7,
+        CANCEL,
+        ACCEPT,
+        BROWSE = 12,
+        SINGLE,
+        SEQUENCE,
+        HOST,
+        PLACE
+    };
+
+    bool isOn(int item) const { return item && vn_itemIsOn(dialog, item); }
+    int number(int item) const { return VN_getTexedLong(dialog, item); }
+
+    void showUsable() const
+    {
+        for (const int item : {FIRST, LAST, STEP})
+            VN_setStateGhost(dialog, item, isOn(SINGLE));
+    }
+
+    void click(int item) const
+    {
+        const int shortNumbers = kind.shortNumbers, longNumbers = shortNumbers + 1;
+        if (item == BROWSE) {
+            if (const std::string chosen = vn_askForPicture("default", "Filename:"); !chosen.empty())
+                VN_setTexed(dialog, NAME, chosen.c_str());
+        } else if (item == SINGLE || item == SEQUENCE) {
+            vn_chooseRadio(dialog, std::initializer_list<int>{SINGLE, SEQUENCE}, item);
+            showUsable();
+        } else if (shortNumbers && (item == shortNumbers || item == longNumbers)) {
+            vn_chooseRadio(dialog, std::initializer_list<int>{shortNumbers, longNumbers}, item);
+        } else if (item == kind.alphaKey || item == kind.matte) {
+            vn_flipItem(dialog, item);
+        }
+    }
+
+    vn_RecorderJob read() const
+    {
+        vn_RecorderJob job;
+        job.name = vn_typedText(dialog, NAME);
+        job.isSequence = isOn(SEQUENCE);
+        if (job.isSequence) {
+            job.name = vn_sequenceName(job.name);
+            job.first = number(FIRST);
+            job.last = number(LAST);
+            job.step = number(STEP);
+        }
+        job.host = vn_typedText(dialog, HOST);
+        job.place = number(PLACE);
+        if (kind.repeat)
+            job.repeat = number(kind.repeat);
+        job.hasLongNumbers = kind.shortNumbers && isOn(kind.shortNumbers + 1);
+        job.isMatte = isOn(kind.matte);
+        job.alphaKey = isOn(kind.alphaKey);
+        return job;
+    }
+
+    __VN_Dialog *dialog;
+    const Kind kind;
+};
+} // namespace
+
+// None: cancelled
+static std::optional<vn_RecorderJob> ask(const Kind &kind, const std::string &host)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(kind.dialog);
+    if (!dialog)
+        return {};
+    std::optional<vn_RecorderJob> job;
+    try {
+        job = RecorderDialog(dialog, kind, host).run();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    return job;
+}
+
+static void carryOut(const vn_RecorderJob &job, DiskRecorder &recorder, bool records)
+{
+    VN_cursorChange(VN_CURSOR_BUSY);
+    VN_statusDisplayMouse("", "Stop", "");
+    (records ? vn_recordPictures : vn_grabPictures)(job, recorder);
+    VN_statusDisplayMouse("", "", "");
+    VN_cursorChange(VN_CURSOR_NORMAL);
+}
+
+static void useNetwork(const Kind &kind, bool records)
+{
+    const std::string host = vn_recorderHost("Abekas.rsrc");
+    if (host.empty())
+        return;
+    if (const std::optional<vn_RecorderJob> job = ask(kind, host))
+        carryOut(*job, *vn_networkRecorder(*job), records);
+}
+
+static void useVolume(const Kind &kind, bool records)
+{
+    const std::string host = vn_recorderHost("Accom.rsrc");
+    if (host.empty())
+        return;
+    const std::unique_ptr<DiskRecorder> recorder = vn_volumeRecorder();
+    if (!recorder)
+        return;
+    if (const std::optional<vn_RecorderJob> job = ask(kind, host))
+        carryOut(*job, *recorder, records);
+}
+
+void vn_dialogRecordAbekas()
+{
+    useNetwork(recordOnNetwork, true);
+}
+
+void vn_dialogGrabAbekas()
+{
+    useNetwork(grabFromNetwork, false);
+}
+
+void vn_dialogRecordAccom()
+{
+    useVolume(recordOnVolume, true);
+}
+
+void vn_dialogGrabAccom()
+{
+    useVolume(grabFromVolume, false);
+}

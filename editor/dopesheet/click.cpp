@@ -1,0 +1,294 @@
+// What the user does in a dope sheet: rows are opened, closed and switched beside their names; the zone is drawn, moved
+// and resized over the keys, and the keys with it.
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/dopesheet_rows.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
+#include "editor/devices/tablet.h"
+#include "editor/dopesheet.h"
+#include "editor/dopesheet/draw.h"
+#include "editor/dopesheet/keys.h"
+#include "editor/info_dialog.h"
+#include "editor/kinematics/constraint.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "platform/gl/gl.h"
+
+// ---- The name column
+
+// So that it is shown the same way when it is listed again
+static void rememberOpen(const vn_DopeItem &item, const vn_DopeRelation *relation)
+{
+    enum { CLOSED = 0, ITEM_OPEN = 3, RELATION_OPEN = 4 };
+    if (!relation) {
+        if (__VN_Elem *elem = vn_dopeElem(item.chapter, item.elem))
+            elem->dopeState = item.open ? ITEM_OPEN : CLOSED;
+        return;
+    }
+    for (const vn_DopeCurve &curve : relation->curves)
+        if (vn_dopeFcurve(curve))
+            vn_dopeElem(curve.chapter, curve.elem)->dopeState = relation->open ? RELATION_OPEN : CLOSED;
+}
+
+// Left opens an item, then a relation; middle closes them.
+static void openOrClose(const vn_DopeRow &row, int button)
+{
+    vn_DopeItem &item = vn_dopeItems[size_t(row.item)];
+    vn_DopeRelation *relation = row.relation < 0 ? nullptr : &item.relations[size_t(row.relation)];
+    if (item.kind != vn_DopeKind::OBJECT || (button != gl::LEFTMOUSE && button != gl::MIDDLEMOUSE))
+        return;
+
+    const bool opens = button == gl::LEFTMOUSE;
+    if (!relation || (!opens && row.curve < 0)) {
+        item.open = opens && !item.relations.empty();
+        rememberOpen(item, nullptr);
+    } else {
+        relation->open = opens && !relation->curves.empty();
+        rememberOpen(item, relation);
+    }
+    vn_dopeLayOut();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+        if (view->camera->viewType == VN_VIEW_DOPESHEET)
+            VN_dopeSheetFrame(view, 0);
+}
+
+static int clickName(__VN_Grafport *view, const VN_Event &press)
+{
+    const vn_DopeArea area(view);
+    const float height = area.heightAt(press.y);
+    const vn_DopeRow *found = vn_dopeRowAt(height, true);
+    if (!found)
+        return 0;
+
+    const vn_DopeRow row = *found;
+    const vn_DopeItem &item = vn_itemOf(row);
+    if (height >= float(row.top)) {
+        const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
+        if (elem && elem->grafNode)
+            VN_dialogGrafNodeInfo(elem->grafNode);
+    } else if (press.x >= area.pixels.xmin - vn_dopeStateWidth) {
+        vn_dopeSwitch(row);
+        VN_sceneRefresh();
+    } else {
+        openOrClose(row, press.code);
+    }
+    return 1;
+}
+
+// ---- The zone
+
+namespace
+{
+struct Drag {
+    vn_DopePart part;
+    bool movesKeys;
+};
+} // namespace
+
+static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
+{
+    const int start = area.pixelOfFrame(float(VN_dopeSh.startFrame)),
+              end = area.pixelOfFrame(float(VN_dopeSh.endFrame));
+    if (height < float(vn_dopeZoneRow.bottom) || height > float(vn_dopeZoneRow.top))
+        return vn_DopePart::NONE;
+
+    constexpr int OUTSIDE = 12; // narrow frames have wider edges
+    const int outside = std::max(area.pixelsOfFrame(), OUTSIDE),
+              inside = std::min(outside, (end - start) / 4);
+    return x > end - inside && x <= end + outside       ? vn_DopePart::RIGHT_EDGE
+           : x >= start - outside && x < start + inside ? vn_DopePart::LEFT_EDGE
+           : x >= start && x <= end                     ? vn_DopePart::INSIDE
+                                                        : vn_DopePart::NONE;
+}
+
+// An edge that is drawn beyond the other one takes its part. Keys can't be turned over
+static vn_DopeBox resized(const vn_DopeBox &box, const Drag &drag, int by)
+{
+    vn_DopeBox now = box;
+    if (drag.part == vn_DopePart::RIGHT_EDGE) {
+        now.end += by;
+        if (now.end <= box.start && drag.movesKeys)
+            now.end = box.start + 1;
+        else if (now.end <= box.start && by)
+            now = {now.end, box.start + 1, box.bottom, box.top};
+    } else {
+        now.start += by;
+        if (now.start >= box.end && drag.movesKeys)
+            now.start = box.end - 1;
+        else if (now.start >= box.end && by)
+            now = {box.end - 1, std::max(now.start, box.end), box.bottom, box.top};
+    }
+    return now;
+}
+
+static vn_DopeBox moved(const vn_DopeBox &box, const Drag &drag, int by, float up)
+{
+    if (drag.movesKeys)
+        up = 0;
+    return {box.start + by, box.end + by, box.bottom + up, box.top + up};
+}
+
+static vn_DopeBox follow(__VN_Grafport *view, const vn_DopeBox &box, const Drag &drag, const VN_Event &press)
+{
+    const vn_DopeArea area(view);
+    vn_DopeBox now = box;
+    vn_dopeDragDraw(view, now, drag.movesKeys);
+    int lastX = press.x, lastY = press.y;
+    while (vn_buttonHeld()) {
+        const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
+        if (x == lastX && y == lastY) {
+            gl::gsync();
+            continue;
+        }
+        lastX = x;
+        lastY = y;
+        const int by = area.frameAt(x) - area.frameAt(press.x);
+        now = drag.part == vn_DopePart::INSIDE
+                  ? moved(box, drag, by, area.heightAt(y) - area.heightAt(press.y))
+                  : resized(box, drag, by);
+        vn_dopeDragDraw(view, now, drag.movesKeys);
+    }
+    return now;
+}
+
+static int draw(__VN_Grafport *view, const VN_Event &press)
+{
+    const vn_DopeArea area(view);
+    const vn_DopeRow *found = vn_dopeRowAt(area.heightAt(press.y));
+    if (!found)
+        return 0;
+
+    VN_statusDisplayMessage("Create editing box", VN_SEVERITY_STATUS);
+    const vn_DopeRow row = *found;
+    const int frame = area.frameAt(press.x);
+    const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
+                                  {vn_DopePart::RIGHT_EDGE, false}, press);
+    vn_dopeShowZone(row, box.start, box.end);
+    return 1;
+}
+
+static int remove()
+{
+    VN_statusDisplayMessage("Remove editing box", VN_SEVERITY_STATUS);
+    vn_dopeHideZone();
+    VN_sceneRefresh();
+    return 1;
+}
+
+static const char *messageOf(const Drag &drag, bool push)
+{
+    if (drag.part == vn_DopePart::INSIDE)
+        return !drag.movesKeys ? "Move editing box" : push ? "Move keys and push" : "Move keys and drop";
+    return !drag.movesKeys ? "Resize editing box" : push ? "Scale keys and push" : "Scale keys and drop";
+}
+
+// The model whose half-cycle mark lies there, or null
+static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
+{
+    constexpr int REACH = 4; // pixels
+    const float height = area.heightAt(press.y);
+    const vn_DopeRow *row = vn_dopeRowAt(height, true);
+    if (!row || height < float(row->top))
+        return nullptr;
+    for (const vn_DopeMark &mark : vn_dopeHalfCycles(*row))
+        if (std::abs(area.pixelOfFrame(mark.frame) - press.x) <= REACH &&
+            height <= float(row->top) + mark.height)
+            return static_cast<__VN_Model *>(
+                vn_dopeElem(vn_itemOf(*row).chapter, vn_itemOf(*row).elem)->data);
+    return nullptr;
+}
+
+static int clickKeys(__VN_Grafport *view, const VN_Event &press)
+{
+    const vn_DopeArea area(view);
+    if (__VN_Model *model = mirroredAt(area, press)) {
+        VN_dialogSymmetrySetup(model);
+        return 1;
+    }
+    if (!VN_dopeSh.zoneShown)
+        return press.code == gl::RIGHTMOUSE ? 0 : draw(view, press);
+    if (press.code == gl::RIGHTMOUSE)
+        return remove();
+
+    const Drag drag = {partAt(area, press.x, area.heightAt(press.y)), press.code == gl::MIDDLEMOUSE};
+    if (drag.part == vn_DopePart::NONE)
+        return drag.movesKeys ? 0 : draw(view, press);
+
+    const bool push = !vn_shiftHeld();
+    VN_statusDisplayMessage(messageOf(drag, push), VN_SEVERITY_STATUS);
+    const vn_DopeBox box = follow(
+        view,
+        {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom), float(vn_dopeZoneRow.top)},
+        drag, press);
+    if (drag.movesKeys) {
+        vn_dopeMoveKeys(drag.part, box.start, box.end, push);
+        VN_refreshFcurve(1);
+        VN_refreshFcurve(0);
+        VN_sceneRefresh();
+        return 1;
+    }
+
+    const vn_DopeRow *row = vn_dopeRowAt((box.bottom + box.top) / 2);
+    if (!row)
+        return remove();
+    vn_dopeShowZone(*row, box.start, box.end);
+    return 1;
+}
+
+int VN_dopeSheetHandle(VN_Event *event)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    if (VN_checkSupra(event, -1) || vn_dopeRows.empty())
+        return 0;
+    const int changed = event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
+    vn_dopeShowButtons();
+    return changed;
+}
+
+void vn_dopeShowButtons()
+{
+    if (VN_dopeSh.zoneShown)
+        VN_statusDisplayMouse("Move Box", "Move Keys", "Remove Box");
+    else
+        VN_statusDisplayMouse("Draw Box", "Draw Box", "");
+}
+
+// ---- Its settings
+
+void VN_dopeSetupDialogue()
+{
+    enum : int { SETUP = 10060, OK = 1, CANCEL = 2, SNAP = 4, NO_SNAP = 5 };
+    __VN_Dialog *dialog = VN_dialogOpen(SETUP);
+    if (!dialog)
+        return;
+
+    int snap = VN_glbAnim.dopeSnapKeys != 0, item = 0;
+    VN_dialDraw(dialog, 1);
+    while (item != OK && item != CANCEL) {
+        VN_setStateItem(dialog, SNAP, snap);
+        VN_setStateItem(dialog, NO_SNAP, !snap);
+        item = VN_dialogGetEvent(dialog);
+        if (item == SNAP || item == NO_SNAP)
+            snap = item == SNAP;
+    }
+    if (item == OK)
+        VN_glbAnim.dopeSnapKeys = snap;
+    VN_dialogClose(dialog);
+}

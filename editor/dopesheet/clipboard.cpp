@@ -1,0 +1,195 @@
+#include "editor/dopesheet/clipboard.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/dopesheet_rows.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/system/status.h"
+#include "editor/dopesheet/keys.h"
+#include "editor/dopesheet/rows.h"
+
+namespace
+{
+struct CopiedCurve {
+    std::string object, part;      // part: the name of a cluster
+    int relation, attribute, type; // attribute: the relation to the curve itself
+    int place;                     // among the curves of that type, in the same relation
+    std::vector<VN_Fcvkey> keys;   // free ones, from the start of the zone
+};
+struct Clipboard {
+    int chapter = -1, frames = 0;
+    std::vector<CopiedCurve> curves;
+
+    bool isOfOneObject() const
+    {
+        return std::all_of(curves.begin(), curves.end(),
+                           [&](const CopiedCurve &curve) { return curve.object == curves[0].object; });
+    }
+};
+} // namespace
+
+static Clipboard clipboard;
+
+static std::string partName(const vn_DopeRelation &relation)
+{
+    return relation.id == VN_REL_MODEL_CLUSTER ? vn_dopeName(relation) : "";
+}
+
+static int placeOf(const vn_DopeRelation &relation, const vn_DopeCurve &curve, int type)
+{
+    int place = 0;
+    for (const vn_DopeCurve *before = relation.curves.data(); before != &curve; ++before)
+        if (const fcurve *fcv = vn_dopeFcurve(*before))
+            place += fcv->type == type;
+    return place;
+}
+
+void vn_dopeCopy()
+{
+    const float start = VN_frameToSec(VN_dopeSh.startFrame), half = 0.5f / VN_frameRate;
+    const float end = VN_frameToSec(VN_dopeSh.endFrame);
+    clipboard = {vn_itemOf(vn_dopeZoneRow).chapter, VN_dopeSh.endFrame - VN_dopeSh.startFrame, {}};
+    vn_dopeEachCurve(vn_dopeZoneRow, [&](const vn_DopeItem &item, const vn_DopeRelation &relation,
+                                         const vn_DopeCurve &curve) {
+        const fcurve *fcv = vn_dopeFcurve(curve);
+        if (!fcv)
+            return;
+        CopiedCurve copy = {vn_dopeName(item.chapter, item.elem),
+                            partName(relation),
+                            relation.id,
+                            curve.relation,
+                            fcv->type,
+                            placeOf(relation, curve, fcv->type),
+                            {}};
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            VN_Fcvkey key = fcv->keys[i];
+            if (key.time < start - half || key.time >= end - half)
+                continue;
+            key.time -= start;
+            key.owner = nullptr;
+            copy.keys.push_back(key);
+        }
+        clipboard.curves.push_back(std::move(copy));
+    });
+}
+
+// ---- Paste
+
+static bool isTranslation(int attribute)
+{
+    static constexpr int translations[] = {VN_ATTR_MODEL_TRANSLATION, VN_ATTR_WAVE_TRANSLATION,
+                                           VN_ATTR_CAMERA_POSITION,   VN_ATTR_CAMERA_INTEREST,
+                                           VN_ATTR_LIGHT_POSITION,    VN_ATTR_LIGHT_INTEREST};
+    return std::find(std::begin(translations), std::end(translations), attribute) != std::end(translations);
+}
+
+// The curve of a parameter that isn't animated yet. What belongs to shapes, clusters and lattices comes with them
+static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
+{
+    __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
+    if (!elem)
+        return nullptr;
+    if (vn_dopeIsPart(copied.relation)) {
+        const std::string message = std::string("Object state incompatible. Cannot copy ") +
+                                    VN_reldictGetRelName(&VN_RD, copied.relation) + " animation";
+        VN_displayStatusMessage(message.c_str());
+        return nullptr;
+    }
+    if (isTranslation(copied.attribute) && elem->grafNode &&
+        !vn_mayKeyTranslation(elem->data, elem->grafNode->type))
+        return nullptr;
+    return VN_fcurveCheckAdd(elem, copied.type);
+}
+
+static fcurve *target(const vn_DopeItem &item, const CopiedCurve &copied)
+{
+    for (const vn_DopeRelation &relation : item.relations)
+        if (relation.id == copied.relation && partName(relation) == copied.part)
+            for (const vn_DopeCurve &curve : relation.curves) {
+                fcurve *fcv = vn_dopeFcurve(curve);
+                if (fcv && fcv->type == copied.type && placeOf(relation, curve, fcv->type) == copied.place)
+                    return fcv;
+            }
+    return newCurve(item, copied);
+}
+
+static void insert(fcurve *fcv, const CopiedCurve &copied)
+{
+    const float start = VN_frameToSec(VN_dopeSh.startFrame), half = 0.5f / VN_frameRate;
+    const int frames = VN_dopeSh.endFrame - VN_dopeSh.startFrame;
+    float scale = 1;
+    if (frames <= 0) {
+        vn_dopeMoveLaterKeys(fcv, start - half, VN_frameToSec(clipboard.frames));
+    } else {
+        VN_fcurveRemoveKeyBetweenTimes(fcv, 0, start - half, VN_frameToSec(VN_dopeSh.endFrame) - half, 0);
+        scale = float(frames) / float(std::max(clipboard.frames, 1));
+    }
+    for (VN_Fcvkey key : copied.keys) {
+        key.time = start + key.time * scale;
+        if (VN_glbAnim.dopeSnapKeys)
+            key.time = VN_frameToSec(VN_fkeyFrame(&key));
+        if (VN_Fcvkey *entered = VN_fkeyCopy(&key))
+            VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
+    }
+    vn_fcurveSetChanged(fcv);
+}
+
+static bool fitsRow(const vn_DopeRow &row)
+{
+    if (row.relation < 0)
+        return true;
+    const size_t chosen = row.curve >= 0 ? 1 : vn_itemOf(row).relations[size_t(row.relation)].curves.size();
+    const std::string &object = clipboard.curves[0].object;
+    const auto copied = std::count_if(clipboard.curves.begin(), clipboard.curves.end(),
+                                      [&](const CopiedCurve &curve) { return curve.object == object; });
+    return size_t(copied) <= chosen;
+}
+
+void vn_dopePaste()
+{
+    const vn_DopeRow row = vn_dopeZoneRow;
+    const vn_DopeItem &shown = vn_itemOf(row);
+    if (clipboard.curves.empty() || clipboard.chapter != shown.chapter)
+        return displayStatusWarning("No keys were copied that fit this object");
+    if (!fitsRow(row))
+        return VN_displayStatusError("Cannot match buffer content with selected fcurves");
+
+    const bool ofOne = clipboard.isOfOneObject(), single = clipboard.curves.size() == 1 && row.curve >= 0;
+    std::set<const fcurve *> done;
+    const auto paste = [&](fcurve *fcv, const CopiedCurve &copied) {
+        if (!fcv || !done.insert(fcv).second)
+            return;
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        insert(fcv, copied);
+    };
+    if (single) {
+        vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
+            paste(vn_dopeFcurve(curve), clipboard.curves[0]);
+        });
+    } else {
+        for (const int member : shown.members) {
+            const vn_DopeItem &item = vn_dopeItems[size_t(member)];
+            const std::string name = vn_dopeName(item.chapter, item.elem);
+            for (const CopiedCurve &copied : clipboard.curves)
+                if ((ofOne || copied.object == name) &&
+                    (row.relation < 0 || shown.relations[size_t(row.relation)].id == copied.relation))
+                    paste(target(item, copied), copied);
+        }
+    }
+    if (VN_dopeSh.endFrame <= VN_dopeSh.startFrame)
+        VN_dopeSh.endFrame = VN_dopeSh.startFrame + clipboard.frames;
+}

@@ -1,0 +1,363 @@
+// What is done to the keys in the zone of the dope sheet
+
+#include "editor/dopesheet/keys.h"
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/dopesheet_rows.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/settings.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/dopesheet.h"
+#include "editor/dopesheet/clipboard.h"
+#include "editor/dopesheet/rows.h"
+#include "editor/ui/canvas.h"
+
+// A curve may animate several objects, but is worked on once.
+template <class Work>
+static void eachFcurve(Work work)
+{
+    std::set<const fcurve *> done;
+    vn_dopeEachCurve(vn_dopeZoneRow,
+                     [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
+                         fcurve *fcv = vn_dopeFcurve(curve);
+                         if (!fcv || !done.insert(fcv).second)
+                             return;
+                         VN_fcurveSaveHistory(vn_dopeElem(curve.chapter, curve.elem));
+                         work(fcv);
+                     });
+}
+
+// Linked keys follow those of the same parameter in the rest of the hierarchy.
+template <class Work>
+static void eachLinkedFcurve(Work work)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const vn_DopeItem &shown = vn_itemOf(vn_dopeZoneRow);
+    const __VN_Elem *elem = vn_dopeElem(shown.chapter, shown.elem);
+    if (shown.chapter != models || !elem)
+        return;
+
+    std::set<const fcurve *> done;
+    std::set<std::pair<int, int>> kinds; // relation and type of curve
+    vn_dopeEachCurve(vn_dopeZoneRow,
+                     [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
+                         if (const fcurve *fcv = vn_dopeFcurve(curve)) {
+                             done.insert(fcv);
+                             kinds.insert({curve.relation, fcv->type});
+                         }
+                     });
+
+    const VN_ElemList &list = vn_currentDict()->chapters[models];
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *other = vn_dopeElem(models, i);
+        if (!other || other->hierRoot != elem->hierRoot)
+            continue;
+        for (int group = 0; group < other->forward.nbGroups; ++group)
+            for (int r = 0; r < other->forward.groups[group].nbRels; ++r) {
+                const VN_ARelation &rel = *other->forward.groups[group].rels[r];
+                fcurve *fcv = vn_dopeFcurve({rel.id, rel.chapter, rel.elem, rel.serial});
+                if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
+                    !done.insert(fcv).second)
+                    continue;
+                VN_fcurveSaveHistory(vn_dopeElem(rel.chapter, rel.elem));
+                work(fcv);
+            }
+    }
+}
+
+// ---- New times
+
+namespace
+{
+// Where the keys of the zone go. Times in seconds
+struct Way {
+    float start, end;   // of the keys that are meant: half a frame before those of the zone
+    float pivot, scale; // about it, then
+    float offset;       // all that moves as it is
+    bool scales, pushesBefore, pushesAfter;
+
+    bool isInside(float time) const { return time >= start && time < end; }
+    bool moves(const VN_Fcvkey &key) const
+    {
+        if (!isInside(key.time))
+            return key.time < start ? pushesBefore : pushesAfter;
+        const int type = vn_fkeyType(key);
+        return !scales || (type != VN_KEY_LOCKED && type != VN_KEY_PATH);
+    }
+};
+struct Moved {
+    VN_Fcvkey key;
+    bool moved;
+};
+} // namespace
+
+static void move(VN_Fcvkey *key, const Way &way)
+{
+    if (way.isInside(key->time) && way.scales) {
+        key->time = way.pivot + (key->time - way.pivot) * way.scale;
+        if (way.scale > 0 && key->slopeFlags & VN_SLOPE_SET_BY_USER) {
+            key->leftSlope /= way.scale;
+            key->rightSlope /= way.scale;
+        }
+    } else {
+        key->time += way.offset;
+    }
+    if (VN_glbAnim.dopeSnapKeys)
+        key->time = VN_frameToSec(VN_fkeyFrame(key));
+}
+
+// Of two keys on one frame the one that came stays. True: keys were lost so
+static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
+{
+    if (fcv->nbKeys <= 0)
+        return false;
+
+    std::vector<Moved> keys;
+    for (int i = 0; i < fcv->nbKeys; ++i) {
+        keys.push_back({fcv->keys[i], false});
+        VN_Fcvkey &key = keys.back().key;
+        if ((onlyLinked && !(key.keyType & VN_KEY_STRUCTURE)) || !way.moves(key))
+            continue;
+        move(&key, way);
+        keys.back().moved = true;
+    }
+
+    std::stable_sort(keys.begin(), keys.end(),
+                     [](const Moved &a, const Moved &b) { return a.key.time < b.key.time; });
+    const float together = VN_glbAnim.dopeSnapKeys ? 0.5f / VN_frameRate : 1e-4f;
+    std::vector<VN_Fcvkey> left;
+    bool lastMoved = false;
+    for (const Moved &each : keys) {
+        if (left.empty() || each.key.time - left.back().time > together || !(lastMoved || each.moved))
+            left.push_back(each.key);
+        else if (each.moved)
+            left.back() = each.key;
+        else
+            continue;
+        lastMoved = each.moved;
+    }
+
+    const bool lost = left.size() < keys.size();
+    vn_fcurveSetKeys(fcv, left.data(), int(left.size()));
+    VN_fcurveSortKeys(fcv);
+    vn_fcurveSetChanged(fcv);
+    return lost;
+}
+
+void vn_dopeMoveLaterKeys(fcurve *fcv, float from, float offset)
+{
+    const Way way = {from, from, 0, 0, offset, false, false, true};
+    retime(fcv, way, false);
+}
+
+static Way wayOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
+{
+    const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
+    const float half = 0.5f / VN_frameRate;
+    Way way = {};
+    way.start = VN_frameToSec(start) - half;
+    way.end = VN_frameToSec(end) - half;
+    way.scales = dragged != vn_DopePart::INSIDE;
+    way.pivot = VN_frameToSec(dragged == vn_DopePart::LEFT_EDGE ? end : start);
+    way.scale = end > start ? float(newEnd - newStart) / float(end - start) : 0;
+    const int offset = dragged == vn_DopePart::RIGHT_EDGE ? newEnd - end : newStart - start;
+    way.offset = float(offset) / VN_frameRate;
+    way.pushesAfter =
+        push && (dragged == vn_DopePart::RIGHT_EDGE || (dragged == vn_DopePart::INSIDE && offset > 0));
+    way.pushesBefore =
+        push && (dragged == vn_DopePart::LEFT_EDGE || (dragged == vn_DopePart::INSIDE && offset < 0));
+    return way;
+}
+
+void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
+{
+    if (!VN_dopeSh.zoneShown || dragged == vn_DopePart::NONE ||
+        (newStart == VN_dopeSh.startFrame && newEnd == VN_dopeSh.endFrame))
+        return;
+
+    const Way way = wayOf(dragged, newStart, newEnd, push);
+    const int opened = VN_historyOpenCluster();
+    bool lost = false;
+    eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, false); });
+    eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, true); });
+    if (opened)
+        VN_historyCloseCluster();
+    if (lost)
+        displayStatusWarning("Keys that came upon others have replaced them");
+    vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
+    VN_dopeFlagsSet(1, 0, 0, 1);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAllControls();
+}
+
+// ---- Operations
+
+static void clear(fcurve *fcv, float start, float end, bool onlyLinked)
+{
+    VN_fcurveRemoveKeyBetweenTimes(fcv, 0, start, end, onlyLinked);
+    vn_fcurveSetChanged(fcv);
+}
+
+// Each relation has a curve that says when it acts.
+static void activate(float start, float end, bool active)
+{
+    vn_dopeEachCurve(vn_dopeZoneRow,
+                     [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
+                         __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
+                         vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) {
+                             vn_relationActiveRangeSetKey(rel, owner, relation.chapter, start, end, active);
+                         });
+                     });
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+void VN_dopeItemOper(VN_DopeOper oper)
+{
+    if (!VN_dopeSh.zoneShown || !vn_currentDict())
+        return displayStatusWarning("Mark the frames first: drag over a row of the sheet");
+    if (oper <= VN_DOPE_PASTE && vn_itemOf(vn_dopeZoneRow).kind != vn_DopeKind::OBJECT)
+        return displayStatusWarning("This works on the rows of single objects only.");
+
+    const int opened = VN_historyOpenCluster();
+    const float start = VN_frameToSec(VN_dopeSh.startFrame), end = VN_frameToSec(VN_dopeSh.endFrame);
+    const float half = 0.5f / VN_frameRate, from = start - half, to = end - half;
+    switch (oper) {
+    case VN_DOPE_LINK:
+    case VN_DOPE_UNLINK:
+        eachFcurve([&](fcurve *fcv) { vn_fcvSetStructKeyState(fcv, from, to, oper == VN_DOPE_LINK); });
+        break;
+    case VN_DOPE_COPY:
+        vn_dopeCopy();
+        break;
+    case VN_DOPE_CUT:
+        vn_dopeCopy();
+        eachFcurve([&](fcurve *fcv) {
+            clear(fcv, from, to, false);
+            vn_dopeMoveLaterKeys(fcv, to, start - end);
+        });
+        break;
+    case VN_DOPE_PASTE:
+        vn_dopePaste();
+        break;
+    case VN_DOPE_CLEAR:
+        eachFcurve([&](fcurve *fcv) { clear(fcv, from, to, false); });
+        eachLinkedFcurve([&](fcurve *fcv) { clear(fcv, from, to, true); });
+        break;
+    case VN_DOPE_ACTIVATE:
+    case VN_DOPE_DEACTIVATE:
+        activate(start, end, oper == VN_DOPE_ACTIVATE);
+        break;
+    }
+    if (opened)
+        VN_historyCloseCluster();
+
+    VN_dopeFlagsSet(1, 0, 1, 1);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAllControls();
+    vn_checkScene();
+}
+
+// ---- Switches
+
+static vn_DopeState stateOf(int on, int all)
+{
+    return on == all ? vn_DopeState::ON : on == 0 ? vn_DopeState::OFF : vn_DopeState::MIXED;
+}
+
+// The relation from the model to its part, which switches the part as a whole
+static void eachToPart(const vn_DopeItem &item, const vn_DopeRelation &part,
+                       const std::function<void(VN_ARelation *)> &visit)
+{
+    vn_dopeEachInstance(vn_dopeElem(item.chapter, item.elem), {part.id, part.chapter, part.elem, -1}, visit);
+}
+
+vn_DopeState vn_dopeState(const vn_DopeRow &row)
+{
+    int on = 0, all = 0;
+    const auto count = [&](const VN_ARelation *rel) {
+        on += rel->active != 0;
+        ++all;
+    };
+    const vn_DopeItem &item = vn_itemOf(row);
+    for (size_t r = 0; r < item.relations.size(); ++r) {
+        const vn_DopeRelation &relation = item.relations[r];
+        if (row.relation >= 0 && size_t(row.relation) != r)
+            continue;
+        if (vn_dopeIsPart(relation.id) && row.curve < 0)
+            eachToPart(item, relation, count);
+        for (size_t c = 0; c < relation.curves.size(); ++c)
+            if (row.curve < 0 || size_t(row.curve) == c)
+                vn_dopeEachInstance(vn_dopeElem(relation.chapter, relation.elem), relation.curves[c], count);
+    }
+    return stateOf(on, all);
+}
+
+// What such a relation made of its model doesn't stay without it.
+static void dropShape(const vn_DopeRelation &relation)
+{
+    const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
+    auto *model = elem && relation.chapter == VN_cid.id[VN_CHAP_MODELS]
+                      ? static_cast<__VN_Model *>(elem->data)
+                      : nullptr;
+    const bool shapes = relation.id == VN_REL_QUICK_STRETCH || relation.id == VN_REL_CLUSTER_CENTRE_MATRIX;
+    if (model && shapes && !VN_isModelDeformed(model))
+        VN_modelDeleteDefinition(model, 1);
+}
+
+static void switchOne(const __VN_Elem *owner, VN_ARelation *rel, bool on)
+{
+    vn_relationSetActive(owner, rel, on);
+    if (fcurve *fcv = vn_dopeFcurve({rel->id, rel->chapter, rel->elem, rel->serial}))
+        fcv->active = fcv->shown = on;
+}
+
+void vn_dopeSwitch(const vn_DopeRow &row)
+{
+    const vn_DopeItem &shown = vn_itemOf(row);
+    const vn_DopeRelation *chosen = row.relation < 0 ? nullptr : &shown.relations[size_t(row.relation)];
+    if (shown.kind != vn_DopeKind::OBJECT)
+        return;
+    if (chosen && chosen->id == VN_REL_MODEL_CLUSTER)
+        return displayStatusWarning("To deactivate a cluster, use the Cluster dialogue");
+    if (chosen && vn_dopeIsPart(chosen->id) && row.curve >= 0)
+        return displayStatusWarning(chosen->id == VN_REL_SHAPE_ANIMATION
+                                        ? "Deactivate shapes in the row of the relation type."
+                                        : "Deactivate lattices in the row of the relation type.");
+
+    const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters never go off, and leave it mixed
+    vn_dopeEachCurve(
+        row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
+            if (relation.id == VN_REL_MODEL_CLUSTER)
+                return;
+            const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
+            vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
+            if (!on)
+                dropShape(relation);
+        });
+    for (const int member : shown.members) {
+        const vn_DopeItem &item = vn_dopeItems[size_t(member)];
+        for (const vn_DopeRelation &part : item.relations)
+            if (vn_dopeIsPart(part.id) && part.id != VN_REL_MODEL_CLUSTER &&
+                (!chosen || vn_dopeIsLike(part, *chosen)))
+                eachToPart(item, part, [&](VN_ARelation *rel) {
+                    switchOne(vn_dopeElem(item.chapter, item.elem), rel, on);
+                });
+    }
+    vn_elemdictSetChanged(vn_currentDict());
+}

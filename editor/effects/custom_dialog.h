@@ -1,0 +1,3 @@
+#pragma once
+
+void VN_customShaderballRefresh();                          // nothing without a preview

@@ -1,0 +1,160 @@
+// What a dialog shows is tried before it is accepted: in the scene, and on the ball that shows a shader. The values are lent
+// copies for that while; only shaders are saved with them.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <string>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/scenefile.h"
+#include "core/matter/udf.h"
+#include "core/opensyst/custom_dialog/dialog.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/effects/custom_dialog/dialog.h"
+#include "editor/render/shader_preview.h"
+#include "editor/view/refresh.h"
+
+namespace
+{
+
+// While it lives, a list of values is a copy with what the dialog shows.
+class ShownValues
+{
+  public:
+    explicit ShownValues(VN_CustomDialog *lender)
+        : dialog(lender),
+          former(std::exchange(lender->values.next, vn_customValueListCopy(lender->values.next)))
+    {
+        vn_cusTakeValues(dialog);
+    }
+    ~ShownValues() { vn_customValueListDispose(std::exchange(dialog->values.next, former)); }
+    ShownValues(const ShownValues &) = delete;
+    ShownValues &operator=(const ShownValues &) = delete;
+
+  private:
+    VN_CustomDialog *dialog;
+    custom_value_struct *former;
+};
+
+// The shader has them too, and nothing of what it was written as before.
+class ShownShader
+{
+  public:
+    ShownShader(VN_CustomDialog *dialog, __VN_UDF *lender)
+        : values(dialog), shader(lender), former(std::exchange(lender->values, dialog->values.next))
+    {
+        VN_strSet(&shader->valuesText, nullptr);
+    }
+    ~ShownShader()
+    {
+        VN_strSet(&shader->valuesText, nullptr);
+        shader->values = former;
+    }
+    ShownShader(const ShownShader &) = delete;
+    ShownShader &operator=(const ShownShader &) = delete;
+
+  private:
+    ShownValues values;
+    __VN_UDF *shader;
+    custom_value_struct *former;
+};
+
+} // namespace
+
+void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
+{
+    const ShownValues shown(dialog);
+    const int former = VN_frameCurrent;
+    constexpr int frameItem = 7;
+    if (!apply && vn_dataOf<VN_TextEdit>(dialog->dialog, frameItem))
+        VN_frameCurrent = VN_getTexedLong(dialog->dialog, frameItem);
+    for (custom_value_struct *value = dialog->values.next; value; value = value->next)
+        if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
+            VN_fcurveAddKey(value->fcv[0],
+                            VN_fkeyFrameCreate(VN_frameCurrent, value->fvalue, 0, 0, VN_INTERP_SPLINE));
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_redrawEverything(1);
+    if (VN_frameCurrent == former)
+        return;
+
+    // The views go on showing what was tried.
+    VN_frameCurrent = former;
+    VN_sceneFrameUpdate(former);
+}
+
+// ---- Shaders
+
+bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    char *name = stringCopy(shader->name);
+    const bool isNamed = VN_dbSaveElement(shader->chapterId, &name, "shd", 0) == 1;
+    free(name);
+    if (!isNamed)
+        return false;
+
+    const std::string path = VN_dBWorkFnameExt;
+    const ShownShader shown(dialog, shader);
+    const bool isSaved = VN_elemdictWriteShader(path.c_str(), shader, shader->chapterId) == 1;
+    isSaved ? VN_displayStatus("Shader saved.") : displayStatusWarning("Cannot save the shader.");
+    return isSaved;
+}
+
+static struct {
+    VN_CustomDialog *dialog;
+    __VN_UDF *shader;
+} preview;
+
+void vn_cusBeginPreview(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    preview = {dialog, shader};
+    VN_shdbInitialize(dialog, shader);
+}
+
+void vn_cusEndPreview()
+{
+    VN_shdbTerminate();
+    preview = {};
+}
+
+// The tracer would stop at a picture that isn't there.
+static bool areFilesThere(const __VN_Dialog *dialog)
+{
+    for (int i = 1; i <= dialog->nitems; ++i) {
+        const VN_Scroll *button = vn_dialogItem(dialog, i);
+        const auto *edit = button->type == VN_ITEM_BUTTON && vn_cusBeginsWith(button, "BROWSER")
+                               ? vn_dataOf<VN_TextEdit>(dialog, vn_cusFieldOf(dialog, button))
+                               : nullptr;
+        if (!edit || vn_textIsEmpty(edit->text))
+            continue;
+        const std::string path = std::string(edit->text) + (button->symbol + sizeof "BROWSER" - 1);
+        if (access(path.c_str(), R_OK) != 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Invalid path/unreadable: <%s>", path.c_str());
+            return false;
+        }
+    }
+    return true;
+}
+
+void VN_customShaderballRefresh()
+{
+    if (!preview.dialog || !preview.shader)
+        return;
+    VN_displayStatus("");
+    if (!areFilesThere(preview.dialog->dialog))
+        return;
+
+    const ShownShader shown(preview.dialog, preview.shader);
+    for (custom_value_struct *value = preview.shader->values; value; value = value->next)
+        for (fcurve *&curve : value->fcv)
+            if (curve)
+                VN_fcurveRemove(&curve);
+    VN_shdbCtrlParmsChanged(preview.shader);
+}

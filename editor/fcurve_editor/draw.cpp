@@ -1,0 +1,201 @@
+// Curves in their views: frames to the right, values upwards.
+
+#include <algorithm>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "draw/planes.h"
+#include "editor/fcurve_editor.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t vn_slopeDraw = 1, vn_slopePick = 1;
+
+static constexpr int DASHED = 1;
+
+static void vertex(double x, float y)
+{
+    const float point[] = {float(x), y};
+    gl::v2f(point);
+}
+
+// Samples at even distances and at every key, so that corners stay sharp. Times are doubles: a step of a narrow
+// view would vanish in a float.
+void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view)
+{
+    if (!fcv || fcv->nbKeys <= 0 || !(VN_frameRate > 0))
+        return;
+
+    constexpr int SAMPLES = 200;
+    constexpr double SHORTEST_STEP = 1e-6;
+    const double rate = VN_frameRate;
+    VN_Vector seen = {float(VN_frameStart), float(VN_frameEnd), 0};
+    if (view)
+        VN_windowLimitsHoriz(view, &seen);
+    const double firstKey = fcv->keys[0].time, lastKey = fcv->keys[fcv->nbKeys - 1].time;
+    const double start = std::max(seen.x / rate, std::min(VN_frameStart / rate, firstKey));
+    const double end = std::min(seen.y / rate, std::max(VN_frameEnd / rate, lastKey));
+    if (!(start <= end))
+        return;
+
+    const double step = std::max((end - start) / SAMPLES, SHORTEST_STEP);
+    int next = VN_fcvKeyTimeGreaterThan(fcv, 0, float(start));
+    gl::bgnline();
+    for (double time = start; time < end;) {
+        vertex(time * rate, VN_fcurveValue(fcv, float(time), 0));
+        if (next < fcv->nbKeys && fcv->keys[next].time < time + step)
+            time = fcv->keys[next++].time;
+        else
+            time += step;
+    }
+    vertex(end * rate, VN_fcurveValue(fcv, float(end), 0));
+    gl::endline();
+}
+
+void VN_scannerDraw(__VN_Grafport *view)
+{
+    VN_Vector seen = {};
+    VN_windowLimitsVert(view, &seen);
+    gl::bgnline();
+    vertex(VN_frameCurrent, seen.x);
+    vertex(VN_frameCurrent, seen.y);
+    gl::endline();
+}
+
+// ---- Keys and their slope handles
+
+namespace
+{
+// The curve's points in pixels, as picking finds them
+struct KeyPoints {
+    VN_PickPoint key, in, out;
+    bool hasIn, hasOut;
+};
+} // namespace
+
+static bool isCurved(const VN_Fcvkey &key)
+{
+    return key.interp >= VN_INTERP_SPLINE;
+}
+
+// Only curved segments have a slope to change.
+int vn_hasSlopeHandle(const fcurve *fcv, int key, int out)
+{
+    return vn_slopeDraw && (out ? isCurved(fcv->keys[key]) : key > 0 && isCurved(fcv->keys[key - 1]));
+}
+
+static void line(const VN_PickPoint &from, const VN_PickPoint &to)
+{
+    gl::bgnline();
+    vertex(from.x, float(from.y));
+    vertex(to.x, float(to.y));
+    gl::endline();
+}
+
+// Handles that go their own ways have colours of their own; dashed ones follow the neighbouring keys.
+static void drawHandles(const VN_Fcvkey &key, const KeyPoints &at)
+{
+    const vn_PlanesKept kept;
+    const int style = gl::getlstyle();
+    const bool isBroken = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
+    if (!isBroken && !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
+        gl::setlinestyle(DASHED);
+    if (at.hasIn) {
+        if (isBroken)
+            vn_drawIntoPlanes(VN_select4WM);
+        line(at.in, at.key);
+    }
+    if (at.hasOut) {
+        if (isBroken)
+            vn_drawIntoPlanes(VN_select1WM);
+        line(at.key, at.out);
+    }
+    gl::setlinestyle(style);
+}
+
+static void drawSquare(const __VN_Grafport &view, const VN_PickPoint &at, int half, bool filled)
+{
+    const VN_Irect &area = view.viewport;
+    if (at.x < area.xmin || at.x > area.xmax || at.y < area.ymin || at.y > area.ymax)
+        return;
+    (filled ? gl::rectf : gl::rect)(float(at.x - half), float(at.y - half), float(at.x + half),
+                                    float(at.y + half));
+}
+
+static int planesOfKey(const VN_Fcvkey &key)
+{
+    if (key.keyType & VN_KEY_HIGHLIGHT)
+        return VN_select3WM;
+    if (key.tag)
+        return VN_select2WM;
+    switch (vn_fkeyType(key)) {
+    case VN_KEY_LOCKED:
+        return VN_select5WM;
+    case VN_KEY_PATH:
+        return VN_select4WM;
+    case VN_KEY_RAW:
+        return VN_select3WM;
+    default:
+        return VN_select1WM;
+    }
+}
+
+static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const KeyPoints &at)
+{
+    constexpr int LARGE = 4, SMALL = 2;
+    const vn_PlanesKept kept;
+    const bool stands = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
+    vn_drawIntoPlanes(planesOfKey(key));
+    drawSquare(view, at.key, stands ? LARGE : SMALL, true);
+    vn_drawIntoPlanes(VN_select1WM);
+    if (at.hasIn)
+        drawSquare(view, at.in, SMALL, vn_slopePick);
+    if (at.hasOut)
+        drawSquare(view, at.out, SMALL, vn_slopePick);
+}
+
+static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node)
+{
+    if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * fcv.nbKeys)
+        return;
+
+    const VN_Irect &area = view->viewport;
+    const VN_PickPoint *points = view->pickProjection->entries;
+    gl::pushmatrix();
+    gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
+               float(area.ymax) + 0.5f);
+    for (int i = 0; i < fcv.nbKeys; ++i, points += 3) {
+        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, 0) != 0,
+                              vn_hasSlopeHandle(&fcv, i, 1) != 0};
+        drawHandles(fcv.keys[i], at);
+        drawMarks(*view, fcv.keys[i], at);
+    }
+    gl::popmatrix();
+}
+
+static void drawSnapshot(__VN_Grafport *view, fcurve *snapshot)
+{
+    const vn_PlanesKept kept;
+    const int style = gl::getlstyle();
+    gl::setlinestyle(DASHED);
+    VN_winColour(VN_grafnodeDefColor());
+    vn_drawIntoPlanes(VN_unselectWM);
+    VN_fcurveDraw(snapshot, view);
+    gl::setlinestyle(style);
+}
+
+void VN_fcurveFunc(__VN_Grafport *view, fcurve *fcv, VN_SelectState state)
+{
+    if (!view || !fcv || state == VN_SELECTED_NOT)
+        return;
+
+    if (__VN_GrafNode *node = VN_findGlData(vn_viewGrafList(view), fcv, VN_GRAF_FCURVE))
+        drawKeys(view, *fcv, node);
+    if (fcv->aux)
+        drawSnapshot(view, fcv->aux);
+}

@@ -1,0 +1,177 @@
+#include "editor/fcurve_editor/edited_curve.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/anim/edited_curves.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/vector.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static fcurve *selectedCurve(const __VN_GrafNode *node)
+{
+    return node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
+}
+
+// The curve of an effect may have several nodes.
+static std::vector<fcurve *> curvesOfEditor(bool onlySelected)
+{
+    std::vector<fcurve *> curves;
+    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+        auto *fcv = static_cast<fcurve *>(node->data);
+        if (node->type == VN_GRAF_FCURVE && fcv && (node->selected || !onlySelected) &&
+            std::find(curves.begin(), curves.end(), fcv) == curves.end())
+            curves.push_back(fcv);
+    }
+    return curves;
+}
+
+std::vector<fcurve *> vn_editedCurves()
+{
+    return curvesOfEditor(false);
+}
+
+std::vector<fcurve *> vn_selectedCurves()
+{
+    return curvesOfEditor(true);
+}
+
+std::vector<fcurve *> vn_curvesToChange()
+{
+    std::vector<fcurve *> curves = vn_selectedCurves();
+    if (curves.empty())
+        displayStatusWarning("An f-curve must be selected.");
+    return curves;
+}
+
+// ---- Before and after a change
+
+static bool moveTheScene = false; // curves that were saved since it was evaluated
+
+void vn_saveCurve(fcurve *fcv)
+{
+    moveTheScene = true;
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+}
+
+static void inOneStep(const std::vector<fcurve *> &curves, const std::function<void(fcurve *)> &change)
+{
+    const int opened = VN_historyOpenCluster();
+    for (fcurve *fcv : curves)
+        change(fcv);
+    if (opened)
+        VN_historyCloseCluster();
+}
+
+void vn_saveCurves(const std::vector<fcurve *> &curves)
+{
+    inOneStep(curves, vn_saveCurve);
+}
+
+void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change)
+{
+    inOneStep(vn_curvesToChange(), change);
+}
+
+void vn_keysChanged(fcurve *fcv)
+{
+    VN_fcurveSortKeys(fcv);
+    VN_fcurveDefaultSlope(fcv);
+    VN_fcvMinMaxValue(fcv);
+    vn_fcurveSetChanged(fcv);
+    VN_fastSetDirty(nullptr, -1, 1);
+}
+
+bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
+{
+    if (!vn_fcurveSetKeys(fcv, keys.data(), int(keys.size())))
+        return false;
+    vn_keysChanged(fcv);
+    return true;
+}
+
+void vn_showCurves()
+{
+    if (std::exchange(moveTheScene, false)) {
+        VN_sceneRefresh();
+    } else {
+        VN_refreshFcurve(1);
+        VN_refreshFcurve(0);
+    }
+    VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
+}
+
+// ---- Under the pointer
+
+bool vn_isCurveView(const VN_Event *event)
+{
+    const auto *view = static_cast<const __VN_Grafport *>(event->data);
+    return view && view->camera && view->camera->viewType == VN_VIEW_FCURVES;
+}
+
+vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach)
+{
+    constexpr int PARTS = 3;
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    const VN_GrafList *list = vn_viewGrafList(view);
+    vn_PickedKey picked;
+    int usual, nearest = int(reach);
+    VN_getHitSize(&usual);
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        fcurve *curve = selectedCurve(node);
+        if (!curve)
+            continue;
+        VN_setHitSize(nearest);
+        int distance;
+        const int point = vn_hitCurvePoint(view, node, event->x, event->y, &distance);
+        if (point < 0)
+            continue;
+        nearest = distance;
+        picked = {curve, point / PARTS, vn_KeyPart(point % PARTS)};
+    }
+    VN_setHitSize(usual);
+    return picked;
+}
+
+bool vn_curvePlace(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *place)
+{
+    VN_GridDef *grid = onGrid ? nullptr : std::exchange(view->grid, nullptr);
+    VN_Vector found = {};
+    const bool isThere = VN_screenToWorld(view, x, y, &found, 0, 0) == 0;
+    if (!onGrid)
+        view->grid = grid;
+    if (isThere)
+        *place = found;
+    return isThere;
+}
+
+vn_PointerPath::vn_PointerPath(const VN_Event *press) : lastX(press->x), lastY(press->y) {}
+
+bool vn_PointerPath::next(int *x, int *y)
+{
+    while (vn_heldButtons().any()) {
+        *x = int(gl::getvaluator(VN_coordx));
+        *y = int(gl::getvaluator(VN_coordy));
+        if (*x != lastX || *y != lastY) {
+            lastX = *x;
+            lastY = *y;
+            return true;
+        }
+        gl::gsync();
+    }
+    return false;
+}

@@ -1,0 +1,173 @@
+#include "core/anim/fcurve.h"
+#include "core/database/sceneelem.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/fcurve_editor/key_marks.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+
+// --- edits of one key
+
+static void setTag(VN_Fcvkey &key, int tag)
+{
+    key.tag = int16_t(tag);
+}
+
+static void flipTag(VN_Fcvkey &key)
+{
+    key.tag = !key.tag;
+}
+
+static void flipLock(VN_Fcvkey &key)
+{
+    vn_fkeySetType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
+}
+
+// --- where the editor's user points
+
+static fcurve *selectedCurve(const __VN_GrafNode *node)
+{
+    auto *fcv = node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
+    return fcv && fcv->nbKeys > 0 ? fcv : nullptr;
+}
+
+static void saveHistory(fcurve *fcv)
+{
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+}
+
+enum class Undo { NO, YES };
+
+// All keys of the selected curves
+template <class Edit>
+static void editAllKeys(Undo undo, Edit edit)
+{
+    bool isAny = false;
+    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        isAny = true;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            edit(fcv->keys[i]);
+    }
+    if (!isAny)
+        displayStatusWarning("An f-curve must be selected.");
+}
+
+static __VN_GrafNode *firstNode(const __VN_Grafport *view)
+{
+    const VN_GrafList *list = view ? vn_viewGrafList(view) : nullptr;
+    return list ? list->first : nullptr;
+}
+
+// A curve in a view has three points a key: the key itself, then the ends of its slope handles.
+static constexpr int pointsOfKey = 3;
+
+// The key under the pointer, in each selected curve. A handle under it ends the search: it is meant for that.
+template <class Edit>
+static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    for (__VN_GrafNode *node = firstNode(view); node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+
+        int distance;
+        const int point = vn_hitCurvePoint(view, node, event->x, event->y, &distance);
+        if (point < 0)
+            continue;
+        if (point % pointsOfKey != 0)
+            return;
+        if (point / pointsOfKey < fcv->nbKeys)
+            edit(fcv->keys[point / pointsOfKey]);
+    }
+}
+
+// The keys inside a rectangle that the user drags
+template <class Edit>
+static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_GrafNode *node = firstNode(view);
+    if (!node)
+        return;
+
+    int x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    VN_screenRectangleGet(view, &x1, &x2, &y1, &y2);
+    for (; node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+
+        VN_grafnodeInitProjection(view, node, 0, 0, 1);
+        const VN_PickProjection *points = view->pickProjection;
+        for (int i = 0; points && i < fcv->nbKeys && i * pointsOfKey < points->count; ++i) {
+            const VN_PickPoint &point = points->entries[i * pointsOfKey];
+            if (point.x >= x1 && point.x <= x2 && point.y >= y1 && point.y <= y2)
+                edit(fcv->keys[i]);
+        }
+    }
+}
+
+// --- the commands
+
+void vn_fcurveSetAllKeyTags(int tag, int toggle)
+{
+    editAllKeys(Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+}
+
+void vn_fcurveSetAllKeyLocks(int lock, int toggle)
+{
+    editAllKeys(Undo::NO, [=](VN_Fcvkey &key) {
+        const bool locked = vn_fkeyType(key) == VN_KEY_LOCKED;
+        if (toggle)
+            vn_fkeySetType(key, locked ? VN_KEY_FREE : VN_KEY_LOCKED);
+        else if (locked || lock)
+            vn_fkeySetType(key, lock);
+    });
+}
+
+void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle)
+{
+    editPickedKeys(event, Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+}
+
+void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle)
+{
+    editPickedKeys(event, Undo::NO,
+                   [=](VN_Fcvkey &key) { toggle ? flipLock(key) : vn_fkeySetType(key, lock); });
+}
+
+enum RectangleMode { TOGGLE = 101, CLEAR, SET };
+
+void VN_fcurveRectSetKeyTags(VN_Event *event, int mode)
+{
+    editFramedKeys(event, Undo::YES, [=](VN_Fcvkey &key) {
+        if (mode == TOGGLE)
+            flipTag(key);
+        else if (mode == CLEAR || mode == SET)
+            setTag(key, mode == SET);
+    });
+}
+
+void vn_fcurveRectSetKeyLocks(VN_Event *event, int mode)
+{
+    editFramedKeys(event, Undo::NO, [=](VN_Fcvkey &key) {
+        if (mode == TOGGLE)
+            flipLock(key);
+        else if (mode == CLEAR || mode == SET)
+            vn_fkeySetType(key, mode == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
+    });
+}

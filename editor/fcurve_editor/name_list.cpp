@@ -1,0 +1,184 @@
+// The names of the editor's curves, in the upper right corner of each view that shows them, below those of the named
+// selections that hold curves. A click selects. The rows are made anew whenever they are needed: curves come and go.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/edited_curves.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/named_selection.h"
+#include "core/model/view.h"
+#include "core/system/textlist.h"
+#include "editor/fcurve_editor.h"
+#include "editor/fcurve_editor/edited_curve.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/module/client.h"
+#include "editor/view/main_window.h"
+
+int32_t VN_showFcvGrps = 1;
+
+// ---- Rows. Each tells its node, and the texts are those of the nodes
+
+static bool holdsCurves(const __VN_GrafNode *node)
+{
+    const __VN_Elem *elem = VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr);
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &relations = elem->forward.groups[group];
+        for (int i = 0; i < relations.nbRels; ++i)
+            if (relations.rels[i]->chapter == VN_cid.id[VN_CHAP_ANIMATION])
+                return true;
+    }
+    return false;
+}
+
+static __VN_Textnode rowOf(__VN_GrafNode *node, char *text, bool isHidden)
+{
+    __VN_Textnode row = {};
+    row.selected = node->selected != VN_SELECTED_NOT;
+    row.kind = isHidden;
+    row.text = text;
+    row.value = reinterpret_cast<intptr_t>(node);
+    row.user = &node->colour;
+    return row;
+}
+
+static __VN_GrafNode *nodeOf(const __VN_Textnode &row)
+{
+    return reinterpret_cast<__VN_GrafNode *>(row.value);
+}
+
+// Graph lists begin with what came last.
+static std::vector<__VN_Textnode> &currentRows()
+{
+    static std::vector<__VN_Textnode> rows;
+    rows.clear();
+    for (__VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next)
+        if (auto *fcv = static_cast<fcurve *>(node->data); fcv && node->type == VN_GRAF_FCURVE)
+            rows.push_back(rowOf(node, fcv->name, !fcv->shown));
+    const VN_GrafList *objects = VN_showFcvGrps ? vn_currentGrafList() : nullptr;
+    for (__VN_GrafNode *node = objects ? objects->first : nullptr; node; node = node->next)
+        if (node->type == VN_GRAF_SELECTION && node->data && holdsCurves(node))
+            rows.push_back(rowOf(node, static_cast<VN_NamedSelection *>(node->data)->name, false));
+    std::reverse(rows.begin(), rows.end());
+    return rows;
+}
+
+// ---- The list of a view
+
+static constexpr int ROW = 20, BAR = 20, WIDTH = 110, LEAST_ROWS = 2;
+
+// As high as its rows, or as the view; null: there is nothing to show, or no room
+static VN_Scroll *listOf(const __VN_Grafport *view)
+{
+    static VN_TextView texts[4];
+    static VN_Scroll items[4];
+    const VN_Irect &area = view->viewport;
+    std::vector<__VN_Textnode> &rows = currentRows();
+    if (rows.empty() || area.ymax - area.ymin < ROW || area.xmax - area.xmin < BAR)
+        return nullptr;
+
+    const int place = view->position & 3, height = ROW * std::max(int(rows.size()), LEAST_ROWS);
+    VN_Scroll &item = items[place];
+    item.type = VN_ITEM_TEXTVIEW;
+    item.data = &texts[place];
+    item.visible = 1;
+    item.x1 = std::max(area.xmin, area.xmax - BAR - WIDTH);
+    item.x2 = area.xmax - BAR;
+    item.y1 = std::max(area.ymin, area.ymax - height - 1);
+    item.y2 = area.ymax;
+    texts[place].multiSelect = VN_scngl && VN_scngl->multiSelect;
+    vn_texViewSet(&item, rows.data(), int(rows.size()), texts[place].topRow, 0, 0);
+    return &item;
+}
+
+void VN_fcvScrollBuild()
+{
+    VN_refreshFcurve(1);
+    VN_refreshFcurve(0);
+}
+
+void VN_displayfcvScroll(__VN_Grafport *view)
+{
+    const InMainWindow current;
+    if (VN_Scroll *item = listOf(view)) {
+        const auto *text = static_cast<const VN_TextView *>(item->data);
+        vn_texViewSet(item, text->entries, text->count, text->topRow, 1, 0);
+    }
+}
+
+int vn_inWFcvList(__VN_Grafport *view, int x, int y)
+{
+    const VN_Scroll *item = listOf(view);
+    return item && x >= item->x1 && x <= item->x2 + BAR && y >= item->y1 && y <= item->y2;
+}
+
+// ---- Clicks
+
+// All that a named selection holds, in place of what was selected
+static void clickSelection(__VN_GrafNode *clicked, const std::vector<__VN_Textnode> &rows)
+{
+    if (clicked->selected) {
+        VN_nselectionSelectContent(clicked, VN_SELECT_OFF);
+        clicked->selected = VN_SELECTED_NOT;
+    } else {
+        const bool adds = vn_shiftHeld() && VN_scngl->multiSelect && !VN_clearSelectedFcv;
+        for (const __VN_Textnode &row : rows)
+            if (nodeOf(row)->type == VN_GRAF_SELECTION && !adds)
+                nodeOf(row)->selected = VN_SELECTED_NOT;
+        if (!adds)
+            VN_graflistUnselectAll(VN_scngl);
+        VN_nselectionSelectContent(clicked, VN_SELECT_ON);
+        clicked->selected = VN_SELECTED_NODE;
+    }
+    vn_showSelectionButtons();
+    VN_refreshAll(1);
+}
+
+// The list has marked its rows; the curves follow
+static void selectMarked(const std::vector<__VN_Textnode> &rows)
+{
+    for (const int selected : {0, 1})
+        for (const __VN_Textnode &row : rows) {
+            __VN_GrafNode *node = nodeOf(row);
+            if (node->type != VN_GRAF_FCURVE || row.selected != selected || !node->selected == !selected)
+                continue;
+            if (selected)
+                VN_selectGrafnode(VN_scngl, node, VN_SELECT_NODE);
+            else
+                VN_unselectGrafnode(VN_scngl, node);
+        }
+}
+
+void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y)
+{
+    VN_Scroll *item = VN_scngl && view->active && !VN_supraMode ? listOf(view) : nullptr;
+    if (!item)
+        return;
+    const InMainWindow current;
+    if (x > item->x2) {
+        vn_handleSliderView(item, x, y, 0);
+        return VN_fcvScrollBuild();
+    }
+
+    const auto *text = static_cast<const VN_TextView *>(item->data);
+    const int line = (item->y2 - y) / ROW + text->topRow;
+    if (line < 0 || line >= text->count)
+        return;
+    const std::vector<__VN_Textnode> rows(text->entries, text->entries + text->count);
+    if (nodeOf(rows[size_t(line)])->type == VN_GRAF_SELECTION) {
+        clickSelection(nodeOf(rows[size_t(line)]), rows);
+    } else {
+        vn_scrollHandleTextView(item, 0, x, y);
+        selectMarked({text->entries, text->entries + text->count});
+    }
+    VN_fcvScrollBuild();
+}

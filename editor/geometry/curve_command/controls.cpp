@@ -1,0 +1,248 @@
+// Where a curve or surface begins, which way it runs, and whether it is closed, chosen as one looks at it
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/model_command/point_order.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum Item { OK = 1, CANCEL, SHIFT_U, SHIFT_V = 6, REVERSE_U = 11, REVERSE_V, SWAP, CLOSED_U, CLOSED_V };
+
+struct Controls {
+    std::vector<int> operations; // items, in the order of the clicks
+    int shiftU = 0, shiftV = 0;
+};
+
+// What the dialog shows of a geometry
+struct Extent {
+    bool isSurface = false;
+    int mostU = 0, mostV = 0; // of the shifts
+    int closedU = 0, closedV = 0;
+    bool fixedU = false, fixedV = false; // neither opened nor closed
+};
+} // namespace
+
+static Extent extentOf(VN_ModelType type, const void *geometry)
+{
+    if (type == VN_MODELTYPE_SPLINE) {
+        const auto *spline = static_cast<const VN_Spline *>(geometry);
+        const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+        const int fixedKeys = spline->phantom && !spline->closed && windowed ? 2 : 0;
+        return {.mostU = spline->nbKey - 1 - fixedKeys, .closedU = spline->closed};
+    }
+    if (type == VN_MODELTYPE_NURBS_CURVE) {
+        const VN_NurbsDir &dir = static_cast<const __VN_NurbsCrv *>(geometry)->dir;
+        return {.mostU = dir.noPoints - 1, .closedU = dir.closed};
+    }
+    if (type == VN_MODELTYPE_PATCH) {
+        const auto *patch = static_cast<const VN_Patch *>(geometry);
+        const auto most = [](int points, VN_SplineType basis) {
+            return (points - 1) / (basis == VN_SPLINETYPE_BEZIER ? 3 : 1);
+        };
+        return {true,
+                most(patch->uNbPoints, patch->uType),
+                most(patch->vNbPoints, patch->vType),
+                patch->uClosed,
+                patch->vClosed,
+                patch->capUStart || patch->capUEnd,
+                patch->capVStart || patch->capVEnd};
+    }
+    const auto *srf = static_cast<const VN_NurbsSrf *>(geometry);
+    const bool isDrawnOn = srf->noTrims || srf->noProjs;
+    return {true,
+            srf->uDir.noPoints - 1,
+            srf->vDir.noPoints - 1,
+            srf->uDir.closed,
+            srf->vDir.closed,
+            isDrawnOn || srf->uStartCap || srf->uEndCap,
+            isDrawnOn || srf->vStartCap || srf->vEndCap};
+}
+
+// ---- The edit ----
+
+static void perform(__VN_Model *model, void *geometry, int item)
+{
+    const bool closes = item >= CLOSED_U;
+    switch (model->type) {
+    case VN_MODELTYPE_SPLINE:
+        closes ? vn_toggleClosedSpline(static_cast<VN_Spline *>(geometry))
+               : VN_splineInverse(static_cast<VN_Spline *>(geometry));
+        break;
+    case VN_MODELTYPE_PATCH: {
+        auto *patch = static_cast<VN_Patch *>(geometry);
+        if (closes) {
+            int16_t &closed = item == CLOSED_U ? patch->uClosed : patch->vClosed;
+            closed = !closed;
+            VN_patchUpdateSurface(patch);
+        } else {
+            VN_patchPerformControls(patch, item - REVERSE_U, VN_gblIndex);
+        }
+        break;
+    }
+    case VN_MODELTYPE_NURBS_CURVE:
+        closes ? vn_toggleClosedNurbs(model, geometry, 0)
+               : VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
+        break;
+    default: {
+        auto *srf = static_cast<VN_NurbsSrf *>(geometry);
+        if (closes)
+            vn_toggleClosedNurbs(model, srf, item == CLOSED_V);
+        else if (item == SWAP)
+            VN_nurbsSrfSwapUV(srf);
+        else
+            VN_nurbsSrfInverse(srf, item == REVERSE_U, item == REVERSE_V);
+    }
+    }
+}
+
+static void perform(__VN_Model *model, void *geometry, const Controls &controls)
+{
+    for (const int item : controls.operations) {
+        perform(model, geometry, item);
+        vn_clustersFollow(model);
+    }
+    vn_shiftPoints(model->type, geometry, controls.shiftU, controls.shiftV, VN_gblIndex);
+}
+
+// ---- The dialog ----
+
+namespace
+{
+struct ControlsDialog {
+    __VN_Model *model;
+    __VN_Dialog *dialog;
+    vn_ShapePreview preview{model};
+    Controls controls;
+    bool isWriting = false; // into the fields, which would tell of it
+
+    void takeShifts();
+    void write(int item, int value, int most);
+    void show();
+    void click(int item);
+};
+} // namespace
+
+static ControlsDialog *running; // the toolkit calls back with the dialog alone
+
+void ControlsDialog::write(int item, int value, int most)
+{
+    isWriting = true;
+    VN_setSliderMinMaxf(dialog, item, 0, float(most));
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+    isWriting = false;
+}
+
+void ControlsDialog::takeShifts()
+{
+    const Extent extent = extentOf(model->type, model->definition);
+    controls.shiftU = std::clamp(VN_getTexedLong(dialog, SHIFT_U), 0, std::max(extent.mostU, 0));
+    controls.shiftV = std::clamp(VN_getTexedLong(dialog, SHIFT_V), 0, std::max(extent.mostV, 0));
+}
+
+void ControlsDialog::show()
+{
+    preview.show([this](void *geometry) { perform(model, geometry, controls); });
+    const Extent extent = extentOf(model->type, model->definition);
+    write(SHIFT_U, controls.shiftU, extent.mostU);
+    write(SHIFT_V, controls.shiftV, extent.mostV);
+    for (const int item : {int(SHIFT_V), SHIFT_V + 1, SHIFT_V + 2, 10, int(REVERSE_V), int(SWAP)})
+        VN_setStateGhost(dialog, item, !extent.isSurface);
+    VN_setStateItem(dialog, CLOSED_U, extent.closedU != 0);
+    VN_setStateItem(dialog, CLOSED_V, extent.closedV != 0);
+    VN_setStateGhost(dialog, CLOSED_U, extent.fixedU);
+    VN_setStateGhost(dialog, CLOSED_V, extent.fixedV || !extent.isSurface);
+    vn_refreshUnderDialog();
+}
+
+void ControlsDialog::click(int item)
+{
+    takeShifts();
+    if (item >= REVERSE_U && item <= CLOSED_V)
+        controls.operations.push_back(item);
+    if (item == SWAP)
+        std::swap(controls.shiftU, controls.shiftV);
+    show();
+}
+
+static int showRunning(__VN_Dialog *)
+{
+    if (!running->isWriting) {
+        running->takeShifts();
+        running->show();
+    }
+    return 1;
+}
+
+void vn_dialogCurveControls()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list->multiSelect) {
+        VN_systemNotice("To make curve controls,", "you must be in single selection mode.", "");
+        return;
+    }
+    __VN_GrafNode *node = list->lastSelected;
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (model && vn_modelIsSkin(model)) {
+        VN_dialogRequest("You can't change the geometry", "of an envelope.", "", "Ok");
+        return;
+    }
+    const bool isPossible =
+        model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_PATCH ||
+                  model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE);
+    if (!isPossible)
+        return vn_warnUser("A curve or a surface must be selected.");
+    __VN_Dialog *dialog = VN_dialogOpen(2715);
+    if (!dialog)
+        return;
+
+    const int edges = std::exchange(VN_shwEdg, 1);
+    ControlsDialog asked = {.model = model, .dialog = dialog, .controls = {}};
+    if (const auto *srf = static_cast<const VN_NurbsSrf *>(model->definition);
+        model->type == VN_MODELTYPE_NURBS_SURFACE && (srf->noTrims || srf->noProjs))
+        displayStatusWarning("Surfaces with trims can't be opened or closed.");
+    asked.show();
+    running = &asked;
+    for (const int item : {SHIFT_U, SHIFT_V})
+        dialog->items[item - 1].refresh = showRunning;
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
+        asked.click(item);
+    asked.takeShifts();
+    for (const int shift : {SHIFT_U, SHIFT_V})
+        dialog->items[shift - 1].refresh = nullptr;
+    running = nullptr;
+    VN_dialogClose(dialog);
+    VN_shwEdg = edges;
+
+    asked.preview.restore();
+    if (item == OK) {
+        const vn_HistoryStep step;
+        vn_changeDefinitions(node, [&](void *geometry) { perform(model, geometry, asked.controls); });
+    }
+    VN_refreshAll(1);
+}

@@ -1,0 +1,248 @@
+// Curves and surfaces are cut in two, and opened or closed.
+
+#include <string>
+
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+
+static __VN_GrafNode *lastSelectedModel()
+{
+    __VN_GrafNode *node = vn_currentGrafList()->lastSelected;
+    return node && vn_grafnodeModel(node) ? node : nullptr;
+}
+
+// ---- Cutting ----
+
+namespace
+{
+// One half: it stands where the whole one does, and has the clusters of its points
+struct Piece {
+    void *geometry;
+    int keep = 1; // 0: the cut has left nothing of it
+    int *map;
+
+    Piece(__VN_Model *whole, void *geometry)
+        : geometry(geometry), map(VN_indexModifAllocate(whole, VN_IMODIF_REMOVED))
+    {
+    }
+    void add(__VN_Model *whole, const char *name)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        VN_modelAddDefinition(model, whole->type, geometry);
+        VN_modelCopyTransformation(whole, model);
+        VN_modelTouchGeometry(model);
+        vn_addNewModel(model);
+        VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(whole, 0, 1, 1));
+        VN_indexModifPropagate(model, &map, 1);
+        VN_clusterModelUpdate(model);
+    }
+};
+} // namespace
+
+static void addPieces(__VN_Model *whole, Piece *first, Piece *second, const std::string &name)
+{
+    int number = 1;
+    for (Piece *piece : {first, second}) {
+        if (piece->keep) {
+            piece->add(whole, (name + std::to_string(number)).c_str());
+        } else {
+            vn_geometryKind(whole->type)->dispose(piece->geometry);
+            VN_indexModifFree(&piece->map);
+        }
+        ++number;
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshCounter();
+    vn_checkScene();
+}
+
+static void cutPatch(__VN_Model *model, int pick)
+{
+    auto *patch = static_cast<VN_Patch *>(model->data[model->curdef]);
+    const bool alongV = pick >= patch->uLinePoints * patch->nbULines;
+    if (alongV ? patch->uClosed : patch->vClosed) {
+        vn_warnUser("Closed patch are not supported yet.");
+        return;
+    }
+    Piece first(model, VN_patchCopy(patch)), second(model, VN_patchCopy(patch));
+    const int isGuide =
+        VN_patchCut(patch, static_cast<VN_Patch *>(first.geometry), static_cast<VN_Patch *>(second.geometry),
+                    &first.keep, &second.keep, pick, first.map, second.map);
+    addPieces(model, &first, &second, "pcut");
+    if (isGuide)
+        vn_warnUser("Guidelines can't be cut: the nearest real line was.");
+}
+
+static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    auto *spline = static_cast<VN_Spline *>(model->data[model->curdef]);
+    if (spline->closed) {
+        vn_warnUser("Closed spline are not supported yet.");
+        return;
+    }
+    VN_Vector place = view->camera->interest;
+    if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
+        return;
+    float toModel[4][4];
+    VN_matrixCopy(VN_identite, toModel);
+    VN_matrixInverse(model->gmat, toModel);
+    VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+
+    Piece first(model, VN_splineAllocate()), second(model, VN_splineAllocate());
+    VN_gblIndex = first.map;
+    VN_gblIndex2 = second.map;
+    VN_splineCut(spline, static_cast<VN_Spline *>(first.geometry), static_cast<VN_Spline *>(second.geometry),
+                 &first.keep, &second.keep, {place.x, place.y, place.z, 1}, key);
+    VN_gblIndex = VN_gblIndex2 = nullptr;
+    addPieces(model, &first, &second, "scut");
+}
+
+void vn_modelCut(VN_Event *event)
+{
+    if (vn_currentGrafList()->multiSelect) {
+        VN_systemNotice("To cut an object,", "you must be in single selection mode.", "");
+        return;
+    }
+    __VN_GrafNode *node = lastSelectedModel();
+    if (!node || !VN_grafNodeIsSelected(node))
+        return;
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (vn_modelIsSkin(model)) {
+        VN_dialogRequest("You can't change the geometry", "of an envelope.", "", "Ok");
+        return;
+    }
+    if (model->nbdef > 1) {
+        VN_dialogRequest("You have more than one definition for this model.",
+                         "Because of that, you can't cut it.", "", "Ok");
+        return;
+    }
+
+    const bool isCuttable = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_SPLINE ||
+                            model->type == VN_MODELTYPE_NURBS_SURFACE ||
+                            model->type == VN_MODELTYPE_NURBS_CURVE;
+    if (!isCuttable) {
+        vn_warnUser("A curve or a surface must be selected.");
+        return;
+    }
+    int pick = 0;
+    if (!VN_graflistHitSelectionOnGrafNode(static_cast<__VN_Grafport *>(event->data), &pick, node))
+        return;
+    if (model->type == VN_MODELTYPE_PATCH)
+        cutPatch(model, pick);
+    else if (model->type == VN_MODELTYPE_SPLINE)
+        cutSpline(model, event, pick);
+    else if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+        VN_nurbsSrfExtract(model, 0, pick);
+    else
+        VN_nurbsCrvCut(model, pick);
+}
+
+// ---- Opening and closing ----
+
+// Open curves that only come near their keys have one more beyond each end; closed ones don't.
+void vn_toggleClosedSpline(VN_Spline *spline)
+{
+    spline->closed = !spline->closed;
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    if (spline->phantom && windowed) {
+        spline->phantom = 0; // else each change would put the keys at the ends beyond them
+        if (spline->closed) {
+            VN_splineDeletePoint(spline, spline->nbKey - 1);
+            VN_splineDeletePoint(spline, 0);
+        } else {
+            VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
+            VN_splineAddPoint(spline, 0, &VN_origin);
+        }
+        spline->phantom = 1;
+    }
+    VN_splineTouch(spline);
+}
+
+// 1 U, 2 V, 0 cancelled
+static int askForDirection(const VN_Patch *patch)
+{
+    enum { U = 1, V, CANCEL };
+    __VN_Dialog *dialog = VN_dialogOpen(1601);
+    if (!dialog)
+        return 0;
+    VN_setStateGhost(dialog, U, patch->capUStart || patch->capUEnd);
+    VN_setStateGhost(dialog, V, patch->capVStart || patch->capVEnd);
+    VN_dialogDraw(dialog);
+    int item = 0;
+    while (item < U || item > CANCEL)
+        item = VN_dialogGetEvent(dialog);
+    VN_dialogClose(dialog);
+    return item == CANCEL ? 0 : item;
+}
+
+static void closeNurbs(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        const VN_NurbsDir &dir = static_cast<const __VN_NurbsCrv *>(model->definition)->dir;
+        if (dir.noPoints < dir.order) {
+            vn_printMessage(VN_SEVERITY_WARNING, "To close it you must have at least %d points.", dir.order);
+            return;
+        }
+    }
+    model->type == VN_MODELTYPE_NURBS_CURVE ? VN_dialogNurbsCrvClose(model) : VN_dialogNurbsSrfClose(model);
+}
+
+void vn_mdlClose()
+{
+    if (vn_currentGrafList()->multiSelect) {
+        VN_systemNotice("To close a spline or a patch,", "you must be in single selection mode", "");
+        return;
+    }
+    __VN_GrafNode *node = lastSelectedModel();
+    if (!node)
+        return;
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (VN_modelLattice(model, nullptr)) {
+        VN_statusDisplayMessage("Cannot close a lattice.", VN_SEVERITY_WARNING);
+        return;
+    }
+
+    const vn_HistoryStep one;
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        vn_changeDefinitions(
+            node, [](void *geometry) { vn_toggleClosedSpline(static_cast<VN_Spline *>(geometry)); });
+    } else if (model->type == VN_MODELTYPE_PATCH) {
+        if (const int direction = askForDirection(static_cast<const VN_Patch *>(model->definition)))
+            vn_changeDefinitions(node, [=](void *geometry) {
+                auto *patch = static_cast<VN_Patch *>(geometry);
+                int16_t &closed = direction == 1 ? patch->uClosed : patch->vClosed;
+                closed = !closed;
+                VN_patchUpdateSurface(patch);
+            });
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        closeNurbs(model);
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_mdlStatusMessages();
+}

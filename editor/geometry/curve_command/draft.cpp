@@ -1,0 +1,335 @@
+// An open curve goes on from its end in the plane of X and Y: by points at a distance and an angle, or by an arc that
+// continues it. The last of them follows the values while these are changed.
+
+#include <math.h>
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+struct Values {
+    int32_t isArc = 0;
+    float distance = 1, turn = 0; // degrees, as the sweep
+    float radius = 1, sweep = 90;
+    int32_t steps = 4;
+};
+
+enum Item {
+    POINT = 3,
+    ARC,
+    POINT_ITEMS, // to 12
+    DISTANCE,
+    TURN = 10,
+    ARC_ITEMS = 13, // to 22
+    RADIUS,
+    SWEEP = 18,
+    STEPS = 22,
+    APPLY,
+    UNDO,
+    REDO
+};
+
+struct Drafting {
+    __VN_GrafNode *node;
+    __VN_Dialog *dialog = nullptr;
+    Values values;
+    int done = 0, undone = 0;
+
+    __VN_Model *model() const { return vn_grafnodeModel(node); }
+    VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
+    bool readValues();
+    int follow();
+    void apply();
+    void click(int item);
+};
+} // namespace
+
+static Values remembered;
+static Drafting *running; // the toolkit calls back with the dialog alone
+
+constexpr float radian = 0.0174532925f;
+
+// ---- What is added ----
+
+// Where the curve goes at its end, in the world
+static VN_Vector endDirection(const VN_Spline *curve)
+{
+    const auto isNone = [](const VN_Vector &way) {
+        return std::max({fabsf(way.x), fabsf(way.y), fabsf(way.z)}) <= 0.0001f;
+    };
+    const VN_SplineKey &last = curve->keys[curve->nbKey - 1];
+    VN_Vector way = {0, 0, 0};
+    if (curve->type == VN_SPLINETYPE_BEZIER)
+        way = last.position - last.inHandle;
+    if (isNone(way) && curve->nbKey > 1)
+        way = last.position - curve->keys[curve->nbKey - 2].position;
+    return isNone(way) ? VN_Vector{1, 0, 0} : way;
+}
+
+static VN_Vector nextPoint(const VN_Spline *curve, const Values &values)
+{
+    const VN_Vector way = endDirection(curve);
+    const float angle = atan2f(way.y, way.x) + values.turn * radian;
+    return curve->keys[curve->nbKey - 1].position +
+           VN_Vector{values.distance * cosf(angle), values.distance * sinf(angle), 0};
+}
+
+// It begins at the end of the curve. Null: no sweep
+static vn_SplinePtr nextArc(const VN_Spline *curve, const Values &values)
+{
+    const float sweep = values.sweep * radian;
+    const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
+    const VN_SplineType type = isBezier ? VN_SPLINETYPE_BSPLINE : VN_SPLINETYPE_LINEAR;
+    vn_SplinePtr arc;
+    if (sweep != 0)
+        arc.reset(
+            VN_splineArc(type, values.radius, std::min(sweep, 0.f), std::max(sweep, 0.f), values.steps));
+    if (!arc)
+        return arc;
+    if (sweep < 0)
+        VN_splineInverse(arc.get());
+    if (isBezier)
+        arc.reset(VN_splineConvertToBezier(arc.get()));
+
+    const VN_Vector way = endDirection(curve);
+    float place[4][4];
+    VN_matrixZRotation(-atan2f(way.x, way.y) + (sweep < 0 ? 3.14159265f : 0), place);
+    VN_splineTransform(arc.get(), place);
+    const VN_Vector to = curve->keys[curve->nbKey - 1].position - arc->keys[0].position;
+    VN_matrixCopy(VN_identite, place);
+    place[3][0] = to.x;
+    place[3][1] = to.y;
+    place[3][2] = to.z;
+    VN_splineTransform(arc.get(), place);
+    return arc;
+}
+
+static void append(VN_Spline *curve, const __VN_Model *model, const Values &values)
+{
+    const vn_SplinePtr world(VN_splineCopy(curve));
+    VN_splineTransform(world.get(), model->gmat);
+    float toModel[4][4];
+    VN_matrixCopy(VN_identite, toModel);
+    VN_matrixInverse(model->gmat, toModel);
+
+    const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
+    const auto leave = [=](VN_HandleConstraint constraint, const VN_Vector &out) {
+        VN_SplineKey &end = curve->keys[curve->nbKey - 1];
+        if (isBezier) {
+            end.constraint = constraint;
+            end.outHandle = out;
+        }
+    };
+    if (!values.isArc) {
+        VN_Vector point = nextPoint(world.get(), values);
+        VN_vectorMultiplyMatrix(&point, toModel, &point, 1);
+        leave(VN_HANDLES_FREE, curve->keys[curve->nbKey - 1].position);
+        VN_splineAddPoint(curve, curve->nbKey, &point);
+        return;
+    }
+    const vn_SplinePtr arc = nextArc(world.get(), values);
+    if (!arc)
+        return;
+    VN_splineTransform(arc.get(), toModel);
+    leave(VN_HANDLES_ALIGNED, arc->keys[0].outHandle);
+    for (int i = 1; i < arc->nbKey; ++i) {
+        VN_SplineKey *key = VN_splineAddPoint(curve, curve->nbKey, &arc->keys[i].position);
+        if (isBezier) {
+            key->inHandle = arc->keys[i].inHandle;
+            key->outHandle = arc->keys[i].outHandle;
+        }
+    }
+}
+
+// ---- The dialog ----
+
+bool Drafting::readValues()
+{
+    const Values former = values;
+    values.distance = VN_getTexedFloat(dialog, DISTANCE);
+    values.turn = VN_getTexedFloat(dialog, TURN);
+    values.radius = VN_getTexedFloat(dialog, RADIUS);
+    values.sweep = VN_getTexedFloat(dialog, SWEEP);
+    values.steps = VN_getTexedLong(dialog, STEPS);
+    const auto differ = [](float a, float b) { return fabsf(a - b) > 0.00001f; };
+    return values.isArc ? differ(former.radius, values.radius) || differ(former.sweep, values.sweep)
+                        : differ(former.distance, values.distance) || differ(former.turn, values.turn);
+}
+
+// The last point or arc is drawn anew.
+int Drafting::follow()
+{
+    if (!readValues())
+        return 0;
+    const int last = values.isArc ? values.steps : 1;
+    if (last < 1 || last > curve()->nbKey - 1) {
+        VN_dialogRequest("In order to move the slider,", "you must have enough points.", "", "Ok");
+        VN_dialogDraw(dialog);
+        return 0;
+    }
+    int next = 0;
+    while (void *shape = VN_modelNextDefGet(model(), &next)) {
+        auto *spline = static_cast<VN_Spline *>(shape);
+        for (int i = 0; i < last; ++i)
+            VN_splineDeletePoint(spline, spline->nbKey - 1);
+        append(spline, model(), values);
+        VN_splineTouch(spline);
+    }
+    VN_modelTouchGeometry(model());
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+void Drafting::apply()
+{
+    readValues();
+    if (values.isArc && values.steps < 1) {
+        values.steps = 1;
+        VN_setTexed(dialog, STEPS, "1");
+        displayStatusWarning("Invalid step value! The step is set to 1!");
+    }
+    vn_historyNextStep();
+    vn_changeDefinitions(node, [this](void *shape) {
+        append(static_cast<VN_Spline *>(shape), model(), values);
+        VN_splineTouch(static_cast<VN_Spline *>(shape));
+    });
+    ++done;
+    undone = 0;
+}
+
+static void greyOther(__VN_Dialog *dialog, bool isArc)
+{
+    for (int item = POINT_ITEMS; item < ARC_ITEMS; ++item)
+        VN_setStateGhost(dialog, item, isArc);
+    for (int item = ARC_ITEMS; item <= STEPS; ++item)
+        VN_setStateGhost(dialog, item, !isArc);
+}
+
+void Drafting::click(int item)
+{
+    if (item == POINT || item == ARC) {
+        values.isArc = item == ARC;
+        vn_chooseRadio(dialog, std::initializer_list<int>{POINT, ARC}, item);
+        greyOther(dialog, values.isArc);
+    } else if (item == APPLY) {
+        apply();
+    } else if (item == UNDO && done > 0) {
+        VN_historyUndoRedo(0);
+        --done;
+        ++undone;
+    } else if (item == REDO && undone > 0) {
+        VN_historyUndoRedo(1);
+        ++done;
+        --undone;
+    } else {
+        return;
+    }
+    vn_refreshUnderDialog();
+}
+
+static void runDialog(__VN_GrafNode *node)
+{
+    enum { OK = 1, CANCEL };
+    constexpr Item live[] = {DISTANCE, TURN, RADIUS, SWEEP};
+    Drafting drafting = {.node = node, .values = remembered};
+    __VN_Dialog *dialog = drafting.dialog = VN_dialogOpen(2828);
+    if (!dialog)
+        return;
+
+    // Keys that only shape a curve from beside it have no end to go on from: a copy with keys on the curve does.
+    const VN_Spline *curve = drafting.curve();
+    const bool isConverted = curve->type == VN_SPLINETYPE_BSPLINE || curve->type == VN_SPLINETYPE_CARDINAL;
+    if (isConverted) {
+        const vn_SplinePtr world(VN_splineCopy(drafting.curve()));
+        VN_splineTransform(world.get(), drafting.model()->gmat);
+        __VN_Model *copy =
+            VN_modelGetNode(VN_splineConvertToBezier(world.get()), VN_MODELTYPE_SPLINE, "spline");
+        drafting.node = vn_addNewModel(copy);
+        VN_refreshCounter();
+    }
+    vn_FormerShapes former(drafting.model());
+    const Values &from = drafting.values;
+    Values shown = from;
+    const vn_RecordField fields[] = {{DISTANCE, &shown.distance},
+                                     {TURN, &shown.turn},
+                                     {RADIUS, &shown.radius},
+                                     {SWEEP, &shown.sweep},
+                                     {STEPS, &shown.steps},
+                                     {POINT, &shown.isArc, VN_CHOICE, 0},
+                                     {ARC, &shown.isArc, VN_CHOICE, 1}};
+    vn_recordShow(dialog, fields);
+    greyOther(dialog, from.isArc);
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    running = &drafting;
+    for (const Item item : live)
+        dialog->items[item - 1].refresh = [](__VN_Dialog *) { return running->follow(); };
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
+        drafting.click(item);
+    for (const Item changed : live)
+        dialog->items[changed - 1].refresh = nullptr;
+    running = nullptr;
+    if (item == OK) {
+        drafting.readValues();
+        remembered = drafting.values;
+    }
+    VN_dialogClose(dialog);
+    if (item == OK)
+        return;
+    former.restore();
+    if (isConverted) {
+        VN_graflistDeleteGrafnode(vn_currentGrafList(), drafting.node);
+        VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+    }
+}
+
+static void refuse(const char *line1, const char *line2, const char *line3 = "")
+{
+    VN_dialogRequest(line1, line2, line3, "Ok");
+}
+
+void vn_drafting()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list->multiSelect)
+        return refuse("To do drafting,", "you must be in single selection mode.");
+    __VN_GrafNode *node = list->lastSelected;
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (model && model->type == VN_MODELTYPE_NURBS_CURVE)
+        return refuse("You cannot do drafting", "with a NURBS curve.");
+    if (!model || model->type != VN_MODELTYPE_SPLINE)
+        return refuse("You must select a curve first,", "to do drafting.");
+    const auto *curve = static_cast<const VN_Spline *>(model->definition);
+    if (curve->closed)
+        return refuse("The spline must be open,", "to do drafting.");
+    if (curve->nbKey < 2)
+        return refuse("The spline must have", "at least two points", "to do drafting.");
+    runDialog(node);
+    vn_checkScene();
+    VN_refreshAll(1);
+}

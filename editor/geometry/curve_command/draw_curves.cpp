@@ -1,0 +1,220 @@
+// New curves: point by point, or along the way of the pointer
+
+#include <math.h>
+
+#include <algorithm>
+#include <functional>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/fitting.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/view.h"
+
+// ---- Settings of drawn NURBS curves ----
+
+static int32_t degree = 2;          // less one
+static int32_t parametrisation = 3; // place in the dialog
+
+static int uniformityOf(int choice)
+{
+    static constexpr int uniformities[] = {0, 3, 4, 2}; // as VN_NurbsSrf has them
+    return uniformities[choice];
+}
+
+void vn_nurbsCrvSetup()
+{
+    enum { OK = 1, CANCEL, DEGREES = 4, PARAMETRISATIONS = 8, TOLERANCE = 13, ANGLE = 16 };
+    const vn_RecordField fields[] = {{DEGREES, &degree, VN_CHOICE, 0},
+                                     {DEGREES + 1, &degree, VN_CHOICE, 1},
+                                     {DEGREES + 2, &degree, VN_CHOICE, 2},
+                                     {PARAMETRISATIONS, &parametrisation, VN_CHOICE, 0},
+                                     {PARAMETRISATIONS + 1, &parametrisation, VN_CHOICE, 1},
+                                     {PARAMETRISATIONS + 2, &parametrisation, VN_CHOICE, 2},
+                                     {PARAMETRISATIONS + 3, &parametrisation, VN_CHOICE, 3},
+                                     {ANGLE, &vn_nurbsAngleDiscontinuity}};
+    const vn_NumberField tolerance = {TOLERANCE, &vn_nurbsErrorTolerance, "%5.4f"};
+    __VN_Dialog *dialog = VN_dialogOpen(2827);
+    if (!dialog)
+        return;
+    vn_recordShow(dialog, fields);
+    vn_numberFieldsShow(dialog, {&tolerance, 1});
+    VN_dialogDraw(dialog);
+
+    const auto isValid = [=] {
+        const float error = VN_getTexedFloat(dialog, TOLERANCE);
+        const int angle = VN_getTexedLong(dialog, ANGLE);
+        if (!(error >= 0.001f && error <= 1))
+            VN_dialogRequest("Error Tolerance should be between 0.001 and 1.000.", "", "", "Ok");
+        else if (angle < 0 || angle > 180)
+            VN_dialogRequest("The corner angle should be between 0 and 180.", "", "", "Ok");
+        else
+            return true;
+        return false;
+    };
+    int item = 0;
+    while (item != CANCEL && !(item == OK && isValid())) {
+        item = VN_dialogGetEvent(dialog);
+        if (item > CANCEL)
+            vn_recordClick(dialog, fields, item);
+    }
+    if (item == OK) {
+        vn_recordStore(dialog, fields);
+        vn_numberFieldsStore(dialog, {&tolerance, 1});
+    }
+    VN_dialogClose(dialog);
+}
+
+// ---- Point by point ----
+
+static __VN_NurbsCrv *newNurbs(int order)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->dir.order = order;
+    if (order == 2)
+        curve->noStep = 1;
+    curve->uniformity = uniformityOf(parametrisation);
+    return curve;
+}
+
+void vn_addSpline(int type)
+{
+    enum { NURBS = 4 };
+    __VN_Model *model;
+    if (type == NURBS) {
+        model = VN_modelGetNode(newNurbs(degree + 2), VN_MODELTYPE_NURBS_CURVE, "nurbs");
+    } else {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = VN_SplineType(type);
+        if (type == VN_SPLINETYPE_CARDINAL)
+            spline->tension = 0.5f;
+        VN_splineUpdateMatrix(spline);
+        VN_allDummy(spline);
+        model = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
+    }
+    VN_superModeOff(1);
+    VN_backSelected(1, 1);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+}
+
+// ---- Along the way of the pointer ----
+
+// Four pixels where the camera looks at
+static double toleranceOf(const __VN_Grafport *view)
+{
+    const VN_Camera &camera = *view->camera;
+    const double height = view->viewport.ymax - view->viewport.ymin + 1;
+    if (camera.mode != VN_CAMERA_PERSPECTIVE)
+        return 4 * double(camera.fov) / height;
+    return tan(double(camera.fov) / 2) * 2 * double(length(camera.position - camera.interest)) * 4 / height;
+}
+
+// Calls add(place) for each place of the pointer that is new, in the world, until the buttons are released
+static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &place)> &add)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    VN_Vector place = view->camera->interest, last;
+    VN_getVisiblePlane(view->camera, &place);
+    if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
+        return;
+    add(last = place);
+    VN_refreshAll(1);
+    while (vn_heldButtons().any()) {
+        int x, y;
+        VN_getMouse(&x, &y);
+        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= 0.01f)
+            continue;
+        add(last = place);
+        VN_refreshSelected(1);
+    }
+}
+
+// While it is drawn a curve goes through all its places; then a smooth one takes its place, or none.
+static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
+{
+    VN_graflistDeleteGrafnode(vn_currentGrafList(), drawn);
+    if (fitted)
+        vn_addNewModel(fitted);
+    else
+        vn_warnUser("Draw more points to create free-form curve.");
+}
+
+static void finish()
+{
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    vn_checkScene();
+}
+
+static bool showsScene(const VN_Event *event)
+{
+    const VN_Camera *camera = static_cast<__VN_Grafport *>(event->data)->camera;
+    return camera && camera->viewType != VN_VIEW_SCHEMATIC;
+}
+
+void vn_freeFormDraw(VN_Event *event)
+{
+    if (!showsScene(event))
+        return;
+    VN_Spline *spline = VN_splineAllocate();
+    VN_splineUpdateMatrix(spline);
+    __VN_GrafNode *drawn = vn_addNewModel(VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline"));
+    followPointer(event, [=](const VN_Vector &place) { VN_splineAddPoint(spline, spline->nbKey, &place); });
+
+    constexpr double corner = 1.007; // radians
+    VN_Spline *fitted = VN_fitCurve(spline, corner, toleranceOf(static_cast<__VN_Grafport *>(event->data)));
+    const bool isCurve = fitted && fitted->nbKey > 1;
+    replace(drawn, isCurve ? VN_modelGetNode(fitted, VN_MODELTYPE_SPLINE, "spline") : nullptr);
+    if (!isCurve)
+        VN_splineDispose(&fitted);
+    finish();
+}
+
+void vn_freeFormNurbsDraw(VN_Event *event)
+{
+    if (!showsScene(event))
+        return;
+    __VN_NurbsCrv *curve = newNurbs(2);
+    __VN_GrafNode *drawn = vn_addNewModel(VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs"));
+    followPointer(event, [=](const VN_Vector &place) {
+        VN_nurbsCrvAddPoint(curve, curve->dir.noPoints, 0, place.x, place.y, place.z, 1);
+    });
+
+    const double tolerance = toleranceOf(static_cast<__VN_Grafport *>(event->data));
+    const int count = curve->dir.noPoints;
+    if (count > 2) {
+        const VN_NurbsPoint &first = curve->points[0], &last = curve->points[count - 1];
+        curve->dir.closed = hypot(last.x - first.x, last.y - first.y, last.z - first.z) < tolerance;
+    }
+    if (degree > 0) {
+        constexpr double corner = 60; // degrees
+        __VN_NurbsCrv *fitted = count > 1 ? VN_fitNurbsCurve(curve, degree + 2, tolerance, corner) : nullptr;
+        if (fitted)
+            fitted->uniformity = 2;
+        replace(drawn, fitted ? VN_modelGetNode(fitted, VN_MODELTYPE_NURBS_CURVE, "nurbs") : nullptr);
+    } else if (curve->dir.closed) {
+        --curve->dir.noPoints; // the last one repeats the first
+        VN_knotsCrvReparametrization(curve);
+        VN_modelTouchGeometry(vn_grafnodeModel(drawn));
+    }
+    finish();
+}

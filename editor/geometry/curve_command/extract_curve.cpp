@@ -1,0 +1,91 @@
+#include <algorithm>
+
+#include "core/database/reldata.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/curve_extraction.h"
+#include "core/geometry/face.h"
+#include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+// ---- The command
+
+// What of the surface is under the pointer; false: nothing that could be taken
+static bool pickOnPatch(__VN_Grafport *view, const VN_Patch *patch, __VN_ExtractData *which)
+{
+    const int line = VN_splineHitSub(view);
+    if (line < 0)
+        return false;
+    const bool alongV = line >= patch->nbULines;
+    which->inUDir = alongV;
+    which->location = alongV ? float(line - patch->nbULines) / float(std::max(patch->vCurve, 1))
+                             : float(line) / float(std::max(patch->uCurve, 1));
+    return true;
+}
+
+static bool pickOnFace(__VN_Grafport *view, __VN_GrafNode *node, const VN_Face *face, __VN_ExtractData *which)
+{
+    if (face->isSpline) {
+        which->holeNo = VN_splineHitSub(view);
+        return which->holeNo >= 0;
+    }
+    int sample;
+    if (!VN_graflistHitSelectionOnGrafNode(view, &sample, node))
+        return false;
+    for (int i = 0; i < face->nbHoles; ++i) {
+        const int samples = vn_nurbsCrvNoSamples(&face->nurbsCurves[i]);
+        if (sample < samples) {
+            which->holeNo = i;
+            break;
+        }
+        sample -= samples;
+    }
+    return true;
+}
+
+void vn_extractSpline(VN_Event *event)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (list->multiSelect) {
+        VN_systemNotice("To extract a curve,", "you must be in single selection mode.", "");
+        return;
+    }
+    __VN_GrafNode *node = list->lastSelected;
+    __VN_Model *surface = node && node->selected ? vn_grafnodeModel(node) : nullptr;
+    if (!surface || !surface->definition)
+        return;
+
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_ExtractData which = {};
+    which.inUDir = 1;
+    bool picked = false;
+    if (surface->type == VN_MODELTYPE_PATCH) {
+        picked = pickOnPatch(view, static_cast<VN_Patch *>(surface->definition), &which);
+    } else if (surface->type == VN_MODELTYPE_FACE) {
+        picked = pickOnFace(view, node, static_cast<VN_Face *>(surface->definition), &which);
+    } else if (int sample; surface->type == VN_MODELTYPE_NURBS_SURFACE &&
+                           VN_graflistHitSelectionOnGrafNode(view, &sample, node)) {
+        VN_nurbsSrfExtract(surface, 1, sample);
+        return;
+    }
+    if (!picked || !vn_modelExtractCurve(surface, which, 1))
+        return;
+
+    VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);
+    VN_flashSelected(2);
+    VN_refreshCounter();
+    VN_refreshSelectedBothBuffers(1);
+    VN_mdlStatusMessages();
+}

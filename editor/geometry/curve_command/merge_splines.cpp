@@ -1,0 +1,178 @@
+// Two open splines become one. They stay; the new one lies in the world and has the clusters of both.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "core/deform/cluster.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+enum Method : int { SEGMENT, APPEND, MOVE, BLEND };
+
+struct SplineDelete {
+    void operator()(VN_Spline *spline) const { VN_splineDispose(&spline); }
+};
+using SplinePtr = std::unique_ptr<VN_Spline, SplineDelete>;
+
+// One of the two, in the world
+struct Half {
+    __VN_Model *model;
+    SplinePtr own, bezier;
+    int *map;
+
+    explicit Half(__VN_Model *model)
+        : model(model), own(VN_splineCopy(static_cast<VN_Spline *>(model->definition))),
+          map(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
+    {
+        VN_splineMultiplyDefinition(own.get(), model->latdep->gmat);
+        bezier.reset(VN_splineConvertToBezier(own.get()));
+    }
+    Half(const Half &) = delete;
+    ~Half() { VN_indexModifFree(&map); }
+
+    // Keys beyond the ends, which only bend the curve, have gone when it became a Bezier curve.
+    bool lostEnds() const
+    {
+        return own->type == VN_SPLINETYPE_BSPLINE || own->type == VN_SPLINETYPE_CARDINAL;
+    }
+    void forgetEnds()
+    {
+        if (!map || !lostEnds())
+            return;
+        const int count = own->nbKey;
+        std::copy_backward(map, map + count - 1, map + count);
+        map[0] = map[count - 1] = -1;
+    }
+    kluster *clusters(const char *which, bool isConverted)
+    {
+        bool animates = model->klusters && model->klusters->anim;
+        if (animates && isConverted && lostEnds()) {
+            vn_warnUser(which);
+            animates = false;
+        }
+        kluster *copies = VN_modelklusterListDuplicate(model, 1, 1, animates);
+        std::swap(model->klusters, copies); // numbers are changed in a model
+        vn_indexClustersPropagate(model, &map);
+        std::swap(model->klusters, copies);
+        return copies;
+    }
+};
+} // namespace
+
+static int32_t method = SEGMENT; // for the next time
+static float blend = 0.5f;
+
+static bool askForMethod()
+{
+    const vn_RecordField fields[] = {{3, &method, VN_CHOICE, SEGMENT},
+                                     {4, &method, VN_CHOICE, APPEND},
+                                     {5, &method, VN_CHOICE, MOVE},
+                                     {6, &method, VN_CHOICE, BLEND},
+                                     {7, &blend}};
+    return vn_runRecordDialog(1529, fields);
+}
+
+// Null: the user does something else, which the module answers
+static __VN_Model *pickSpline(VN_Event **event)
+{
+    VN_statusDisplayMessage("Merge curves", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick curve", "Pick curve", "Pick curve");
+    while (true) {
+        *event = VN_getEvent();
+        if (!*event || (*event)->type == VN_EVENT_NONE)
+            continue;
+        if ((*event)->type != VN_EVENT_VIEW) {
+            VN_gotcha = 1;
+            return nullptr;
+        }
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>((*event)->data));
+        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if (model && model->type == VN_MODELTYPE_SPLINE)
+            return model;
+    }
+}
+
+static VN_Spline *join(Half &first, Half &second, VN_Vector *moved)
+{
+    VN_gblIndex = first.map;
+    VN_gblIndex2 = second.map;
+    VN_Spline *joined =
+        method == BLEND
+            ? VN_splineMerge(first.own.get(), second.own.get(), std::clamp(std::fabs(blend), 0.f, 1.f))
+            : VN_bezierMerge(first.bezier.get(), second.bezier.get(), method, moved);
+    VN_gblIndex = VN_gblIndex2 = nullptr;
+    return joined;
+}
+
+static void refuse(const char *line1, const char *line2)
+{
+    VN_dialogRequest(line1, line2, "", "Ok");
+}
+
+void vn_dialogSplineMerge(VN_Event **event)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list->multiSelect)
+        return refuse("To merge curves,", "you must be in single selection mode.");
+    __VN_Model *selected = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (selected && selected->type == VN_MODELTYPE_NURBS_CURVE)
+        return vn_dialogNurbsCrvMerge(selected);
+    if (!selected || selected->type != VN_MODELTYPE_SPLINE)
+        return refuse("You must select a curve first,", "to perform a merge.");
+    Half first(selected);
+    if (!first.bezier)
+        return;
+    if (first.own->closed)
+        return refuse("Both splines should be open,", "to perform a merge.");
+    __VN_Model *picked = askForMethod() ? pickSpline(event) : nullptr;
+    if (!picked)
+        return;
+    Half second(picked);
+    if (!second.bezier)
+        return;
+    if (second.own->closed)
+        return refuse("Both splines should be open,", "to perform a merge.");
+    if (method == BLEND && first.own->type != second.own->type)
+        return vn_warnUser("The two splines must have the same type.");
+
+    VN_Vector moved = {0, 0, 0};
+    VN_Spline *joined = join(first, second, &moved);
+    if (!joined)
+        return;
+    if (method != BLEND) {
+        first.forgetEnds();
+        second.forgetEnds();
+    }
+    __VN_Model *model = VN_modelGetNode(joined, VN_MODELTYPE_SPLINE, "smerge");
+    vn_addNewModel(model);
+    kluster *own = first.clusters("Cannot copy cluster animation of first spline.", method != BLEND),
+            *others = second.clusters("Cannot copy cluster animation of second spline.", method != BLEND);
+    if (method == MOVE && !second.lostEnds())
+        VN_klustersAddVector(others, moved);
+    VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));
+    VN_clusterModelUpdate(model);
+    VN_klusterActivate(model, VN_klusterGetActive(model), 1, 0);
+    vn_checkScene();
+    VN_refreshSelected(1);
+    VN_refreshCounter();
+}

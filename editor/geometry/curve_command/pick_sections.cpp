@@ -1,0 +1,307 @@
+// Surfaces over curves that the user picks one after the other: a patch between four of them, and a skin over many
+
+#include <string.h>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/four_sided.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/skinning.h"
+#include "core/geometry/spline.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/skinning.h"
+#include "editor/model/module.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/graflist.h"
+#include "editor/view/pick.h"
+#include "platform/gl/gl.h"
+
+static bool refuse(const char *why)
+{
+    vn_warnUser(why);
+    return false;
+}
+
+static __VN_GrafNode *pickedModel(const VN_Event *event)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    return node && vn_grafnodeModel(node) ? node : nullptr;
+}
+
+// ---- Between four curves ----
+
+// The surface, which follows its curves if the user wants that; null and a message
+static __VN_Model *fillBetween(std::vector<__VN_Model *> &curves)
+{
+    __VN_Model *surface = nullptr;
+    char message[256] = "";
+    if (curves[0]->type == VN_MODELTYPE_SPLINE) {
+        if (vn_createFourSidedPatch(curves.data(), &surface, message) && surface) {
+            if (VN_glbManip.modellingRelation)
+                VN_edModelSetFourSided(surface, curves.data(), nullptr);
+            return surface;
+        }
+    } else {
+        __VN_FourSidedData *data = nullptr;
+        if (vn_createFourSidedNurbs(curves.data(), &surface, message, 1, &data) && surface) {
+            if (VN_glbManip.modellingRelation)
+                VN_edModelSetFourSided(surface, curves.data(), data);
+            return surface;
+        }
+    }
+    if (strcmp(message, "Cancel") != 0)
+        vn_warnUser(message);
+    return nullptr;
+}
+
+int vn_fourSided(VN_Event *)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_SupraKeyDisable();
+    if (list->lastSelected)
+        VN_backSelected(1, 1);
+    VN_statusDisplayMouse("Pick curve", "Pick curve", "Cancel");
+    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+
+    std::vector<__VN_Model *> curves;
+    bool cancelled = false;
+    while (curves.size() < 4 && !cancelled) {
+        const VN_Event *event = vn_nextPick();
+        cancelled = !event;
+        if (!event)
+            continue;
+        __VN_GrafNode *node = pickedModel(event);
+        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if (!model || std::count(curves.begin(), curves.end(), model))
+            continue;
+        if (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_NURBS_CURVE) {
+            refuse("A curve must be selected.");
+        } else if (!curves.empty() && model->type != curves[0]->type) {
+            cancelled = !refuse("You MUST select the same type of curves");
+        } else {
+            curves.push_back(model);
+            VN_graflistHiliteData(list, model);
+            VN_statusDisplayMessage("Pick next curve in clock-wise order ", VN_SEVERITY_MODE);
+        }
+    }
+    if (!cancelled) {
+        VN_statusDisplayMouse(" ", " ", " ");
+        vn_statusWork("Creating surface, please wait...");
+        if (__VN_Model *surface = fillBetween(curves))
+            vn_addNewModel(surface);
+        vn_checkScene();
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_SupraKeyEnable();
+    return !cancelled;
+}
+
+// ---- Over many ----
+
+namespace
+{
+// What a model gives as a section of a skin: its curve, or the outer contour of a face
+struct Section {
+    VN_Spline *spline;
+    __VN_NurbsCrv *nurbs;
+    bool hasHoles, isClosed;
+
+    explicit Section(const __VN_Model *model) : spline(vn_modelSpline(model)), nurbs(vn_modelNurbsCrv(model))
+    {
+        const auto *face =
+            model->type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(model->definition) : nullptr;
+        hasHoles = face && face->nbHoles > (face->isSpline ? 0 : 1);
+        isClosed = face || (spline ? spline->closed : nurbs && nurbs->dir.closed);
+    }
+    bool isVisible() const
+    {
+        return spline ? VN_splineNbSegment(spline) > 0 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order;
+    }
+};
+
+struct Skin {
+    std::vector<__VN_GrafNode *> sections;
+
+    bool mayFollow(const Section &next) const;
+    void forgetDeleted();
+    void select() const;
+    int build();
+};
+} // namespace
+
+static std::optional<Skin> skin; // while its sections are picked
+
+bool Skin::mayFollow(const Section &next) const
+{
+    constexpr const char *unlikeEnds = "the curves must ALL be open or closed";
+    if (!next.spline && !next.nurbs)
+        return refuse("A curve must be selected.");
+    if (!next.isVisible())
+        return refuse("The curve must have a visible segment.");
+    if (sections.empty())
+        return true;
+    const Section first(vn_grafnodeModel(sections[0]));
+    if (!first.spline != !next.spline)
+        return refuse("You must select the same type of curves");
+    if (next.spline)
+        return next.spline->nbKey != first.spline->nbKey
+                   ? refuse("This spline has a different number of points")
+               : next.spline->type != first.spline->type ? refuse("This spline has a different type")
+               : next.isClosed != first.isClosed         ? refuse(unlikeEnds)
+                                                         : true;
+    return first.nurbs->dir.order != next.nurbs->dir.order
+               ? refuse("You must select curves with the same degree.")
+           : next.isClosed != first.isClosed ? refuse(unlikeEnds)
+                                             : true;
+}
+
+void Skin::forgetDeleted()
+{
+    std::vector<const __VN_GrafNode *> present;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        present.push_back(node);
+    std::erase_if(sections, [&](const __VN_GrafNode *section) {
+        return std::find(present.begin(), present.end(), section) == present.end();
+    });
+}
+
+// The selection is the user's view of the sections.
+void Skin::select() const
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_clearSelection(nullptr);
+    VN_graflistSetMultiSelection(list, 1);
+    for (__VN_GrafNode *section : sections)
+        VN_selectGrafnode(list, section, VN_SELECT_NODE);
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+// 0: the mode ends
+int Skin::build()
+{
+    if (sections.size() < 2) {
+        VN_dialogRequest("You must have at least", "two curves picked to skin.", "", "Ok");
+        return 1;
+    }
+    std::vector<__VN_Model *> models;
+    for (__VN_GrafNode *section : sections)
+        models.push_back(vn_grafnodeModel(section));
+    const Section first(models[0]);
+    const bool isEven = !first.nurbs || std::all_of(models.begin(), models.end(), [&](__VN_Model *model) {
+        return Section(model).nurbs->dir.noPoints == first.nurbs->dir.noPoints;
+    });
+
+    __VN_SkinningData *data = nullptr;
+    __VN_Model *made = nullptr;
+    if (vn_dialogSkinning(&data, first.nurbs != nullptr) && data) {
+        data->NB_SPLINE = int32_t(models.size());
+        if (!first.nurbs && models.size() == 2 && data->CLOSE && data->SPL_TYPE != VN_SPLINETYPE_LINEAR) {
+            VN_dialogRequestLong("You cannot create a Closed Non-Linear Patch",
+                                 "with less than 3 splines. Either:", "  - Turn the 'Close' option OFF or",
+                                 "  - Select 'Patch/Linear'as Object Type or",
+                                 "  - Pick more than 2 splines.", "Exit");
+        } else if (!first.nurbs) {
+            vn_createSkinFromSpline(models.data(), &made, data);
+        } else if (isEven) {
+            VN_createSkinFromNurbs(models.data(), &made, data);
+        } else {
+            // Copies in the world, with the same points and knots
+            std::vector<__VN_NurbsCrv *> curves;
+            for (__VN_Model *model : models) {
+                curves.push_back(VN_nurbsCrvCopy(Section(model).nurbs));
+                VN_nurbsCrvApplyMatrix(curves.back(), model->latdep->gmat, 0);
+            }
+            VN_nurbsCrvMakeCompatible(curves.data(), int(curves.size()));
+            std::vector<__VN_Model *> copies;
+            for (__VN_NurbsCrv *curve : curves)
+                copies.push_back(VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, ""));
+            VN_createSkinFromNurbs(copies.data(), &made, data);
+            for (__VN_Model *copy : copies)
+                VN_modelDispose(&copy, 0);
+        }
+    }
+    VN_clearSelection(nullptr);
+    VN_graflistSetMultiSelection(vn_currentGrafList(), 0);
+    if (made) {
+        vn_addNewModel(made);
+        if (VN_glbManip.modellingRelation)
+            VN_edModelSetSkinning(made, models.data(), data);
+        vn_checkScene();
+    }
+    if (!made || !VN_glbManip.modellingRelation)
+        free(data); // else it is the relation's
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    return 0;
+}
+
+int vn_doSkin(VN_Event *event)
+{
+    if (event->type == VN_EVENT_MENU || !skin) {
+        skin.emplace();
+        __VN_GrafNode *selected = vn_currentGrafList()->lastSelected;
+        const bool isOne = VN_graflistCountSelected(vn_currentGrafList(), nullptr) == 1;
+        if (isOne && vn_grafnodeModel(selected) && Section(vn_grafnodeModel(selected)).isVisible())
+            skin->sections = {selected};
+        else
+            VN_backSelected(1, 1);
+        return 1;
+    }
+    if (event->type == VN_EVENT_NONE)
+        return 1;
+    if (event->type != VN_EVENT_VIEW) {
+        skin.reset();
+        VN_clearSelection(nullptr);
+        VN_refreshAll(1);
+        VN_refreshCounter();
+        return 0;
+    }
+
+    skin->forgetDeleted();
+    if (event->code == gl::RIGHTMOUSE) {
+        const int goesOn = skin->build();
+        if (!goesOn)
+            skin.reset();
+        return goesOn;
+    }
+    __VN_GrafNode *node = pickedModel(event);
+    if (!node)
+        return 1;
+    std::vector<__VN_GrafNode *> &sections = skin->sections;
+    const auto place = std::find(sections.begin(), sections.end(), node);
+    if (event->code == gl::MIDDLEMOUSE) {
+        sections.erase(place, sections.end()); // it and those behind it
+    } else if (place != sections.end()) {
+        sections.erase(place);
+    } else {
+        const Section next(vn_grafnodeModel(node));
+        if (!skin->mayFollow(next))
+            return 1;
+        if (next.hasHoles)
+            vn_warnUser("The hole of the face will not be considered.");
+        sections.push_back(node);
+    }
+    skin->select();
+    return 1;
+}

@@ -1,0 +1,38 @@
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/four_sided.h"
+#include "editor/ui/dialog.h"
+
+enum Item { ACCEPT = 1, CANCEL = 2, FIRST_CHOICE = 4, LAST_CHOICE = 7 };
+
+static void choose(__VN_Dialog *dialog, int choice)
+{
+    vn_fourSidedParametrization = choice;
+    for (int item = FIRST_CHOICE; item <= LAST_CHOICE; ++item)
+        VN_setStateItem(dialog, item, item == FIRST_CHOICE + choice);
+}
+
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data)
+{
+    if (__VN_Dialog *dialog = VN_dialogOpen(2900)) {
+        const int former = vn_fourSidedParametrization;
+        choose(dialog, former);
+        VN_dialogDraw(dialog);
+
+        int item;
+        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+            if (item >= FIRST_CHOICE && item <= LAST_CHOICE)
+                choose(dialog, item - FIRST_CHOICE);
+
+        vn_fourSidedAccepted = item == ACCEPT;
+        if (!vn_fourSidedAccepted)
+            choose(dialog, former);
+        VN_dialogClose(dialog);
+    } else {
+        vn_fourSidedAccepted = 1; // nobody can refuse the choice that stands
+    }
+
+    *data = VN_fourSidedDataAllocate();
+    if (*data)
+        (*data)->parametrization = vn_fourSidedParametrization;
+}

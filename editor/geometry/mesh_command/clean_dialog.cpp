@@ -1,0 +1,97 @@
+#include <stdio.h>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/dialog/dialog.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+
+namespace
+{
+enum Item {
+    ACCEPT = 1,
+    CANCEL,
+    MERGE_VERTICES,
+    DISTANCE,
+    MERGE_POLYGONS,
+    ANGLE,
+    COMPARE_ALL, // else only neighbours
+    REORDER
+};
+constexpr int switches[] = {MERGE_VERTICES, MERGE_POLYGONS, COMPARE_ALL, REORDER};
+
+// As it was accepted last
+struct Choices {
+    int on[REORDER + 1] = {}; // by item
+    float distance = 0, angle = 0;
+};
+} // namespace
+
+static void setNumber(__VN_Dialog *dialog, int item, float value)
+{
+    char text[48];
+    snprintf(text, sizeof text, "%f", double(value));
+    VN_setTexed(dialog, item, text);
+}
+
+// Whoever holds the mesh keeps its address.
+static void reorder(VN_Mesh *mesh)
+{
+    VN_Mesh *ordered = VN_orderMesh(mesh);
+    if (!ordered)
+        return;
+    std::swap(*mesh, *ordered);
+    VN_meshDispose(&ordered);
+    VN_meshUpdate(mesh);
+}
+
+int VN_dialogMeshCleanup(VN_Mesh *mesh)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1420);
+    if (!dialog)
+        return 0;
+
+    // The first time it shows what its definition says.
+    static Choices accepted;
+    static bool isKnown = false;
+    if (!std::exchange(isKnown, true)) {
+        for (const int item : switches)
+            VN_getStateItem(dialog, item, &accepted.on[item]);
+        accepted.distance = VN_getTexedFloat(dialog, DISTANCE);
+        accepted.angle = VN_getTexedFloat(dialog, ANGLE);
+    }
+    Choices chosen = accepted;
+    for (const int item : switches)
+        VN_setStateItem(dialog, item, chosen.on[item]);
+    setNumber(dialog, DISTANCE, chosen.distance);
+    setNumber(dialog, ANGLE, chosen.angle);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
+        if (item == DISTANCE || item == ANGLE)
+            chosen.on[--item] = 1; // what it is for stands before it
+        else if (item == MERGE_VERTICES || item == MERGE_POLYGONS || item == COMPARE_ALL || item == REORDER)
+            chosen.on[item] = !chosen.on[item];
+        else
+            continue;
+        VN_setStateItem(dialog, item, chosen.on[item]);
+    }
+    if (item == ACCEPT && chosen.on[MERGE_VERTICES])
+        chosen.distance = VN_getTexedFloat(dialog, DISTANCE);
+    if (item == ACCEPT && chosen.on[MERGE_POLYGONS])
+        chosen.angle = VN_getTexedFloat(dialog, ANGLE);
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        return 0;
+
+    accepted = chosen;
+    if (!mesh)
+        return 1;
+    VN_newMeshCleanup(mesh, chosen.distance, chosen.angle * 0.017453292519943295f, chosen.on[MERGE_VERTICES],
+                      chosen.on[MERGE_POLYGONS], !chosen.on[COMPARE_ALL]);
+    if (chosen.on[REORDER])
+        reorder(mesh);
+    return 1;
+}

@@ -1,0 +1,46 @@
+#include "editor/geometry/mesh_command.h"
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/status.h"
+
+void VN_orderPerform()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    int refused = 0;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!node->selected || !vn_graftypeIsModel(node->type))
+            continue;
+
+        __VN_Model *model = static_cast<__VN_Model *>(node->data);
+        if (model->type != VN_MODELTYPE_MESH) {
+            ++refused;
+            continue;
+        }
+        if (model->nbdef >= 2) {
+            VN_dialogRequest("Can not perform the ordering on a model", "with shape animation !!!", "", "Ok");
+            continue;
+        }
+
+        VN_cursorChange(VN_CURSOR_BUSY);
+        if (VN_Mesh *ordered = VN_orderMesh(static_cast<VN_Mesh *>(model->definition))) {
+            VN_meshUpdate(ordered);
+            if (!VN_modelSubstituteIDefinition(model, 0, ordered))
+                VN_meshDispose(&ordered);
+        }
+        VN_cursorChange(VN_CURSOR_NORMAL);
+    }
+
+    if (refused)
+        VN_dialogRequest(refused == 1 ? "Can not perform the ordering on this model !!!"
+                                      : "Can not perform the ordering on these models !!!",
+                         "", "", "Ok");
+    VN_refreshSelected(1);
+}

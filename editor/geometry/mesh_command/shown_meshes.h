@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/geometry/mesh.h"
+#include "core/model/model.h"
+
+// Polygons are selected, and get their materials, in all shapes of a model and in its deformed copy alike; the
+// undeformed one stays aside. Calls visit(mesh) for each.
+template <class Visit>
+void vn_forShownMeshes(const __VN_Model *model, Visit visit)
+{
+    for (int i = 0; i < model->nbdef; ++i)
+        visit(static_cast<VN_Mesh *>(model->data[i]));
+    if (model->nbdef > 0 && model->definition != model->data[model->curdef])
+        visit(static_cast<VN_Mesh *>(model->definition));
+}
+
+inline bool vn_modelIsMesh(const __VN_Model *model)
+{
+    return model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
+}
+
+// select(mesh, polygon, number) tells whether a polygon is selected from now on
+template <class Select>
+void vn_selectPolygons(__VN_Model *model, Select select)
+{
+    vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            uint16_t &flags = mesh->polygons[i].flags;
+            flags = uint16_t((flags & ~0x1) | (select(mesh->polygons[i]) ? 0x1 : 0));
+        }
+        VN_meshUpdatePolygonLists(mesh);
+    });
+    vn_modelMarkChanged(model, VN_CHANGED_TAGS);
+}

@@ -1,0 +1,286 @@
+// A 2D texture is laid over rows of selected quadrilaterals: its coordinates follow the edges, by their lengths.
+
+#include <optional>
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "draw/gl_layer.h"
+#include "editor/geometry/mesh_command.h"
+#include "editor/geometry/mesh_command/shown_meshes.h"
+#include "editor/matter/texture2d.h"
+#include "editor/ui/dialog.h"
+
+namespace
+{
+// A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turning left on it is
+// the next side, straight on the one after.
+struct Side {
+    int polygon, side;
+    Side turned(int quarters) const { return {polygon, (side + quarters) % 4}; }
+};
+
+class QuadRows
+{
+  public:
+    explicit QuadRows(const VN_Mesh *whose) : mesh(whose) {}
+
+    bool find(); // false: the selection is no rectangle, and the user was told
+    void lay(__VN_Model *model, const vn_RowTexture &how) const;
+
+  private:
+    std::optional<Side> across(const Side &from, bool selectedOnly) const;
+    Side walk(Side from, int *count) const;
+    int vertexAt(const Side &at, int corner) const
+    {
+        return mesh->polygons[at.polygon].nodes[(at.side + corner) % 4].vertex;
+    }
+
+    const VN_Mesh *mesh;
+    std::vector<std::vector<Side>> rows; // the side by which the way along the row leaves
+};
+} // namespace
+
+// The same edge, seen from the other polygon; none where there isn't one with four corners
+std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
+{
+    const int number = mesh->polygons[from.polygon].nodes[from.side].edge;
+    if (!number)
+        return {};
+    const VN_Edge &edge = vn_meshEdge(mesh, number);
+    const int other = number > 0 ? edge.polygon2 : edge.polygon1;
+    if (other == -1 || mesh->polygons[other].nbNodes != 4 ||
+        (selectedOnly && !(mesh->polygons[other].flags & 0x1)))
+        return {};
+    for (int i = 3; i >= 0; --i)
+        if (mesh->polygons[other].nodes[i].edge == -number)
+            return Side{other, i};
+    return {};
+}
+
+// Straight on, to where the selection ends or the way comes round; the side that leads on from there
+Side QuadRows::walk(Side from, int *count) const
+{
+    const int start = from.polygon;
+    *count = 1;
+    for (std::optional<Side> next; (next = across(from, true)) && next->polygon != start; ++*count) {
+        if (*count > mesh->nbPolygons)
+            break; // a strip that crosses itself never comes round to its start
+        from = next->turned(2);
+    }
+    return from;
+}
+
+bool QuadRows::find()
+{
+    const auto refuse = [](const char *text) {
+        VN_displayStatusError(text);
+        return false;
+    };
+
+    int selected = 0, last = -1;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        if (!(mesh->polygons[i].flags & 0x1))
+            continue;
+        if (mesh->polygons[i].nbNodes != 4) {
+            vn_printMessage(VN_SEVERITY_ERROR, "a %d-sided polygon is selected", mesh->polygons[i].nbNodes);
+            return false;
+        }
+        ++selected;
+        last = i;
+    }
+    if (last < 0)
+        return false;
+
+    // To one end, back to the other one, and from there up and down the last column
+    int unused, nbRows, rowLength;
+    Side corner = walk({last, 0}, &unused);
+    corner = walk(corner.turned(2), &nbRows);
+    corner = walk(corner.turned(1), &unused);
+    corner = walk(corner.turned(2), &rowLength);
+    if (int64_t(nbRows) * rowLength != selected)
+        return refuse("the selection is not a rectangular array.");
+
+    std::vector<char> seen(size_t(mesh->nbPolygons));
+    std::optional<Side> first = corner.turned(3); // by which it goes on to the next row
+    for (int row = 0; row < nbRows; ++row) {
+        std::optional<Side> at = first ? std::optional(first->turned(3)) : first;
+        std::vector<Side> &sides = rows.emplace_back();
+        for (int i = 0; i < rowLength; ++i) {
+            if (!at || !(mesh->polygons[at->polygon].flags & 0x1) || seen[size_t(at->polygon)])
+                return refuse("the selection is not valid");
+            seen[size_t(at->polygon)] = 1;
+            sides.push_back(*at);
+            if (i + 1 < rowLength && (at = across(*at, false)))
+                at = at->turned(2);
+        }
+        if (row + 1 < nbRows && (first = across(*first, false)))
+            first = first->turned(2);
+    }
+    return true;
+}
+
+// The way along a line of points from 0 to 1. A line without length is divided evenly.
+static std::vector<float> shares(const std::vector<VN_Vector> &points)
+{
+    std::vector<float> way = {0};
+    for (size_t i = 1; i < points.size(); ++i)
+        way.push_back(way.back() + length(points[i] - points[i - 1]));
+    const float whole = way.back();
+    for (size_t i = 0; i < way.size(); ++i)
+        way[i] = whole > 0 ? way[i] / whole : float(i) / float(way.size() - 1);
+    return way;
+}
+
+void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
+{
+    // Lines between the rows and on both sides of them
+    const size_t nbRows = rows.size(), nbColumns = rows[0].size();
+    std::vector<std::vector<VN_Vector>> lines(nbRows + 1), columns(nbColumns + 1);
+    for (size_t line = 0; line <= nbRows; ++line) {
+        const std::vector<Side> &row = rows[std::min(line, nbRows - 1)];
+        const int near = line < nbRows ? 3 : 2, far = line < nbRows ? 0 : 1;
+        for (size_t i = 0; i <= nbColumns; ++i) {
+            const int vertex = i < nbColumns ? vertexAt(row[i], near) : vertexAt(row[i - 1], far);
+            lines[line].push_back(mesh->vertices[vertex].position);
+            columns[i].push_back(mesh->vertices[vertex].position);
+        }
+    }
+    std::vector<std::vector<float>> u, v;
+    for (const auto &column : columns)
+        u.push_back(shares(column));
+    for (const auto &line : lines)
+        v.push_back(shares(line));
+
+    // By corners, not by vertices: where the rows go round, the ends of the texture meet.
+    int next = 0;
+    while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &next))) {
+        for (size_t row = 0; row < nbRows; ++row)
+            for (size_t i = 0; i < nbColumns; ++i)
+                for (int corner = 0; corner < 4; ++corner) {
+                    const Side &at = rows[row][i];
+                    const size_t line = row + (corner == 1 || corner == 2), column = i + (corner < 2);
+                    if (at.polygon >= shape->nbPolygons || shape->polygons[at.polygon].nbNodes != 4)
+                        continue;
+                    VN_Node &node = shape->polygons[at.polygon].nodes[(at.side + corner) % 4];
+                    node.u = how.flipU ? 1 - u[column][line] : u[column][line];
+                    node.v = how.flipV ? 1 - v[line][column] : v[line][column];
+                    if (how.swap)
+                        std::swap(node.u, node.v);
+                }
+        vn_meshChanged(shape);
+    }
+}
+
+int vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, int checkOnly)
+{
+    QuadRows rows(static_cast<VN_Mesh *>(model->definition));
+    if (!rows.find())
+        return 0;
+    if (!checkOnly)
+        rows.lay(model, how);
+    return 1;
+}
+
+// ---- The command
+
+// 1 accepted. withTexture: the selected polygons get a texture of their own
+static int askHow(vn_RowTexture *how, bool *withTexture)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(4343);
+    if (!dialog)
+        return 0;
+
+    int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV}; // items 5 to 7
+    vn_RowTexture chosen = *how;
+    int32_t *const states[] = {&chosen.swap, &chosen.flipU, &chosen.flipV};
+    VN_setStateItem(dialog, 3, 1);
+    VN_setStateItem(dialog, 4, 0);
+    for (int i = 0; i < 3; ++i)
+        VN_setStateItem(dialog, 5 + i, *states[i]);
+    VN_dialogDraw(dialog);
+
+    int item;
+    do {
+        item = VN_dialogGetEvent(dialog);
+        if (item == 3 || item == 4) {
+            *withTexture = item == 4;
+            VN_setStateItem(dialog, 3, item == 3);
+            VN_setStateItem(dialog, 4, item == 4);
+        } else if (item >= 5 && item <= 7) {
+            *states[item - 5] = !*states[item - 5];
+            VN_setStateItem(dialog, item, *states[item - 5]);
+        }
+    } while (item != 1 && item != 2);
+    VN_dialogClose(dialog);
+    for (int i = 0; item == 1 && i < 3; ++i)
+        *switches[i] = *states[i];
+    return item == 1;
+}
+
+// The selected polygons, and no others, are to wear the current material.
+static void separateMaterial(__VN_Model *model)
+{
+    if (model->nbMtrl == 0)
+        VN_mdlAddDefaultMaterial(model);
+
+    const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+    int material = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        if (mesh->polygons[i].flags & 0x1)
+            material = mesh->polygons[i].material;
+    bool alone = true;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        alone = alone && bool(mesh->polygons[i].flags & 0x1) == (mesh->polygons[i].material == material);
+
+    if (!alone) {
+        if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {
+            VN_cleanUpTriangle(1);
+            vn_currentPolygonIndex();
+        }
+    } else if (material < 0 || material >= model->nbMtrl) {
+        vn_printMessage(VN_SEVERITY_STATUS, "Material #%d is invalid for mode", material);
+    } else {
+        vn_modelMakeMaterialCurrent(model, material);
+        VN_refreshSelectedBothBuffers(1);
+    }
+}
+
+void TARN_t2dAutoAssign()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (!vn_modelIsMesh(model))
+        return;
+
+    static vn_RowTexture how; // as it was left
+    bool withTexture = false;
+    if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, 1))
+        return;
+
+    if (withTexture) {
+        separateMaterial(model);
+        VN_t2dSetDefaultMethod(VN_T2D_UV);
+        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        VN_t2dSetDefaultMethod(VN_T2D_XY);
+        VN_textureSetLocal();
+        VN_menuStateSet(3, 888, 888, 1, 0, 1);
+        VN_menuStateSet(3, 888, 888, 0, 0, 0);
+        VN_currentCurrentMap(VN_shwTxt, 0);
+        if (VN_shwTxt)
+            VN_refreshAll(1);
+    }
+    vn_layTextureOnRows(model, how, 0);
+    VN_glDeleteDispList(model);
+    VN_removeTriangle(model, 0);
+}

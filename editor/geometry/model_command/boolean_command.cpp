@@ -1,0 +1,220 @@
+// The selected model and one that the user shows are made into a new one: united, their common part, or their difference.
+
+#include <algorithm>
+
+#include "core/database/reldata.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+// Null: the user was told why
+static __VN_Model *firstOperand()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const char *why = nullptr, *what = "to perform a Boolean operation.", *more = "";
+    __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (!list || list->multiSelect)
+        why = "The system must be in single selection mode";
+    else if (!model)
+        why = "The selected object must be a model";
+    else if (model->type == VN_MODELTYPE_NULL)
+        why = "The selected object must NOT be NULL";
+    else if (model->type == VN_MODELTYPE_SPLINE)
+        why = "The selected object must NOT be a spline";
+    else if (model->type == VN_MODELTYPE_JOINT)
+        why = "The selected object must NOT be a joint";
+    else if (!vn_modelIsSurface(model)) {
+        why = "Invalid object selected for boolean";
+        what = "operation. Only surfaces, faces or";
+        more = "meshes can be used !!!";
+    }
+    if (why)
+        VN_systemNotice(why, what, more);
+    return why ? nullptr : model;
+}
+
+namespace
+{
+enum { ACCEPT = 1, CANCEL, REMOVE_EDGES = 14, REMOVE_VERTICES };
+
+struct BooleanChoices {
+    vn_Choice operation = {3, 3}, result = {6, 4}, materials = {10, 4};
+    int removeEdges = 0, removeVertices = 0;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        for (const vn_Choice *choice : {&operation, &result, &materials})
+            choice->show(dialog);
+        VN_setStateItem(dialog, REMOVE_EDGES, removeEdges);
+        VN_setStateItem(dialog, REMOVE_VERTICES, removeVertices);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *choices = static_cast<BooleanChoices *>(data);
+        for (vn_Choice *choice : {&choices->operation, &choices->result, &choices->materials})
+            choice->take(dialog, item);
+        if (item == REMOVE_EDGES)
+            choices->removeEdges = !choices->removeEdges;
+        if (item == REMOVE_VERTICES)
+            choices->removeVertices = !choices->removeVertices;
+        choices->show(dialog);
+    }
+};
+} // namespace
+
+static bool askHow(VN_BoolSetup *setup)
+{
+    static BooleanChoices accepted;
+    BooleanChoices chosen = accepted;
+    __VN_Dialog *dialog = VN_dialogOpen(1600);
+    if (dialog)
+        chosen.show(dialog);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, BooleanChoices::click, &chosen))
+        return false;
+
+    accepted = chosen;
+    setup->operation = VN_BOOLEAN_UNION + chosen.operation.chosen;
+    setup->resultMode = chosen.result.chosen;
+    setup->materialMode = chosen.materials.chosen;
+    setup->facesCleanup = chosen.removeEdges;
+    setup->edgesCleanup = chosen.removeVertices;
+    return true;
+}
+
+static __VN_Model *pickOperand(VN_Event **event)
+{
+    VN_statusDisplayMessage("Pick an object.", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick", "Pick", "Pick");
+    while ((*event = VN_getEvent())) {
+        if ((*event)->type == VN_EVENT_NONE)
+            continue;
+        if ((*event)->type != VN_EVENT_VIEW) {
+            VN_gotcha = 1;
+            VN_displayStatusMessage("Boolean operation aborted !!!");
+            return nullptr;
+        }
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>((*event)->data));
+        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if (vn_modelIsSurface(model))
+            return model;
+    }
+    return nullptr;
+}
+
+// ---- The result
+
+static vn_MeshPtr operandOf(__VN_Model *model, const char *whenEmpty, VN_BoolSetup *setup)
+{
+    vn_MeshPtr mesh(VN_modelConvertToMesh(model));
+    if (!mesh || mesh->nbPolygons == 0) {
+        displayStatusWarning(whenEmpty);
+        mesh.reset();
+    }
+    // Triangles leave edges and vertices behind that nobody asked for.
+    if (mesh && !VN_meshPlanar(mesh.get())) {
+        VN_meshTriangulate(mesh.get(), 0);
+        setup->facesCleanup = setup->edgesCleanup = 1;
+    }
+    return mesh;
+}
+
+static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const __VN_Model *second, int mode)
+{
+    std::vector<__VN_Material *> materials;
+    for (const __VN_Model *model : {first, second})
+        if (mode == VN_BOOLEAN_MATERIAL_RESPECTIVE ||
+            mode == (model == first ? VN_BOOLEAN_MATERIAL_MASTER : VN_BOOLEAN_MATERIAL_SLAVE))
+            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+    return materials;
+}
+
+static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
+                      const std::vector<__VN_Material *> &materials)
+{
+    VN_meshComputeHardEdge(mesh, -1);
+    __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
+    if (!model)
+        return VN_meshDispose(&mesh);
+    VN_modelCopyTransformation(first, model);
+    vn_addNewModel(model);
+    vn_copyMaterials(materials, model);
+}
+
+static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
+{
+    const vn_MeshPtr a = operandOf(first, "The first object has no polygon. Aborting !!!", setup);
+    const vn_MeshPtr b =
+        a ? operandOf(second, "The second object has no polygon. Aborting !!!", setup) : nullptr;
+    if (!b)
+        return;
+
+    float inverse[4][4];
+    VN_matrixInverse(first->gmat, inverse);
+    VN_matrixMultiply(second->gmat, inverse, setup->matrix);
+    VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
+    const std::vector<__VN_Material *> materials = materialsOf(first, second, setup->materialMode);
+    setup->materialOffset = setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE ? first->nbMtrl : 0;
+    setup->materialLimit = std::max(int(materials.size()) - 1, 0);
+
+    const vn_LongWork work("Joining the objects");
+    VN_Mesh *results[2] = {};
+    const int answer = VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]);
+    if (vn_isGivenUp()) {
+        VN_meshDispose(&results[0]);
+        return VN_meshDispose(&results[1]);
+    }
+    if (answer < 0)
+        return displayStatusWarning("A fatal error has occurred. Operation aborted !!!");
+    if (answer > 0)
+        displayStatusWarning(VN_BOOLEAN_GAPS);
+    if (!results[0] && !results[1])
+        return VN_displayStatusMessage("This operation has not produced any result.");
+
+    // Edges of the whole are as hard as the operands' are on average, those of a part as its operand's.
+    const VN_Mesh *source = setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b.get() : a.get();
+    if (results[0] && setup->resultMode == VN_BOOLEAN_ONE_MESH)
+        vn_meshSetLook(results[0], (a->creaseAngle + b->creaseAngle) / 2,
+                       uint16_t((a->flags & b->flags & 0x2) | ((a->flags | b->flags) & 0x4)));
+    else if (results[0])
+        vn_meshSetLook(results[0], source->creaseAngle, source->flags);
+    if (results[1])
+        vn_meshSetLook(results[1], b->creaseAngle, b->flags);
+    for (int i = 0; i < 2; ++i)
+        if (results[i])
+            addResult(i ? "bool2" : "bool1", results[i], first, materials);
+}
+
+int VN_booleanPerform(VN_Event **event)
+{
+    __VN_Model *first = firstOperand();
+    VN_BoolSetup setup = {};
+    __VN_Model *second = first && askHow(&setup) ? pickOperand(event) : nullptr;
+    if (!second)
+        return 0;
+    compute(first, second, &setup);
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshSchematics(1);
+    VN_refreshSchematics(0);
+    vn_checkScene();
+    return 1;
+}

@@ -1,0 +1,393 @@
+// The selected models change their kind: patches and NURBS surfaces become meshes, meshes triangles, curves others.
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "core/anim/path.h"
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/metaball.h"
+#include "core/deform/point_remap.h"
+#include "core/deform/shape.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/fitting.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+
+// ---- Surfaces
+
+// All definitions get the new kind, or none does. Points have other numbers then, so no cluster can hold them any more.
+// The joints of a skin hold what lies where their points were.
+template <class Make>
+static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
+{
+    __VN_Model *model = vn_grafnodeModel(node), *fresh = VN_modelAllocate(model->name);
+    if (!fresh)
+        return false;
+    const vn_LongWork work("Converting");
+    bool isWhole = true;
+    for (int i = 0; isWhole && i < model->nbdef; ++i) {
+        void *made = make(model->data[i]);
+        isWhole = made && VN_modelAddDefinition(fresh, type, made);
+    }
+    if (isWhole && model->orgdef)
+        isWhole = (fresh->orgdef = make(model->orgdef)) != nullptr;
+
+    if (isWhole) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+        if (model->klusters)
+            vn_warnUser("The clusters are being deleted.");
+        const std::vector<int32_t> numbers =
+            vn_numbersByPlace({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
+        vn_renumberClusters(model, {nullptr, 0}, 1);
+        if (model->type == VN_MODELTYPE_PATCH)
+            VN_patchRemoveFitting(model);
+        VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
+        fresh->definition = fresh->data[0];
+        if (vn_modelIsSkin(model))
+            vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
+        VN_updateGnFunc(node);
+        vn_modelIsEdited(model);
+    }
+    VN_modelDispose(&fresh, 0);
+    return isWhole;
+}
+
+// As many points as a curve of that type needs for one piece
+static int leastPoints(VN_SplineType type)
+{
+    return type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL ? 4 : 2;
+}
+
+static bool convertPatch(__VN_GrafNode *node)
+{
+    enum { ACCEPT = 1, CANCEL };
+    static vn_Choice target = {3, 2};
+    __VN_Dialog *dialog = VN_dialogOpen(1361);
+    if (!dialog)
+        return true;
+    target.show(dialog);
+    const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose))
+        return true;
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (target.chosen == 0)
+        return changeKind(node, VN_MODELTYPE_MESH, [=](void *patch) {
+            return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(patch));
+        });
+
+    const auto *shown = static_cast<VN_Patch *>(model->definition);
+    if (shown->uNbPoints < leastPoints(shown->uType) || shown->vNbPoints < leastPoints(shown->vType))
+        displayStatusWarning("You don't have enough points to convert.");
+    else
+        changeKind(node, VN_MODELTYPE_NURBS_SURFACE,
+                   [](void *patch) { return VN_patchConvertToNurbsSrf(static_cast<VN_Patch *>(patch)); });
+    return true;
+}
+
+static bool convertNurbsSurface(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    const auto *first = static_cast<VN_NurbsSrf *>(model->data[0]);
+    return changeKind(node, VN_MODELTYPE_MESH, [=](void *geometry) -> VN_Mesh * {
+        const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(geometry)));
+        if (!srf)
+            return nullptr;
+        // Knots that follow the points would cut each shape in its own way.
+        constexpr int CHORD_LENGTH = 3;
+        if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
+            VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
+            VN_nurbsTransferDirKnots(&first->vDir, &srf->vDir);
+        }
+        return VN_nurbsConvertToMesh(model, srf.get());
+    });
+}
+
+static bool triangulate(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (VN_meshNbTriangles(static_cast<VN_Mesh *>(model->data[0])) > VN_nbPolMax)
+        return false;
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    int next = 0;
+    while (void *mesh = VN_modelNextDefGet(model, &next))
+        VN_meshTriangulate(static_cast<VN_Mesh *>(mesh), 0);
+    vn_renumberPolygons(model, {nullptr, 0}); // nothing tells which triangles a polygon has become
+    VN_modelTouchGeometry(model);
+    VN_modelChangeName(model, model->name);
+    return true;
+}
+
+// ---- Curves
+
+namespace
+{
+// Either the control points stay or the shape does
+struct CurveChoices {
+    enum { KEEP_POINTS, KEEP_SHAPE };
+    enum Target { TO_LINEAR, TO_BEZIER, TO_NURBS };
+    enum { NURBS_BASIS = 4 };
+    vn_Choice kept = {1, 2}, basis = {3, 5}, target = {8, 3};
+
+    void show(__VN_Dialog *dialog) const
+    {
+        kept.show(dialog);
+        vn_Choice none = kept.chosen == KEEP_POINTS ? target : basis;
+        (kept.chosen == KEEP_POINTS ? basis : target).show(dialog);
+        none.chosen = -1;
+        none.show(dialog);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *choices = static_cast<CurveChoices *>(data);
+        choices->kept.take(dialog, item);
+        (choices->kept.chosen == KEEP_POINTS ? choices->basis : choices->target).take(dialog, item);
+        choices->show(dialog);
+    }
+};
+
+// What has become of a curve: nothing, or the geometry of a new model
+struct NewCurve {
+    VN_ModelType type = VN_MODELTYPE_SPLINE;
+    void *geometry = nullptr;
+
+    NewCurve() = default;
+    NewCurve(VN_Spline *spline) : geometry(spline) {}
+    NewCurve(__VN_NurbsCrv *curve) : type(VN_MODELTYPE_NURBS_CURVE), geometry(curve) {}
+};
+} // namespace
+
+static NewCurve isTheSame()
+{
+    displayStatusWarning("The type is already the same");
+    return {};
+}
+
+static bool hasEnough(const VN_Spline *spline, int least)
+{
+    if (spline->nbKey < least)
+        vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", least - 1);
+    return spline->nbKey >= least;
+}
+
+static void setBasis(VN_Spline *spline, VN_SplineType basis)
+{
+    const auto isWindowed = [](VN_SplineType type) { return leastPoints(type) == 4; };
+    const bool hadEnds = isWindowed(spline->type) && spline->phantom && !spline->closed;
+    const bool getsEnds = isWindowed(basis) && !isWindowed(spline->type) && !spline->closed;
+
+    // An item that runs along the curve doesn't count the keys beyond its ends, so nothing changes for it.
+    const int32_t path = spline->path;
+    spline->path = 0;
+    spline->type = basis; // the end keys of the others are moved
+    if (hadEnds && !isWindowed(basis)) {
+        spline->phantom = 0;
+        VN_splineDeletePoint(spline, spline->nbKey - 1);
+        VN_splineDeletePoint(spline, 0);
+    }
+    if (getsEnds) {
+        VN_splineAddPoint(spline, 0, &VN_origin);
+        VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
+        spline->phantom = 1;
+    }
+    if (basis == VN_SPLINETYPE_CARDINAL)
+        spline->tension = 0.5f;
+    spline->step = basis == VN_SPLINETYPE_LINEAR ? 1 : 10;
+    spline->path = path;
+    VN_splineUpdateMatrix(spline);
+    VN_splineTouch(spline);
+    if (fcurve *rider = path ? VN_findPathFcurveOwner(spline) : nullptr)
+        VN_updateFcurvePathKeys(rider, spline);
+}
+
+static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+    int next = 0;
+    setBasis(static_cast<VN_Spline *>(VN_modelNextDefGet(model, &next)), basis);
+    {
+        const vn_IndexTablesAside aside;
+        while (void *spline = VN_modelNextDefGet(model, &next))
+            setBasis(static_cast<VN_Spline *>(spline), basis);
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_modelIsEdited(model);
+}
+
+static NewCurve convertSpline(__VN_GrafNode *node, VN_Spline *spline, const CurveChoices &choices, int steps,
+                              float tolerance)
+{
+    const bool isLinear = spline->type == VN_SPLINETYPE_LINEAR;
+    if (choices.kept.chosen == CurveChoices::KEEP_POINTS) {
+        if (choices.basis.chosen == CurveChoices::NURBS_BASIS) {
+            const int least = spline->type == VN_SPLINETYPE_BEZIER ? 4 : leastPoints(spline->type);
+            return hasEnough(spline, least) ? VN_spline2NurbsCrvKeepCP(spline) : NewCurve();
+        }
+        changeBasis(node, VN_SplineType(choices.basis.chosen));
+        return {};
+    }
+
+    switch (choices.target.chosen) {
+    case CurveChoices::TO_LINEAR:
+        if (isLinear)
+            return isTheSame();
+        return steps > 0 ? VN_splineConvertToLinear(spline, 1, steps, 0) : NewCurve();
+    case CurveChoices::TO_BEZIER:
+        if (spline->type == VN_SPLINETYPE_BEZIER)
+            return isTheSame();
+        return isLinear ? VN_fitCurve(spline, 1.007, double(tolerance)) : VN_splineConvertToBezier(spline);
+    default:
+        return hasEnough(spline, leastPoints(spline->type)) ? VN_spline2NurbsCrvKeepCurve(spline)
+                                                            : NewCurve();
+    }
+}
+
+static NewCurve convertNurbsCurve(const __VN_NurbsCrv *curve, const CurveChoices &choices, int steps)
+{
+    if (choices.kept.chosen == CurveChoices::KEEP_POINTS)
+        return choices.basis.chosen == CurveChoices::NURBS_BASIS
+                   ? isTheSame()
+                   : VN_nurbsCrv2SplineKeepCP(curve, VN_SplineType(choices.basis.chosen));
+
+    if (choices.target.chosen == CurveChoices::TO_NURBS)
+        return isTheSame();
+    if (choices.target.chosen == CurveChoices::TO_BEZIER)
+        return VN_nurbsCrvConvertToBezier(curve);
+    if (curve->dir.order == 2) {
+        displayStatusWarning("Already a LINEAR curve.");
+        return {};
+    }
+    const vn_NurbsCrvPtr sampled(steps > 0 ? VN_nurbsCrvCopy(curve) : nullptr);
+    if (!sampled)
+        return {};
+    sampled->noStep = steps;
+    return VN_nurbsCrvConvertToLinear(sampled.get());
+}
+
+// The new model beside the curve; null: there is none
+static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
+{
+    enum { STEPS = 12, TOLERANCE = 14, CANCEL, ACCEPT };
+    static CurveChoices choices;
+    __VN_Dialog *dialog = VN_dialogOpen(1250);
+    if (dialog)
+        choices.show(dialog);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, CurveChoices::click, &choices))
+        return nullptr;
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    const std::unique_ptr<void, void (*)(void *)> shown(vn_modelShownCopy(model),
+                                                        vn_geometryKind(model->type)->dispose);
+    if (!shown)
+        return nullptr;
+    const int steps = std::min(VN_getTexedLong(dialog, STEPS), int(INT16_MAX));
+    const NewCurve made = model->type == VN_MODELTYPE_SPLINE
+                              ? convertSpline(node, static_cast<VN_Spline *>(shown.get()), choices, steps,
+                                              VN_getTexedFloat(dialog, TOLERANCE))
+                              : convertNurbsCurve(static_cast<__VN_NurbsCrv *>(shown.get()), choices, steps);
+    __VN_Model *fresh = made.geometry ? VN_modelGetNode(made.geometry, made.type,
+                                                        made.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs")
+                                      : nullptr;
+    if (!fresh)
+        return nullptr;
+    VN_modelCopyTransformation(model, fresh);
+    return VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+}
+
+// ---- The command
+
+static void checkShapes(__VN_Model *model)
+{
+    if (model->nbdef < 2 || VN_shapeanimCheckTopoValidity(model))
+        return;
+    const std::string line = "Conversion of model " + std::string(model->name) + " lead to invalid";
+    VN_systemNotice(line.c_str(), "shapes (variable no. of vertices). Shape",
+                    "animation will not update as expected.");
+}
+
+void vn_convert()
+{
+    bool isTooMuch = false;
+    __VN_GrafNode *added = nullptr;
+    {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            if (VN_modelHasModellingRel(model)) {
+                VN_systemNotice("This model is a result of a modelling",
+                                "relation, thus it cannot be converted.", "");
+                continue;
+            }
+            if (!model->nbdef)
+                continue;
+            if (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) {
+                if (__VN_GrafNode *curve = convertCurve(node))
+                    added = curve;
+            } else if (model->type == VN_MODELTYPE_FACE) {
+                if (model->nbdef > 1) {
+                    VN_systemNotice("You have more than one definition for this face.",
+                                    "Because of that, you can't convert it.", "");
+                    continue;
+                }
+                if (__VN_GrafNode *face = vn_convertFace(model))
+                    added = face;
+            } else if (model->type == VN_MODELTYPE_MESH) {
+                const vn_LongWork work("Triangulating");
+                if (vn_isGivenUp())
+                    break;
+                isTooMuch |= !triangulate(node);
+            } else if (model->type == VN_MODELTYPE_PATCH) {
+                isTooMuch |= !convertPatch(node);
+            } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+                isTooMuch |= !convertNurbsSurface(node);
+            }
+            checkShapes(model);
+        }
+    }
+    if (isTooMuch)
+        VN_maxNbPolWarning();
+    if (added)
+        VN_selectGrafnode(vn_currentGrafList(), added, VN_SELECT_BRANCH);
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    vn_checkScene();
+}
+
+// ---- Metaballs ----
+
+void vn_convertMeta2Mesh()
+{
+    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_Mesh *mesh = system ? VN_meta2Mesh(system) : nullptr;
+    if (!mesh)
+        return;
+    __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "fromMeta");
+    VN_modelCopyTransformation(system->owner, model);
+    vn_addNewModel(model);
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}

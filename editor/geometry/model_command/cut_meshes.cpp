@@ -1,0 +1,180 @@
+// Planes that cut the selected meshes: into cells, or at the ground.
+
+#include <algorithm>
+
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/info_dialog.h"
+#include "editor/ui/dialog.h"
+
+static constexpr float samePlace = 0.0001f;
+
+// The old points that are still there keep what hangs on them.
+static void takeCutMesh(__VN_Model *model, VN_Mesh *made)
+{
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
+    vn_followVertices(vn_verticesOf(mesh), made, samePlace);
+    VN_modelDeleteDefinition(model, 1);
+    std::swap(*mesh, *made);
+    vn_meshChanged(mesh);
+    VN_meshDispose(&made);
+    if (model->orgdef) // must have the same points
+        VN_modelCopyOrgDef(model, mesh);
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_renumberPolygons(model, {nullptr, 0}); // none is as it was
+    vn_modelIsEdited(model);
+}
+
+// ---- Into cells
+
+static void subdivideMesh(__VN_GrafNode *node)
+{
+    enum { FIRST_COUNT = 5, CANCEL = 8, ACCEPT };
+    __VN_Dialog *dialog = VN_dialogOpen(1844);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+        return;
+
+    constexpr int usual = 4;
+    int counts[3];
+    for (int i = 0; i < 3; ++i)
+        counts[i] = std::min(VN_getTexedLong(dialog, FIRST_COUNT + i), VN_nbPolMax);
+    if (std::min({counts[0], counts[1], counts[2]}) < 0)
+        displayStatusWarning("Negative values are replaced with default value 4.");
+    for (int &count : counts)
+        count = count < 0 ? usual : count;
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_origin, high = low;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &at = mesh->vertices[i].position;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    const vn_LongWork work("Subdividing");
+    bool tooMany;
+    VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2], &tooMany);
+    if (tooMany)
+        return VN_maxNbPolWarning();
+    if (vn_isGivenUp())
+        return VN_meshDispose(&made);
+    if (!made)
+        return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    takeCutMesh(model, made);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_subdivideSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (list->multiSelect)
+        return VN_systemNotice("To subdivide an object", "you must be in single selection mode", "");
+    __VN_GrafNode *node = list->lastSelected;
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return VN_mdlStatusMessages();
+
+    const bool isMesh = model->type == VN_MODELTYPE_MESH && model->nbdef;
+    if (!isMesh && model->type != VN_MODELTYPE_NURBS_CURVE && model->type != VN_MODELTYPE_NURBS_SURFACE)
+        return vn_warnUser("A polygon or a NURBS object must be selected.");
+    if (isMesh && model->nbdef > 1)
+        return VN_systemNotice("You have more than one definition for this mesh.",
+                               "Because of that, you can't subdivide the object.", "");
+    {
+        const vn_HistoryStep step;
+        if (isMesh) {
+            subdivideMesh(node);
+        } else {
+            VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+            if (model->type == VN_MODELTYPE_NURBS_CURVE)
+                VN_nurbsSubdivision(model);
+            else
+                VN_nurbsSrfAddRowCol(model, 0, 0);
+        }
+    }
+    VN_mdlStatusMessages();
+    vn_checkScene();
+}
+
+// ---- At the ground
+
+// What lies below the world's ground stays. Null: nothing does, or all of it would
+static VN_Mesh *clipMesh(const VN_Mesh *mesh, const float world[4][4])
+{
+    // The plane comes to the mesh: y of the world is this in its own space.
+    const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
+    bool isBelow = false, isAbove = false;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &at = mesh->vertices[i].position;
+        const double height = ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
+        isBelow |= height < 0;
+        isAbove |= height > 0;
+    }
+    return isBelow && isAbove ? VN_meshClipPlanes(const_cast<VN_Mesh *>(mesh), 1, &ground) : nullptr;
+}
+
+static void clip(__VN_GrafNode *node)
+{
+    const vn_LongWork work("Clipping the selection");
+    __VN_Model *model = vn_grafnodeModel(node);
+    vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
+    if (vn_isGivenUp())
+        return;
+    if (!made)
+        return vn_warnUser("Clipping plane does not intersect any polygons");
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    takeCutMesh(model, made.release());
+}
+
+void vn_clipSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    bool isDone = false, isTold = false;
+    {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            const __VN_Model *model = vn_grafnodeModel(node);
+            if (model->type == VN_MODELTYPE_SPLINE) {
+                isDone = true;
+                if (!list->multiSelect)
+                    VN_intersectionInfo(1);
+                else if (!isTold)
+                    VN_systemNotice("To make intersection of a spline,",
+                                    "you must be in single selection mode.", "");
+                isTold = true;
+            } else if (model->type == VN_MODELTYPE_MESH && model->nbdef) {
+                isDone = true;
+                if (model->nbdef > 1)
+                    VN_systemNotice("You have more than one definition for this mesh.",
+                                    "Because of that, you can't cut the object.", "");
+                else
+                    clip(node);
+            }
+        }
+    }
+    if (!isDone)
+        return vn_warnUser("A polygon or a spline must be selected.");
+    VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

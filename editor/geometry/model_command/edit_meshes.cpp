@@ -1,0 +1,272 @@
+// Bevel, rounding and cleanup of the selected meshes, and new normals for whatever is selected.
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/model/scene_valid.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/geometry/mesh_command.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+
+namespace
+{
+enum { ACCEPT = 1, CANCEL, AMOUNT };
+
+bool worksOnTags()
+{
+    return VN_glbManip.target == VN_MANIP_TAG;
+}
+
+bool isMesh(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    return model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
+}
+
+// The way to the world and back, with that of the normals
+struct Space {
+    float matrix[4][4], normals[4][4], back[4][4], backNormals[4][4];
+    bool mirrors;
+
+    // False: the model is flat there
+    bool take(const __VN_Model *model)
+    {
+        VN_matrixCopy(model->gmat, matrix);
+        if (!vn_placementInverse(matrix, back))
+            return false;
+        VN_matrixTransposeInverse(matrix, normals);
+        VN_matrixTransposeInverse(back, backNormals);
+        mirrors = VN_matrixDeterminant3(matrix) < 0;
+        return true;
+    }
+    void enter(VN_Mesh *mesh) const { go(mesh, matrix, normals); }
+    void leave(VN_Mesh *mesh) const { go(mesh, back, backNormals); }
+
+  private:
+    void go(VN_Mesh *mesh, const float to[4][4], const float normalsTo[4][4]) const
+    {
+        VN_meshTransform(mesh, to, normalsTo);
+        if (mirrors)
+            vn_meshInverse(mesh);
+    }
+};
+
+struct Cut {
+    float amount;
+    Space space;
+};
+
+// The width is one in the world, whatever size the model has there.
+VN_Mesh *bevel(VN_Mesh *mesh, void *data)
+{
+    const Cut &cut = *static_cast<Cut *>(data);
+    const vn_MeshPtr placed(VN_meshCopy(mesh));
+    if (!placed)
+        return nullptr;
+    cut.space.enter(placed.get());
+    VN_Mesh *made = VN_bevelMesh(placed.get(), cut.space.matrix, cut.amount, worksOnTags(), 1);
+    if (made)
+        cut.space.leave(made);
+    return made;
+}
+
+VN_Mesh *roundOff(VN_Mesh *mesh, void *data)
+{
+    return VN_bevelMesh(mesh, nullptr, static_cast<Cut *>(data)->amount, worksOnTags(), 0);
+}
+
+// False: the user was told how far it may go
+bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float amount)
+{
+    double most = make == roundOff ? 1 : HUGE_VAL;
+    Space space;
+    for (__VN_GrafNode *node : nodes) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const vn_MeshPtr placed(make == bevel && space.take(model)
+                                    ? VN_meshCopy(static_cast<VN_Mesh *>(model->data[0]))
+                                    : nullptr);
+        if (!placed)
+            continue;
+        space.enter(placed.get());
+        most = std::min(most, vn_bevelLimit(placed.get(), worksOnTags()));
+    }
+    constexpr double ROUNDING = 1e-5;
+    if (amount >= 0 && double(amount) <= most * (1 + ROUNDING))
+        return true;
+    char text[80];
+    snprintf(text, sizeof text,
+             make == roundOff ? "Rounding goes from 0 to %g." : "The bevel can go from 0 to %g here.", most);
+    vn_warnUser(text);
+    return false;
+}
+
+void cutCorners(int number, vn_MeshMaker make)
+{
+    std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
+    nodes.erase(std::remove_if(nodes.begin(), nodes.end(), [](auto *node) { return !isMesh(node); }),
+                nodes.end());
+    if (nodes.empty())
+        return vn_warnUser("A polygon must be selected.");
+    if (worksOnTags() && std::none_of(nodes.begin(), nodes.end(), [](const __VN_GrafNode *node) {
+            return VN_objectIsTagged(vn_grafnodeModel(node));
+        }))
+        return vn_warnUser("There are no tagged points...");
+
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+        return;
+    Cut cut;
+    cut.amount = VN_getTexedFloat(dialog, AMOUNT);
+    if (!mayCut(nodes, make, cut.amount))
+        return;
+    if (make == roundOff)
+        cut.amount = float(1.0 - double(cut.amount));
+
+    bool isTooMuch = false;
+    {
+        const vn_LongWork work("Cutting the corners");
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : nodes)
+            if (!vn_isGivenUp() && (make == roundOff || cut.space.take(vn_grafnodeModel(node))))
+                isTooMuch |= !vn_remakeMeshes(node, make, &cut);
+    }
+    VN_refreshSelectedBothBuffers(1);
+    if (isTooMuch)
+        VN_maxNbPolWarning();
+    VN_refreshCounter();
+    VN_mdlStatusMessages();
+    vn_checkScene();
+}
+} // namespace
+
+void vn_bevelPerform()
+{
+    cutCorners(1215, bevel);
+}
+
+void vn_roundSelection()
+{
+    cutCorners(1210, roundOff);
+}
+
+// ---- Cleanup
+
+static bool mayClean(const __VN_Model *model)
+{
+    if (vn_modelIsSkin(model))
+        VN_systemNotice("You can't change the geometry", "of an envelope.", "");
+    else if (model->nbdef > 1)
+        VN_systemNotice("You have more than one definition for this model.",
+                        "Because of that, you can't clean it up.", "");
+    else
+        return true;
+    return false;
+}
+
+static void cleanUp(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    const vn_MeshPtr cleaned(VN_meshCopy(mesh));
+    if (!cleaned || !VN_dialogMeshCleanup(cleaned.get()))
+        return;
+
+    // Vertices that were joined lie where the first of them was.
+    const std::vector<VN_Vector> old = vn_verticesOf(mesh);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
+    vn_followVertices(old, cleaned.get(), 0.0001f);
+    VN_modelDeleteDefinition(model, 1);
+    std::swap(*mesh, *cleaned);
+    vn_meshChanged(mesh);
+    if (model->orgdef)
+        VN_modelCopyOrgDef(model, mesh);
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_renumberPolygons(model, {nullptr, 0});
+    vn_modelIsEdited(model);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_cleanupSelection()
+{
+    const vn_HistoryStep step;
+    bool hasMesh = false, hasOther = false;
+    for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        if (!mayClean(vn_grafnodeModel(node)))
+            continue;
+        (isMesh(node) ? hasMesh : hasOther) = true;
+        if (isMesh(node))
+            cleanUp(node);
+    }
+    if (hasOther && !hasMesh)
+        VN_systemNotice("A cleanup can only be performed on a mesh.", "", "");
+    vn_checkScene();
+}
+
+// ---- Normals
+
+static void recompute(VN_ModelType type, void *geometry)
+{
+    if (type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshChanged(mesh);
+    } else if (type == VN_MODELTYPE_PATCH) {
+        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+    } else if (type == VN_MODELTYPE_FACE) {
+        VN_faceTouch(static_cast<VN_Face *>(geometry));
+    } else if (type == VN_MODELTYPE_SPLINE) {
+        VN_splineTouch(static_cast<VN_Spline *>(geometry));
+    }
+}
+
+void vn_recomputeNormal()
+{
+    if (vn_selectedModels(VN_WALK_ONCE).empty())
+        return displayStatusWarning("An object must be selected.");
+
+    const vn_LongWork work("Recomputing normals");
+    {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            if (vn_isGivenUp())
+                break;
+            __VN_Model *model = vn_grafnodeModel(node);
+            int branch = 0;
+            if (VN_modelLattice(model, &branch)) {
+                VN_latticeTouch(model, branch);
+                continue;
+            }
+            VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+            VN_modelTouchGeometry(model);
+            int next = 0;
+            while (void *geometry = VN_modelNextDefGet(model, &next))
+                recompute(model->type, geometry);
+        }
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_mdlStatusMessages();
+    vn_checkScene();
+}

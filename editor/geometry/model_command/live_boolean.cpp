@@ -1,0 +1,156 @@
+// Booleans that follow their two models: made, and changed later
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/status.h"
+#include "editor/view/settings/dialog.h"
+
+enum Item {
+    OPERATIONS = 2,
+    MATERIALS = 6,
+    ANIMATED = 10,
+    EDGES,
+    VERTICES,
+    CANCEL,
+    OK,
+    ACTIVE,
+    FIRST = 17,
+    SECOND = 19
+};
+
+static __VN_Model *refuse(const char *why)
+{
+    VN_statusDisplayMessage(why, VN_SEVERITY_ERROR);
+    return nullptr;
+}
+
+static __VN_Model *selectedModel()
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
+    return nodes.size() > 1 ? refuse("Too many models are selected.")
+           : nodes.empty()  ? refuse("A model must be selected.")
+                            : vn_grafnodeModel(nodes[0]);
+}
+
+static __VN_Model *solid(__VN_Model *model)
+{
+    return !model || vn_modelIsSurface(model) ? model : refuse("Model should be: mesh, surface or face.");
+}
+
+// The names of both models: of one that exists, which can also be stopped
+static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
+                   const __VN_Model *second = nullptr)
+{
+    std::vector<vn_RecordField> fields = {
+        {ANIMATED, &data->materialAnimated}, {EDGES, &data->removeEdges}, {VERTICES, &data->removeVertices}};
+    for (int i = 0; i < 3; ++i)
+        fields.push_back({OPERATIONS + i, &data->operation, VN_CHOICE, VN_BOOLEAN_UNION + i});
+    for (int i = 0; i < 4; ++i)
+        fields.push_back({MATERIALS + i, &data->materialMode, VN_CHOICE, i});
+    if (first)
+        fields.push_back({ACTIVE, &data->active});
+
+    __VN_Dialog *dialog = VN_dialogOpen(first ? 1549 : 1548);
+    if (!dialog)
+        return false;
+    // Materials that stay as they are don't come from anywhere any more.
+    const auto grey = [=] {
+        for (int i = 0; first && i < 4; ++i)
+            VN_setStateGhost(dialog, MATERIALS + i, !vn_itemIsOn(dialog, ANIMATED));
+    };
+    vn_recordShow(dialog, fields);
+    if (first) {
+        VN_setItemTitle(dialog, FIRST, first->name);
+        VN_setItemTitle(dialog, SECOND, second->name);
+    }
+    grey();
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        vn_recordClick(dialog, fields, item);
+        grey();
+    }
+    if (item == OK)
+        vn_recordStore(dialog, fields);
+    VN_dialogClose(dialog);
+    return item == OK;
+}
+
+int VN_dialogAnimBoolean()
+{
+    static VN_RelAnimBoolData remembered = {1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0,
+                                            0};
+    __VN_Model *first = solid(selectedModel());
+    if (!first || !askHow(&remembered))
+        return 0;
+    VN_displayMouse("Pick a model", "Pick a model", "Cancel Operation");
+    VN_Event *event = nullptr;
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    if (!node)
+        return 0;
+    __VN_Model *second = vn_grafnodeModel(node);
+    second = !second           ? refuse("A model must be selected.")
+             : second == first ? refuse("You must select a different model.")
+                               : solid(second);
+    VN_RelAnimBoolData *data = second ? VN_animBoolAllocate() : nullptr;
+    if (!data)
+        return 0;
+    *data = remembered;
+    vn_modelMakeBoolean(first, second, data);
+    vn_checkScene();
+    VN_sceneRefresh();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    return 1;
+}
+
+int VN_dialogInfoAnimBoolean()
+{
+    __VN_Model *result = selectedModel();
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = result ? VN_edGetElemFromModel(result, nullptr) : nullptr;
+    if (!elem)
+        return 0;
+    std::vector<__VN_Elem *> operands =
+        vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, VN_cid.id[VN_CHAP_MODELS]);
+    const auto last = std::unique(operands.begin(), operands.end()); // each is linked twice
+    if (last - operands.begin() < 2)
+        return 0;
+    VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+                               VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
+    auto *data = static_cast<VN_RelAnimBoolData *>(relation->data);
+    if (!data)
+        return 0;
+    VN_RelAnimBoolData changed = *data;
+    if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
+                static_cast<__VN_Model *>(operands[1]->data)))
+        return 0;
+    vn_modelSaveHistoryRelations(elem->grafNode, VN_REL_ANIMATED_BOOLEAN);
+    *data = changed;
+    VN_sceneRefresh();
+    return 1;
+}

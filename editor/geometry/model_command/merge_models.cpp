@@ -1,0 +1,288 @@
+// All selected surfaces become one new mesh.
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "core/database/reldata.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/matter/material.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+
+namespace
+{
+struct MergeOptions {
+    int isUnion = 0, reorders = 0;
+    float distance = 0;
+};
+
+// A default material, for models that have none: without it their polygons would take somebody else's.
+struct DefaultMaterial {
+    __VN_Material *material = VN_materialAllocate();
+
+    DefaultMaterial() = default;
+    DefaultMaterial(const DefaultMaterial &) = delete;
+    ~DefaultMaterial()
+    {
+        __VN_Material *record = material;
+        if (material)
+            VN_materialDispose(nullptr, &material);
+        free(record);
+    }
+};
+} // namespace
+
+static bool askHow(MergeOptions *options)
+{
+    enum { ACCEPT = 1, CANCEL, UNION, DISTANCE, REORDER };
+    static MergeOptions accepted;
+    static bool isKnown = false;
+    __VN_Dialog *dialog = VN_dialogOpen(1625);
+    if (!dialog)
+        return false;
+    if (!isKnown) {
+        VN_getStateItem(dialog, UNION, &accepted.isUnion);
+        VN_getStateItem(dialog, REORDER, &accepted.reorders);
+        accepted.distance = VN_getTexedFloat(dialog, DISTANCE);
+        isKnown = true;
+    }
+
+    MergeOptions chosen = accepted;
+    char text[48];
+    snprintf(text, sizeof text, "%f", double(chosen.distance));
+    VN_setTexed(dialog, DISTANCE, text);
+    const vn_ItemHandler click = [](__VN_Dialog *shown, int item, void *data) {
+        auto *now = static_cast<MergeOptions *>(data);
+        if (item == UNION)
+            now->isUnion = !now->isUnion;
+        else if (item == DISTANCE) // is that of a union
+            now->isUnion = 1;
+        else if (item == REORDER)
+            now->reorders = !now->reorders;
+        VN_setStateItem(shown, UNION, now->isUnion);
+        VN_setStateItem(shown, REORDER, now->reorders);
+    };
+    click(dialog, 0, &chosen);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, click, &chosen))
+        return false;
+    chosen.distance = VN_getTexedFloat(dialog, DISTANCE);
+    *options = accepted = chosen;
+    return true;
+}
+
+// In the world, its materials behind those of the models before it
+static vn_MeshPtr placedMesh(__VN_Model *model, int materialsBefore)
+{
+    vn_MeshPtr mesh(VN_modelConvertToMesh(model));
+    if (!mesh)
+        return nullptr;
+    float normals[4][4];
+    VN_matrixTransposeInverse(model->gmat, normals);
+    VN_meshTransform(mesh.get(), model->gmat, normals);
+    if (VN_matrixDeterminant3(model->gmat) < 0)
+        vn_meshInverse(mesh.get());
+    const int last = std::max(model->nbMtrl - 1, 0);
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        int16_t &material = mesh->polygons[i].material;
+        material = int16_t(materialsBefore + std::clamp(int(material), 0, last));
+    }
+    return mesh;
+}
+
+// Behind what is there, as it is
+static bool append(VN_Mesh *whole, VN_Mesh *part)
+{
+    const int vertex = vn_meshAppendVertices(whole, part->nbVertices);
+    const int polygon = vertex < 0 ? -1 : vn_meshAppendPolygons(whole, part->nbPolygons);
+    if (polygon < 0)
+        return false;
+    for (int i = 0; i < part->nbVertices; ++i) {
+        whole->vertices[vertex + i].position = part->vertices[i].position;
+        whole->vertices[vertex + i].flags = part->vertices[i].flags & 0x1;
+    }
+    for (int i = 0; i < part->nbPolygons; ++i) {
+        const VN_Polygon &from = part->polygons[i];
+        VN_Polygon &to = whole->polygons[polygon + i];
+        to.nodes = VN_polygonNodeAllocate(from.nbNodes);
+        if (!to.nodes && from.nbNodes)
+            return false;
+        to.nbNodes = from.nbNodes;
+        to.material = from.material;
+        to.flags = from.flags;
+        for (int k = 0; k < from.nbNodes; ++k) {
+            to.nodes[k] = from.nodes[k];
+            to.nodes[k].edge = 0;
+            if (to.nodes[k].vertex >= 0)
+                to.nodes[k].vertex += vertex;
+        }
+    }
+    return true;
+}
+
+static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
+{
+    VN_BoolSetup setup = {};
+    setup.operation = VN_BOOLEAN_UNION;
+    setup.materialMode = VN_BOOLEAN_MATERIAL_RESPECTIVE;
+    setup.materialLimit = materials;
+    VN_matrixCopy(VN_identite, setup.matrix);
+    VN_matrixCopy(VN_identite, setup.normalMatrix);
+    VN_Mesh *result = nullptr, *other = nullptr;
+    const int answer = VN_computeBoolean(&setup, whole.get(), part, &result, &other);
+    if (answer < 0 || !result)
+        return false;
+    if (answer > 0)
+        displayStatusWarning(VN_BOOLEAN_GAPS);
+    whole.reset(result);
+    return true;
+}
+
+// What the user has set of an edge, at a corner that begins it
+struct MergedEdge {
+    int polygon, corner;
+    uint16_t flags;
+};
+
+static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedEdge> *edges)
+{
+    constexpr uint16_t found = 0x8030; // borders, hard edges and work marks are found again
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (const int edge = mesh->polygons[i].nodes[k].edge)
+                if (const auto flags = uint16_t(vn_meshEdge(mesh, edge).flags & ~found))
+                    edges->push_back({firstPolygon + i, k, flags});
+}
+
+static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
+{
+    std::vector<MergedEdge> edges;
+    noteEdges(parts[0].get(), 0, &edges);
+    vn_MeshPtr whole = std::move(parts[0]);
+    for (size_t i = 1; i < parts.size(); ++i) {
+        noteEdges(parts[i].get(), whole->nbPolygons, &edges);
+        if (!append(whole.get(), parts[i].get()))
+            return nullptr;
+    }
+    vn_meshUnlink(whole.get());
+    VN_meshUpdateNodes(whole.get(), 0);
+    for (const MergedEdge &edge : edges)
+        if (const int number = whole->polygons[edge.polygon].nodes[edge.corner].edge)
+            vn_meshEdge(whole.get(), number).flags |= edge.flags;
+    return whole;
+}
+
+static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float distance)
+{
+    vn_MeshPtr whole = std::move(parts[0]);
+    for (size_t i = 1; i < parts.size(); ++i)
+        if (!unite(whole, parts[i].get(), materials))
+            return nullptr;
+    if (distance > 0)
+        VN_newMeshCleanup(whole.get(), distance, 0, 1, 0, 0);
+    return whole;
+}
+
+static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
+{
+    constexpr uint16_t faceted = 0x2, keepsNormals = 0x4;
+    const vn_LongWork work("Merging the objects");
+    std::vector<vn_MeshPtr> parts;
+    int materials = 0;
+    uint16_t all = faceted, any = 0;
+    for (__VN_Model *model : models) {
+        if (vn_isGivenUp())
+            return nullptr;
+        parts.push_back(placedMesh(model, materials));
+        materials += std::max(model->nbMtrl, 1);
+        if (!parts.back()) {
+            VN_maxNbPolWarning();
+            return nullptr;
+        }
+        all &= parts.back()->flags;
+        any |= parts.back()->flags;
+    }
+    // Beside smooth ones a faceted mesh keeps its look by its corners' normals.
+    for (const vn_MeshPtr &part : parts)
+        if (part->flags & ~all & faceted)
+            VN_removeFaceted(part.get());
+
+    const float crease = parts[0]->creaseAngle;
+    const auto look = uint16_t(all | (any & keepsNormals));
+    vn_MeshPtr whole = options.isUnion ? uniteAll(parts, materials, options.distance) : join(parts);
+    if (!whole) {
+        displayStatusWarning("The objects could not be merged.");
+        return nullptr;
+    }
+    vn_meshSetLook(whole.get(), crease, look);
+    if (options.reorders)
+        if (VN_Mesh *ordered = VN_orderMesh(whole.get())) {
+            whole.reset(ordered);
+            VN_meshUpdate(ordered);
+        }
+    return whole;
+}
+
+int VN_mergePerform()
+{
+    std::vector<__VN_Model *> models;
+    for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL))
+        if (__VN_Model *model = vn_grafnodeModel(node); vn_modelIsSurface(model))
+            models.push_back(model);
+    if (models.size() < 2) {
+        vn_warnUser("At least two valid items must be selected.");
+        return 1;
+    }
+    MergeOptions options;
+    if (!askHow(&options))
+        return 0;
+    vn_MeshPtr mesh = merge(models, options);
+    if (!mesh || !mesh->nbVertices)
+        return 1;
+
+    // It turns about its own middle.
+    VN_Vector low = mesh->vertices[0].position, high = low;
+    for (const VN_Vector &at : vn_verticesOf(mesh.get())) {
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    const VN_Vector centre = 0.5f * (low + high), one = {1, 1, 1};
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position -= centre;
+    vn_meshChanged(mesh.get());
+
+    __VN_Model *merged = VN_modelGetNode(mesh.get(), VN_MODELTYPE_MESH, "bmerge");
+    if (!merged)
+        return 1;
+    mesh.release();
+    VN_modelSetState(merged, &one, &VN_origin, &centre);
+    vn_addNewModel(merged);
+
+    const DefaultMaterial plain;
+    std::vector<__VN_Material *> materials;
+    for (const __VN_Model *model : models)
+        if (model->nbMtrl)
+            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+        else if (plain.material)
+            materials.push_back(plain.material);
+    vn_copyMaterials(materials, merged);
+    VN_refreshAll(1);
+    vn_checkScene();
+    return 1;
+}

@@ -1,0 +1,273 @@
+// Two surfaces are joined at borders that the user picks, into a new one.
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "core/deform/cluster.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "draw/nurbs_draw.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/model/module.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/graflist.h"
+#include "editor/view/pick.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+// Where a surface was picked
+struct Border {
+    __VN_Model *model;
+    vn_NurbsBorder nurbs = VN_BORDER_U_START;
+
+    // Of a patch: the line, and the points and types along it and across
+    int direction = 0, line = 0; // direction 0: a line along U
+    int points = 0, across = 0;
+    VN_SplineType type{}, typeAcross{};
+};
+} // namespace
+
+static void complain(const char *why)
+{
+    VN_statusDisplayMessage(why, VN_SEVERITY_ERROR);
+}
+
+static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
+{
+    auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+    int kind = VN_LINE_NONE, curve;
+    double at = 0;
+    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &at);
+    bool inV = kind == VN_LINE_CONSTANT_V;
+    if (!inV && kind != VN_LINE_CONSTANT_U) {
+        complain("You did not pick a grid line.");
+        return {};
+    }
+    if ((inV ? srf->vDir : srf->uDir).closed) { // a tube has borders at its ends only, wherever it is picked
+        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &at);
+        inV = !inV;
+    }
+    const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
+    if (dir.closed) {
+        complain("The surface should be open");
+        return {};
+    }
+    const bool isEnd = at > (dir.start + dir.end) / 2;
+    return Border{.model = model,
+                  .nurbs = inV     ? isEnd ? VN_BORDER_V_END : VN_BORDER_V_START
+                           : isEnd ? VN_BORDER_U_END
+                                   : VN_BORDER_U_START};
+}
+
+static std::optional<Border> patchBorder(__VN_Model *model, int sample)
+{
+    const auto *patch = static_cast<const VN_Patch *>(model->definition);
+    const int ofULines = patch->uLinePoints * patch->nbULines, direction = sample >= ofULines;
+    if (direction ? patch->uClosed : patch->vClosed) {
+        complain("The surface should be open");
+        return {};
+    }
+    if (!direction)
+        return Border{.model = model,
+                      .line = sample / patch->uLinePoints,
+                      .points = patch->uNbPoints,
+                      .across = patch->vNbPoints,
+                      .type = patch->uType,
+                      .typeAcross = patch->vType};
+    return Border{.model = model,
+                  .direction = 1,
+                  .line = patch->nbULines + (sample - ofULines) / patch->vLinePoints,
+                  .points = patch->vNbPoints,
+                  .across = patch->uNbPoints,
+                  .type = patch->vType,
+                  .typeAcross = patch->uType};
+}
+
+static std::optional<Border> pickBorder(const VN_Event *event, const std::optional<Border> &first)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_GrafNode *node = VN_gLSelect(view);
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    int sample = 0;
+    if (!model)
+        return {};
+    const bool isNurbs = model->type == VN_MODELTYPE_NURBS_SURFACE;
+    if (!isNurbs && model->type != VN_MODELTYPE_PATCH)
+        complain("Model type must be a surface");
+    else if (first && first->model->type != model->type)
+        complain("This surface has a different type");
+    else if (first && first->model == model)
+        complain("You can't merge the same surface");
+    else if (VN_graflistHitSelectionOnGrafNode(view, &sample, node))
+        return isNurbs ? nurbsBorder(model, sample) : patchBorder(model, sample);
+    return {};
+}
+
+static bool doFit(const Border &a, const Border &b)
+{
+    if (a.type != b.type || a.typeAcross != b.typeAcross)
+        complain("This surface has a different type");
+    else if (a.points != b.points)
+        complain("This surface has a different number of points");
+    else
+        return true;
+    return false;
+}
+
+// ---- Patches ----
+
+namespace
+{
+struct Overlap {
+    int32_t isOn = 0, rows = 0; // else the borders become one
+    float weight = 0.5f;
+};
+} // namespace
+
+static Overlap remembered;
+
+// False: cancelled
+static bool askHow(int most, Overlap *how)
+{
+    enum { JOIN = 3, OVERLAP, ROWS, WEIGHT = 8 };
+    const vn_RecordField fields[] = {{JOIN, &remembered.isOn, VN_CHOICE, 0},
+                                     {OVERLAP, &remembered.isOn, VN_CHOICE, 1},
+                                     {ROWS, &remembered.rows},
+                                     {WEIGHT, &remembered.weight}};
+    const auto grey = [=](__VN_Dialog *dialog) {
+        const bool on = vn_itemIsOn(dialog, OVERLAP);
+        for (int item = ROWS; item < WEIGHT + 4; ++item)
+            VN_setStateGhost(dialog, item, !on || (item >= WEIGHT && VN_getTexedLong(dialog, ROWS) < 1));
+    };
+    const int accepted = vn_runDialog(
+        1233,
+        [&](__VN_Dialog *dialog) {
+            remembered.rows = std::min(remembered.rows, most);
+            VN_setSliderMinMaxf(dialog, ROWS, 0, float(most));
+            vn_recordShow(dialog, fields);
+            grey(dialog);
+        },
+        [&](__VN_Dialog *dialog, int item) {
+            vn_recordClick(dialog, fields, item);
+            grey(dialog);
+        },
+        [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
+    *how = {remembered.isOn, std::clamp(remembered.rows, 0, most), std::clamp(remembered.weight, 0.f, 1.f)};
+    return accepted;
+}
+
+static void mergePatches(const Border &a, const Border &b)
+{
+    Overlap how;
+    const bool hasChoice = a.typeAcross == VN_SPLINETYPE_BSPLINE || a.typeAcross == VN_SPLINETYPE_CARDINAL;
+    if (hasChoice && !askHow(std::min(a.across, b.across), &how))
+        return;
+    vn_statusWork("Merging the surfaces, please wait...");
+
+    // The new patch has the clusters of both: the merge gives the copies their numbers in it.
+    __VN_Model *models[] = {a.model, b.model};
+    kluster *own[2], *copies[2];
+    for (int i = 0; i < 2; ++i) {
+        copies[i] = VN_modelklusterListDuplicate(models[i], 1, 1, 1);
+        own[i] = std::exchange(models[i]->klusters, copies[i]);
+    }
+    VN_Patch *merged =
+        VN_mergeTwoPatchs(models, a.direction, a.line, b.direction, b.line, hasChoice && !how.isOn,
+                          how.isOn ? how.rows : 0, how.isOn && how.rows ? how.weight : 0);
+    for (int i = 0; i < 2; ++i) {
+        copies[i] = models[i]->klusters;
+        if (!merged)
+            VN_klusterDisposeAll(models[i]);
+        models[i]->klusters = own[i];
+    }
+    if (!merged)
+        return;
+    __VN_Model *model = VN_modelGetNode(merged, VN_MODELTYPE_PATCH, "pmerge");
+    vn_addNewModel(model);
+    VN_klusterListAssignToModel(model, VN_klusterListMerge(copies[0], copies[1]));
+    VN_clusterModelUpdate(model);
+}
+
+// ---- The command ----
+
+static void prompt(const char *what)
+{
+    VN_statusDisplayMouse(what, what, "Cancel");
+}
+
+// Of a NURBS surface the end nearer to the pick is taken: a line on the surface shows which one that was.
+static void showBorder(const Border &border, bool isShown)
+{
+    if (border.model->type != VN_MODELTYPE_NURBS_SURFACE)
+        return;
+    auto *srf = static_cast<VN_NurbsSrf *>(border.model->definition);
+    const bool inV = border.nurbs == VN_BORDER_V_START || border.nurbs == VN_BORDER_V_END,
+               isEnd = border.nurbs == VN_BORDER_U_END || border.nurbs == VN_BORDER_V_END;
+    const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
+    srf->highlighted = isShown;
+    srf->pickDirection = inV;
+    srf->pickU = srf->pickV = isEnd ? dir.end : dir.start;
+    VN_refreshAll(1);
+    vn_refreshNow();
+}
+
+static void pickTwo()
+{
+    std::optional<Border> first;
+    prompt("Pick edge 1st surface");
+    while (const VN_Event *event = vn_nextPick()) {
+        const std::optional<Border> border = pickBorder(event, first);
+        if (!border)
+            continue;
+        if (!first) {
+            first = border;
+            showBorder(*border, true);
+            if (border->model->type != VN_MODELTYPE_NURBS_SURFACE)
+                VN_graflistHiliteData(vn_currentGrafList(), border->model);
+            prompt("Pick edge 2nd surface");
+        } else if (border->model->type == VN_MODELTYPE_NURBS_SURFACE) {
+            showBorder(*border, true);
+            VN_pause(1);
+            showBorder(*border, false);
+            showBorder(*first, false);
+            return vn_dialogBlendNurbsSrf(first->model, first->nurbs, border->model, border->nurbs);
+        } else if (doFit(*first, *border)) {
+            return mergePatches(*first, *border);
+        }
+    }
+    if (first)
+        showBorder(*first, false);
+}
+
+void vn_patchMerge(VN_Event *)
+{
+    if (vn_currentGrafList()->multiSelect) {
+        VN_systemNotice("To merge surfaces,", "you must be in single selection mode.", "");
+        return;
+    }
+    VN_SupraKeyDisable();
+    VN_statusDisplayMessage("Merge surfaces", VN_SEVERITY_MODE);
+    pickTwo();
+    VN_SupraKeyEnable();
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}

@@ -1,0 +1,268 @@
+// Mirror images of the selected models, and models put side by side.
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/deform/metaball.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/long_work.h"
+#include "core/system/scaling_method.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+// ---- Mirrored
+
+// ax + by + cz = d. False: no plane
+static bool planeOf(const float (&equation)[4], VN_Plane *plane)
+{
+    *plane = {VN_origin, {equation[0], equation[1], equation[2]}};
+    for (const int axis : {2, 1, 0})
+        if (std::fabs(equation[axis]) > 0.0001f) {
+            (&plane->point.x)[axis] = equation[3] / equation[axis];
+            return true;
+        }
+    return false;
+}
+
+static void mirror(__VN_GrafNode *node, VN_Plane plane)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *source = vn_grafnodeModel(node);
+    const bool isBranch = node->selected == VN_SELECTED_HEAD;
+    if (!VN_skeValidateCopyDelete(source, node->selected))
+        return displayStatusWarning("A part of a chain cannot be symmetrised");
+
+    __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
+                            ? VN_classicModelSymmetry(&source, &plane, isBranch)
+                            : VN_modelSymmetry(source, &plane, isBranch);
+    if (!image)
+        return;
+    VN_unselectGrafnode(list, node);
+    __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
+    VN_copyInstanceRelation(source, image, 0);
+    VN_modelCopyFromSetup(source, image);
+    vn_modelMirrorCopied(source, image, &plane);
+    VN_modelRename(image, 1, 1);
+    VN_dynamicChainsUpdate();
+
+    if (source->type == VN_MODELTYPE_METABALL && source->definition) {
+        __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(source->definition));
+        if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
+            vn_modelJoinInPlace(father, added);
+    }
+    if (vn_branchHasLattice(image))
+        VN_modelUpdateDependency(image, nullptr);
+}
+
+int vn_symmetrySelection()
+{
+    enum { ACCEPT = 1, CANCEL, FIRST_NUMBER, BY_EQUATION = 3 };
+    static vn_Choice choice = {10, 4};
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
+    if (nodes.empty()) {
+        displayStatusWarning("An item must be selected.");
+        return 0;
+    }
+
+    __VN_Dialog *dialog = VN_dialogOpen(1270);
+    if (dialog)
+        choice.show(dialog);
+    const auto choose = [](__VN_Dialog *shown, int item, void *) { choice.take(shown, item); };
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose))
+        return 1;
+
+    float equation[4] = {};
+    if (choice.chosen == BY_EQUATION)
+        for (int i = 0; i < 4; ++i)
+            equation[i] = VN_getTexedFloat(dialog, FIRST_NUMBER + i);
+    else
+        equation[2 - choice.chosen] = 1;
+    VN_Plane plane;
+    if (!planeOf(equation, &plane)) {
+        VN_displayStatusError("This is an invalid equation for the plane.");
+        return 0;
+    }
+
+    // On the same curve or surface an image would lie where the original does: it keeps the form that this one has now.
+    const vn_LongWork work("Mirroring the selection");
+    const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
+    for (__VN_GrafNode *node : nodes) {
+        if (vn_isGivenUp())
+            break;
+        mirror(node, plane);
+    }
+    VN_glbDuplic.deformAnim = follows;
+    VN_refreshAll(1);
+    VN_refreshSchematics(1);
+    VN_refreshSchematics(0);
+    VN_mdlStatusMessages();
+    vn_checkScene();
+    return 1;
+}
+
+// ---- Side by side
+
+vn_WorldBox vn_worldBox(__VN_Model *root, bool withBranch)
+{
+    vn_WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
+    const VN_PointFunc widen = [](VN_Vector *point, int, void **data) {
+        auto *whole = static_cast<vn_WorldBox *>(*data);
+        for (int axis = 0; axis < 3; ++axis) {
+            const float at = (&point->x)[axis];
+            (&whole->min.x)[axis] = std::min((&whole->min.x)[axis], at);
+            (&whole->max.x)[axis] = std::max((&whole->max.x)[axis], at);
+        }
+    };
+    void *data = &box;
+    for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
+        if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT) {
+            VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+            widen(&place, 0, &data);
+        } else {
+            VN_modelTraverseCVs(model, widen, &data, 0);
+        }
+    }
+    if (box.min.x > box.max.x) // without points
+        box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
+    return box;
+}
+
+namespace
+{
+// Of one axis: whether it is aligned, and which sides meet
+struct AxisChoice {
+    int button;
+    vn_Choice moved, reference;
+    int isOn = 0;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        VN_setStateItem(dialog, button, isOn);
+        for (vn_Choice side : {moved, reference}) {
+            if (!isOn)
+                side.chosen = -1;
+            side.show(dialog);
+        }
+    }
+    static float sideOf(const vn_WorldBox &box, int axis, const vn_Choice &side)
+    {
+        const float low = (&box.min.x)[axis], high = (&box.max.x)[axis];
+        return side.chosen == 0 ? low : side.chosen == 2 ? high : float((double(low) + double(high)) / 2);
+    }
+};
+
+AxisChoice axes[] = {
+    {3, {4, 3}, {7, 3}}, {10, {11, 3}, {14, 3}}, {17, {18, 3}, {21, 3}}}; // as they were left
+} // namespace
+
+static bool askForAxes()
+{
+    enum { CANCEL = 24, ACCEPT };
+    __VN_Dialog *dialog = VN_dialogOpen(1099);
+    if (!dialog)
+        return false;
+    for (const AxisChoice &axis : axes)
+        axis.show(dialog);
+    return vn_askDialog(dialog, ACCEPT, CANCEL, [](__VN_Dialog *shown, int item, void *) {
+        for (AxisChoice &axis : axes) {
+            if (item == axis.button)
+                axis.isOn = !axis.isOn;
+            else if (axis.isOn) {
+                axis.moved.take(shown, item);
+                axis.reference.take(shown, item);
+            }
+            axis.show(shown);
+        }
+    });
+}
+
+// The left button takes a node alone, the middle one its branch. False: given up
+static bool pickReference(vn_WorldBox *box)
+{
+    VN_statusDisplayMessage("Alignment", VN_SEVERITY_MODE);
+    VN_displayMouse("Select node", "Select branch", "Cancel");
+    while (const VN_Event *event = VN_getEvent()) {
+        if (event->type == VN_EVENT_NONE)
+            continue;
+        if (event->type != VN_EVENT_VIEW) {
+            VN_gotcha = 1;
+            VN_displayStatusMessage("Alignment operation aborted !!!");
+            return false;
+        }
+        if (event->code == VN_buttonRight)
+            return false;
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        if (__VN_Model *model = node ? vn_grafnodeModel(node) : nullptr) {
+            *box = vn_worldBox(model, event->code == VN_buttonMiddle);
+            return true;
+        }
+    }
+    return false;
+}
+
+static void align(__VN_GrafNode *node, const vn_WorldBox &reference)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    const bool isBranch = node->selected == VN_SELECTED_HEAD;
+    const vn_WorldBox box = vn_worldBox(model, isBranch);
+    VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    for (int i = 0; i < 3; ++i)
+        if (axes[i].isOn)
+            (&place.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
+                             AxisChoice::sideOf(reference, i, axes[i].reference);
+    VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
+    VN_modelSetGlobalTranslation(model, &place, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
+}
+
+int vn_dialogAlignment()
+{
+    std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
+    std::erase_if(nodes, [](const __VN_GrafNode *node) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
+    });
+    if (nodes.empty() || !askForAxes())
+        return 1;
+    if (std::none_of(std::begin(axes), std::end(axes), [](const AxisChoice &axis) { return axis.isOn; }))
+        return 0;
+
+    vn_WorldBox reference;
+    const bool isPicked = pickReference(&reference);
+    if (isPicked) {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : nodes)
+            align(node, reference);
+    }
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    vn_checkScene();
+    return isPicked;
+}

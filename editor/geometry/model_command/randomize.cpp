@@ -1,0 +1,224 @@
+// The points of the selected models are shaken, and NURBS get other parameters.
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/jitter.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/status.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+
+// ---- Shaken
+
+namespace
+{
+struct Shake {
+    VN_Vector size; // twice the largest step
+    int steps;
+    int taggedOnly;
+};
+Shake shake; // the point function of NURBS has no argument for it
+} // namespace
+
+static void shakePoint(double x, double y, double z, double *newX, double *newY, double *newZ)
+{
+    VN_Vector offset = {};
+    vn_shake(offset, shake.size, shake.steps);
+    *newX = x + double(offset.x);
+    *newY = y + double(offset.y);
+    *newZ = z + double(offset.z);
+}
+
+static void shakeGeometry(VN_ModelType type, void *geometry)
+{
+    constexpr int CHORD_LENGTH = 3; // from here on the knots follow the points
+    const int steps = shake.steps, tagged = shake.taggedOnly;
+    if (type == VN_MODELTYPE_MESH) {
+        VN_meshRandomize(static_cast<VN_Mesh *>(geometry), &shake.size, steps, tagged);
+    } else if (type == VN_MODELTYPE_PATCH) {
+        VN_patchRandomize(static_cast<VN_Patch *>(geometry), &shake.size, steps, tagged);
+    } else if (type == VN_MODELTYPE_FACE) {
+        VN_faceRandomize(static_cast<VN_Face *>(geometry), &shake.size, steps, tagged);
+    } else if (type == VN_MODELTYPE_SPLINE) {
+        VN_splineRandomize(static_cast<VN_Spline *>(geometry), &shake.size, steps, tagged);
+    } else if (type == VN_MODELTYPE_NURBS_CURVE) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
+        VN_nurbsCrvApplyFunc2Points(curve, curve, shakePoint, tagged);
+        if (curve->uniformity >= CHORD_LENGTH)
+            VN_knotsCrvReparametrization(curve);
+    } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
+        auto *srf = static_cast<VN_NurbsSrf *>(geometry);
+        VN_nurbsSrfDisposeLines(srf);
+        VN_nurbsSrfApplyFunc2Points(srf, srf, shakePoint, tagged);
+        if (srf->uniformity >= CHORD_LENGTH)
+            VN_knotsSrfReparametrization(srf);
+    }
+}
+
+static bool hasPoints(const __VN_Model *model)
+{
+    return model->nbdef && (vn_modelIsSurface(model) || model->type == VN_MODELTYPE_SPLINE ||
+                            model->type == VN_MODELTYPE_NURBS_CURVE);
+}
+
+static void shakeModel(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    int branch = 0;
+    if (VN_Lattice *lattice = VN_modelLattice(model, &branch)) {
+        vn_savePoints(node);
+        VN_latticeRandomize(lattice, &shake.size, shake.steps, shake.taggedOnly);
+        return VN_latticeTouch(model, branch);
+    }
+    if (!hasPoints(model))
+        return displayStatusWarning("Wrong object type ...");
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    shakeGeometry(model->type, model->data[model->curdef]);
+    VN_modelTouchGeometry(model);
+}
+
+int vn_randomizeSelection()
+{
+    enum { ACCEPT = 1, CANCEL, X = 6, Y, Z, STEPS = 10 };
+    std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
+    std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_grafnodeModel(node)); });
+    const bool taggedOnly = VN_glbManip.target == VN_MANIP_TAG;
+    const char *refusal = nodes.empty() ? "An item must be selected."
+                          : taggedOnly && std::none_of(nodes.begin(), nodes.end(),
+                                                       [](const __VN_GrafNode *node) {
+                                                           return VN_objectIsTagged(vn_grafnodeModel(node));
+                                                       })
+                              ? "There are no tagged points..."
+                              : nullptr;
+    if (refusal) {
+        displayStatusWarning(refusal);
+        return 0;
+    }
+
+    __VN_Dialog *dialog = VN_dialogOpen(1260);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+        return 1;
+    const auto twice = [=](int item) { return 2 * VN_getTexedFloat(dialog, item); };
+    shake = {{twice(X), twice(Y), twice(Z)},
+             abs(std::clamp(VN_getTexedLong(dialog, STEPS), -INT16_MAX, INT16_MAX)),
+             taggedOnly};
+    const vn_LongWork work("Randomizing the selection");
+    {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            if (vn_isGivenUp())
+                break;
+            shakeModel(node);
+        }
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_mdlStatusMessages();
+    vn_checkScene();
+    return 1;
+}
+
+// ---- Parameters
+
+namespace
+{
+enum { UNIFORM, NON_UNIFORM = 2 };
+
+void dropKnots(VN_NurbsDir &dir)
+{
+    free(dir.knots);
+    dir.knots = nullptr;
+    dir.noKnots = 0;
+}
+
+bool isTrimmed(const VN_NurbsSrf *srf)
+{
+    return srf->noTrims > 0 || srf->noProjs > 0;
+}
+
+void setParameters(VN_ModelType type, void *geometry, int uniformity)
+{
+    if (type == VN_MODELTYPE_NURBS_CURVE) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
+        curve->uniformity = uniformity;
+        if (uniformity != NON_UNIFORM)
+            dropKnots(curve->dir);
+        VN_knotsCrvReparametrization(curve);
+    } else {
+        auto *srf = static_cast<VN_NurbsSrf *>(geometry);
+        srf->uniformity = uniformity;
+        if (uniformity != NON_UNIFORM) {
+            dropKnots(srf->uDir);
+            dropKnots(srf->vDir);
+        }
+        VN_knotsSrfReparametrization(srf);
+        VN_nurbsSrfDisposeLines(srf);
+    }
+}
+} // namespace
+
+void vn_nurbsParametrization()
+{
+    enum { ACCEPT = 1, CANCEL };
+    static vn_Choice accepted = {4, 4, 3};
+    static constexpr int uniformities[] = {UNIFORM, 3, 4, NON_UNIFORM};
+
+    // What is drawn on a surface lies there by its parameters.
+    std::vector<__VN_GrafNode *> nodes;
+    bool wasTrimmed = false;
+    for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE && model->nbdef;
+        if (isSurface && isTrimmed(static_cast<VN_NurbsSrf *>(model->data[0])))
+            wasTrimmed = true;
+        else if (isSurface || (model->type == VN_MODELTYPE_NURBS_CURVE && model->nbdef))
+            nodes.push_back(node);
+    }
+    if (wasTrimmed)
+        vn_warnUser("Surfaces with trims can't be reparameterized.");
+    else if (nodes.empty())
+        vn_warnUser("A NURBS curve or surface must be selected.");
+    if (nodes.empty())
+        return;
+
+    vn_Choice choice = accepted;
+    __VN_Dialog *dialog = VN_dialogOpen(2829);
+    if (dialog)
+        choice.show(dialog);
+    const vn_ItemHandler choose = [](__VN_Dialog *shown, int item, void *data) {
+        static_cast<vn_Choice *>(data)->take(shown, item);
+    };
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose, &choice))
+        return;
+    accepted = choice;
+    {
+        const vn_HistoryStep step;
+        for (__VN_GrafNode *node : nodes) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+            int next = 0;
+            while (void *geometry = VN_modelNextDefGet(model, &next))
+                setParameters(model->type, geometry, uniformities[choice.chosen]);
+            VN_modelTouchGeometry(model);
+        }
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_mdlStatusMessages();
+    vn_checkScene();
+}

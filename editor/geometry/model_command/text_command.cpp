@@ -1,0 +1,196 @@
+// The command that writes 3D text: the user chooses among the fonts that are installed.
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <system_error>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/font.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/ui/dialog.h"
+
+namespace
+{
+struct CloseFile {
+    void operator()(FILE *file) const { fclose(file); }
+};
+using File = std::unique_ptr<FILE, CloseFile>;
+
+struct Font {
+    std::string name, folder, file;
+    std::string path() const { return folder + "/" + file; }
+};
+} // namespace
+
+static bool isFont(const std::string &file)
+{
+    return file.ends_with(".ttf") || file.ends_with(".TTF");
+}
+
+static void addFonts(const std::string &folder, std::vector<Font> &fonts)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator entry(folder, error);
+    if (error)
+        return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read font directory: %s", folder.c_str());
+
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        const std::string file = entry->path().filename().string();
+        std::error_code unreadable;
+        // A folder that comes first hides the files of those behind it.
+        if (!isFont(file) || !entry->is_regular_file(unreadable) ||
+            std::any_of(fonts.begin(), fonts.end(), [&](const Font &font) { return font.file == file; }))
+            continue;
+        Font font = {file, folder, file};
+        const File open(fopen(font.path().c_str(), "rb"));
+        if (char *name = open ? vn_getFontNameFromFile(open.get()) : nullptr) {
+            font.name = name;
+            free(name);
+        }
+        fonts.push_back(font);
+    }
+}
+
+// Those that VN_FONTS names, else the system's own, else those of this machine, which lie in folders of their families.
+static std::vector<std::string> fontFolders()
+{
+    std::vector<std::string> folders;
+    if (const char *path = getenv("VN_FONTS")) {
+        std::istringstream names(path);
+        for (std::string name; std::getline(names, name, ':');)
+            if (!name.empty())
+                folders.push_back(name);
+        return folders;
+    }
+
+    std::error_code error;
+    if (std::filesystem::is_directory("/usr/vantor/fonts", error))
+        return {"/usr/vantor/fonts"};
+    using Walk = std::filesystem::recursive_directory_iterator;
+    for (Walk entry("/usr/share/fonts", error); !error && entry != Walk(); entry.increment(error)) {
+        std::error_code unreadable;
+        if (entry->is_directory(unreadable))
+            folders.push_back(entry->path().string());
+    }
+    return folders;
+}
+
+static std::vector<Font> findFonts()
+{
+    std::vector<Font> fonts;
+    for (const std::string &folder : fontFolders()) {
+        const size_t before = fonts.size();
+        addFonts(folder, fonts);
+        if (fonts.size() == before && getenv("VN_FONTS"))
+            vn_printMessage(VN_SEVERITY_ERROR, "No TrueType fonts found in directory: %s", folder.c_str());
+    }
+    if (fonts.empty() && !getenv("VN_FONTS"))
+        VN_displayStatusError("No TrueType fonts found: VN_FONTS names their folders.");
+    std::sort(fonts.begin(), fonts.end(), [](const Font &a, const Font &b) { return a.name < b.name; });
+    return fonts;
+}
+
+// ---- What the user wants
+
+namespace
+{
+enum Item { ACCEPT = 1, CANCEL, LIST = 4, CHOSEN, TEXT, SLANT = 9, ALL = 11, GAP, FACES = 14 };
+
+// As it was left
+struct TextChoices {
+    vn_Choice kind = {FACES, 2};
+    int all = 0;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        kind.show(dialog);
+        VN_setStateItem(dialog, ALL, all);
+        VN_setStateGhost(dialog, TEXT, all);
+        char *font = nullptr;
+        VN_getTexviewEntry(dialog, LIST, &font);
+        VN_setItemTitle(dialog, CHOSEN, font ? font : " ");
+        free(font);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *choices = static_cast<TextChoices *>(data);
+        choices->kind.take(dialog, item);
+        if (item == ALL)
+            choices->all = !choices->all;
+        choices->show(dialog);
+    }
+};
+} // namespace
+
+// In the writing of the letters' maker a backslash is two.
+static std::string allCharacters()
+{
+    std::string text;
+    for (char c = '!'; c <= '~'; ++c)
+        text += c == '\\' ? "\\\\" : std::string(1, c);
+    return text;
+}
+
+void VN_dialogGetText()
+{
+    static std::vector<Font> fonts;
+    if (fonts.empty())
+        fonts = findFonts();
+    static TextChoices choices;
+    __VN_Dialog *dialog = fonts.empty() ? nullptr : VN_dialogOpen(1280);
+    if (!dialog)
+        return;
+
+    std::vector<std::string> names;
+    for (const Font &font : fonts)
+        names.push_back(font.name);
+    VN_Textlist *list = vn_textListOf(names);
+    for (int i = 0; i < list->count; ++i)
+        list->entries[i].selected = 0;
+    for (const int gap : {int(GAP), GAP + 1})
+        VN_scrollSetVisible(dialog, gap, 0);
+    VN_setTexview(dialog, LIST, list->count, list->entries);
+    choices.show(dialog);
+    const bool isAccepted = vn_askDialog(dialog, ACCEPT, CANCEL, TextChoices::click, &choices);
+    const int chosen = VN_getTexviewSel(dialog, LIST);
+    VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_textListDispose(&list);
+    if (!isAccepted || chosen < 0 || size_t(chosen) >= fonts.size())
+        return;
+
+    const Font &font = fonts[size_t(chosen)];
+    const File file(fopen(font.path().c_str(), "rb"));
+    if (!file)
+        return vn_printMessage(VN_SEVERITY_ERROR, "Cannot open font: %s.", font.path().c_str());
+    const std::string text = choices.all ? allCharacters() : vn_typedText(dialog, TEXT);
+
+    VN_statusDisplayMouse("", "Cancel processing", "");
+    const float slant = float(double(VN_getTexedFloat(dialog, SLANT)) * 0.0174532925);
+    __VN_Model *model =
+        text.empty() ? nullptr
+                     : vn_string2modelFile(file.get(), text.c_str(), slant, int16_t(choices.kind.chosen));
+    VN_statusDisplayMouse("", "", "");
+    if (!model)
+        return;
+    VN_modelUpdateSonState(nullptr, model, 1);
+    vn_addNewModel(model);
+    VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

@@ -1,0 +1,116 @@
+#include "editor/geometry/nurbs_command.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "core/deform/cluster.h"
+#include "core/deform/point_remap.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+
+static bool mayCut(const VN_NurbsDir &dir, double t)
+{
+    if (dir.closed || (t > dir.start + NURBS_SAME && t < dir.end - NURBS_SAME))
+        return true;
+    VN_displayStatusError("Cutting a start or end of curve has no effect.");
+    return false;
+}
+
+// null stays null
+static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry, __VN_Model *source)
+{
+    __VN_Model *piece = nullptr;
+    if (!geometry || !vn_modelTakeSurface(&piece, name, type, geometry))
+        return nullptr;
+    vn_modelBringHome(source, type, piece->definition);
+    VN_modelCopyTransformation(source, piece);
+    VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
+    return piece;
+}
+
+vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u)
+{
+    if (!mayCut(curve->dir, u))
+        return {};
+    VN_NurbsDir dir = curve->dir;
+    vn_nurbsClampFactor(&u, &dir);
+    VN_displayStatus("Splitting nurbs curve.");
+    __VN_NurbsCrv *first = nullptr, *second = nullptr;
+    VN_nurbsCrvSplit(curve, u, &first, &second);
+    return {addPiece("nurbs", VN_MODELTYPE_NURBS_CURVE, first, model),
+            addPiece("nurbs", VN_MODELTYPE_NURBS_CURVE, second, model)};
+}
+
+vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction)
+{
+    VN_NurbsDir dir = direction == 0 ? srf->uDir : srf->vDir;
+    if (!mayCut(dir, t))
+        return {};
+    vn_nurbsClampFactor(&t, &dir);
+    VN_displayStatus("Splitting nurbs surface.");
+    VN_NurbsSrf *first = nullptr, *second = nullptr;
+    VN_nurbsSrfSplit(srf, t, direction, &first, &second);
+    return {addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, first, model),
+            addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
+}
+
+// insert(definition): 0 when there are enough
+static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
+                       const char *refusal)
+{
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
+    int next = 0;
+    const int inserted = insert(VN_modelNextDefGet(model, &next));
+    {
+        const vn_IndexTablesAside aside;
+        while (void *definition = VN_modelNextDefGet(model, &next))
+            insert(definition);
+    }
+    if (!inserted) {
+        VN_indexModifFree(&VN_gblIndex);
+        VN_displayStatusError(refusal);
+        VN_mdlStatusMessages();
+        return 0;
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_clusterModelUpdate(model);
+    VN_modelTouchGeometry(model);
+    return 1;
+}
+
+static int timesFor(const VN_NurbsDir &dir, int continuity)
+{
+    return std::clamp(dir.order - continuity - 1, 1, dir.order - 1);
+}
+
+int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
+{
+    const auto insert = [=](void *definition) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(definition);
+        double at = u;
+        vn_nurbsClampFactor(&at, &curve->dir);
+        return VN_nurbsCrvKnotInsert(curve, at, timesFor(curve->dir, continuity), 1);
+    };
+    return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
+}
+
+int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
+{
+    const auto insert = [=](void *definition) {
+        auto *srf = static_cast<VN_NurbsSrf *>(definition);
+        VN_NurbsDir &dir = direction ? srf->vDir : srf->uDir;
+        double at = t;
+        vn_nurbsClampFactor(&at, &dir);
+        return VN_nurbsSrfKnotInsert(srf, at, timesFor(dir, continuity), direction);
+    };
+    return insertKnots(model, insert,
+                       direction ? "Nothing inserted: the surface would stay as it is."
+                                 : "Not subdivided: the surface would stay as it is.");
+}

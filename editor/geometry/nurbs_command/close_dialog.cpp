@@ -1,0 +1,301 @@
+// NURBS curves and surfaces are opened and closed. The views show the result while the user chooses how.
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+
+namespace
+{
+enum Item { OK = 1, CANCEL, LAST = 4, MIDDLE = 8, FIRST = 12 };
+constexpr int MODES = 15, DIRECTIONS = 19; // three buttons each
+enum Mode : int { NORMAL, SMOOTH, LINEAR };
+enum Direction : int { U, V, BOTH };
+
+struct Closing {
+    int mode = NORMAL, direction = U;
+    double last = 0.1, middle = 0.1, first = 0.1; // knot intervals where the ends are joined smoothly
+
+    bool takes(Direction one) const { return direction == BOTH || direction == one; }
+};
+} // namespace
+
+static bool isSmooth(const Closing &how, const VN_NurbsDir &dir)
+{
+    return how.mode == SMOOTH && !dir.closed && dir.order != 2;
+}
+
+static void joinKnots(VN_NurbsDir &dir)
+{
+    dir.noKnots = dir.noPoints + 1;
+    dir.closed = 1;
+    dir.start = dir.knots[0];
+    dir.end = dir.knots[dir.noKnots - 1];
+}
+
+static void close(__VN_NurbsCrv *curve, Closing how)
+{
+    constexpr double none = 0.0001, shortest = 0.001;
+    VN_NurbsDir &dir = curve->dir;
+    if (isSmooth(how, dir)) {
+        if (how.last < none && how.middle < none && how.first < none) {
+            if (dir.order % 2 == 0)
+                how.middle = shortest;
+            else
+                how.last = how.first = shortest;
+        }
+        vn_nurbsCrvExtendKnot(curve, curve, dir.order - 1, how.first, how.middle, how.last);
+        joinKnots(dir);
+    } else {
+        VN_nurbsCrvClose(curve, how.mode);
+    }
+    if (how.mode != NORMAL && dir.order != 2)
+        curve->uniformity = 2;
+    curve->curveDraw = 1 << how.mode;
+}
+
+// Each operation tells only of its own numbers.
+void vn_clustersFollow(__VN_Model *model)
+{
+    if (!VN_gblIndex)
+        return;
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+}
+
+static void swapDirections(__VN_Model *model, VN_NurbsSrf *srf)
+{
+    VN_nurbsSrfSwapUV(srf);
+    vn_clustersFollow(model);
+}
+
+static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how, Direction direction)
+{
+    // Knots are extended in u, everything else closes v.
+    const bool smooth = isSmooth(how, direction == U ? srf->uDir : srf->vDir);
+    const bool swaps = smooth == (direction == V);
+    if (swaps)
+        swapDirections(model, srf);
+    if (smooth) {
+        constexpr double shortest = 0.0001;
+        vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(how.first, shortest),
+                              std::max(how.middle, shortest), std::max(how.last, shortest));
+        joinKnots(srf->uDir);
+    } else {
+        VN_nurbsSrfClose(srf, how.mode);
+    }
+    vn_clustersFollow(model);
+    if (swaps)
+        swapDirections(model, srf);
+}
+
+static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
+{
+    for (const Direction direction : {U, V}) {
+        if (!how.takes(direction))
+            continue;
+        closeDirection(model, srf, how, direction);
+        if (how.mode != NORMAL && (direction == U ? srf->uDir : srf->vDir).order != 2)
+            srf->uniformity = 2;
+        (direction == U ? srf->uOption : srf->vOption) = 1 << how.mode;
+    }
+}
+
+static void close(__VN_Model *model, void *geometry, const Closing &how)
+{
+    if (model->type == VN_MODELTYPE_NURBS_CURVE)
+        close(static_cast<__VN_NurbsCrv *>(geometry), how);
+    else
+        close(model, static_cast<VN_NurbsSrf *>(geometry), how);
+}
+
+void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV)
+{
+    close(model, geometry, {.mode = NORMAL, .direction = inV ? V : U});
+}
+
+// ---- The dialog ----
+
+namespace
+{
+struct CloseDialog {
+    __VN_Model *model;
+    const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
+    vn_ShapePreview preview{model};
+    Closing how;
+    __VN_Dialog *dialog = nullptr;
+
+    const VN_NurbsDir &directionOf(Direction direction) const
+    {
+        const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
+        return isCurve          ? static_cast<const __VN_NurbsCrv *>(preview.geometry())->dir
+               : direction == U ? srf->uDir
+                                : srf->vDir;
+    }
+    void begin();
+    void grey();
+    void show();
+    bool choose(int item);
+};
+} // namespace
+
+static CloseDialog *running; // the toolkit calls back with the dialog alone
+
+static int showRunning(__VN_Dialog *)
+{
+    running->show();
+    return 1;
+}
+
+static bool opensLinearly(const VN_NurbsDir &dir)
+{
+    return !dir.closed || dir.noPoints >= 2 * dir.order - 2;
+}
+
+static int modeOf(int option)
+{
+    return option & 4 ? LINEAR : option & 2 ? SMOOTH : NORMAL;
+}
+
+void CloseDialog::show()
+{
+    how.last = VN_getTexedFloat(dialog, LAST);
+    how.middle = VN_getTexedFloat(dialog, MIDDLE);
+    how.first = VN_getTexedFloat(dialog, FIRST);
+    preview.show([this](void *geometry) { close(model, geometry, how); });
+    vn_refreshUnderDialog();
+}
+
+void CloseDialog::grey()
+{
+    const bool linear = how.direction == BOTH || opensLinearly(directionOf(Direction(how.direction)));
+    if (!linear && how.mode == LINEAR)
+        how.mode = NORMAL;
+    VN_setStateGhost(dialog, MODES + LINEAR, !linear);
+    const bool smooth = (how.takes(U) && isSmooth(how, directionOf(U))) ||
+                        (!isCurve && how.takes(V) && isSmooth(how, directionOf(V)));
+    for (int item = LAST - 1; item < MODES; ++item)
+        VN_setStateGhost(dialog, item, !smooth);
+    for (int i = 0; i < 3; ++i) {
+        VN_setStateItem(dialog, MODES + i, how.mode == i);
+        if (!isCurve)
+            VN_setStateItem(dialog, DIRECTIONS + i, how.direction == i);
+    }
+}
+
+void CloseDialog::begin()
+{
+    const VN_NurbsDir &u = directionOf(U), &longest = u.closed && !isCurve ? directionOf(V) : u;
+    for (const int text : {LAST, MIDDLE, FIRST}) {
+        VN_setSliderMinMaxf(dialog, text, 0,
+                            float(longest.end / std::max(1, longest.noKnots - longest.order - 1)));
+        VN_setTexed(dialog, text, "0.100000");
+    }
+    if (isCurve) {
+        how.mode = modeOf(static_cast<const __VN_NurbsCrv *>(preview.geometry())->curveDraw);
+    } else {
+        // Capped ends can't be joined.
+        const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
+        const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
+        how.mode = modeOf(srf->uOption);
+        how.direction = capsU ? V : U;
+        VN_setStateGhost(dialog, DIRECTIONS + U, capsU);
+        VN_setStateGhost(dialog, DIRECTIONS + V, capsV);
+        VN_setStateGhost(dialog, DIRECTIONS + BOTH, capsU || capsV);
+    }
+    for (const Direction direction : {U, V})
+        if (const VN_NurbsDir &dir = directionOf(direction);
+            !opensLinearly(dir) && !(isCurve && direction == V))
+            vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly%s it needs at least %d points.",
+                            isCurve          ? ""
+                            : direction == U ? " in U"
+                                             : " in V",
+                            2 * dir.order - 2);
+    grey();
+}
+
+bool CloseDialog::choose(int item)
+{
+    if (item >= MODES && item <= MODES + LINEAR)
+        how.mode = item - MODES;
+    else if (item >= DIRECTIONS && item <= DIRECTIONS + BOTH)
+        how.direction = item - DIRECTIONS;
+    else
+        return false;
+    grey();
+    return true;
+}
+
+static void closeAll(__VN_Model *model, const Closing &how)
+{
+    vn_changeDefinitions(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                         [&](void *geometry) { close(model, geometry, how); });
+}
+
+static int askHowToClose(__VN_Model *model, int number)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return 0;
+    CloseDialog asked = {.model = model, .how = {}, .dialog = dialog};
+    const int edges = std::exchange(VN_shwEdg, 1);
+    running = &asked;
+    asked.begin();
+    for (const int text : {LAST, MIDDLE, FIRST})
+        dialog->items[text - 1].refresh = showRunning;
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    asked.show();
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
+        if (asked.choose(item))
+            asked.show();
+    for (const int text : {LAST, MIDDLE, FIRST})
+        dialog->items[text - 1].refresh = nullptr;
+    VN_dialogClose(dialog);
+    running = nullptr;
+    VN_shwEdg = edges;
+    asked.preview.restore();
+    if (item == OK)
+        closeAll(model, asked.how);
+    return item == OK;
+}
+
+int VN_dialogNurbsCrvClose(__VN_Model *model)
+{
+    if (static_cast<const __VN_NurbsCrv *>(model->definition)->dir.order != 2)
+        return askHowToClose(model, 2346);
+    closeAll(model, {}); // there is one way only
+    return 0;
+}
+
+int VN_dialogNurbsSrfClose(__VN_Model *model)
+{
+    const auto *srf = static_cast<const VN_NurbsSrf *>(model->definition);
+    if (srf->noTrims) {
+        vn_warnUser("You cannot Open/Close a trimmed NURBS surface.");
+        return 0;
+    }
+    const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
+    if (capsU && capsV) {
+        vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
+        return 0;
+    }
+    return askHowToClose(model, 2347);
+}

@@ -1,0 +1,171 @@
+#include <algorithm>
+#include <stdio.h>
+#include <utility>
+#include <vector>
+
+#include "core/deform/cluster.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "platform/gl/gl.h"
+
+// ---- The slider that both kinds of dialogs have
+
+void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value, int text)
+{
+    const float step = float(dir.end - dir.start) / 100;
+    VN_setSliderStepsFloat(dialog, text + 1, step, 5 * step, 10 * step);
+    VN_setSliderMinMaxf(dialog, text, float(dir.start), float(dir.end));
+    char shown[32];
+    snprintf(shown, sizeof shown, "%1.6f", value);
+    VN_setTexed(dialog, text, shown);
+}
+
+double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int text)
+{
+    VN_NurbsDir range = dir;
+    double value = VN_getTexedFloat(dialog, text);
+    vn_nurbsClampFactor(&value, &range);
+    return value;
+}
+
+void vn_refreshUnderDialog()
+{
+    constexpr int normalPlanes = 16; // of the drawing layer
+    const int window = gl::winget(), mode = gl::getdrawmode();
+    gl::winset(VN_sysid);
+    gl::drawmode(normalPlanes);
+    VN_refreshSelected(1);
+    gl::winset(window);
+    gl::drawmode(mode);
+}
+
+// ---- The curve that a dialog works on, with a mark at the parameter
+
+static __VN_NurbsCrv *current;
+
+static int showCut(__VN_Dialog *dialog)
+{
+    current->pickParam = vn_parameterSliderGet(dialog, current->dir);
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+static void workOn(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
+{
+    current = curve;
+    current->highlighted = 1;
+    vn_parameterSliderSet(dialog, curve->dir, u);
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showCut;
+    showCut(dialog);
+}
+
+static void leave(__VN_Dialog *dialog)
+{
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    current->highlighted = 0;
+    current->pickParam = 0;
+    current = nullptr;
+}
+
+static double middleOf(const __VN_NurbsCrv *curve)
+{
+    return (curve->dir.start + curve->dir.end) / 2;
+}
+
+// ---- Cut. Each further cut goes through the first piece of the last one
+
+void VN_nurbsCrvCut(__VN_Model *model, int sample)
+{
+    enum Item { CUT = 5, CLOSE };
+    __VN_Dialog *dialog = vn_modelNurbsCrv(model) ? VN_dialogOpen(1540) : nullptr;
+    if (!dialog)
+        return;
+
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    double u = middleOf(curve);
+    VN_nurbsCrvIndexHit(curve, &sample, &u, 0);
+    workOn(dialog, curve, u);
+    VN_setStateGhost(dialog, CUT, 0);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+        if (item != CUT)
+            continue;
+        const vn_Pieces pieces =
+            vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, VN_PARAMETER_TEXT));
+        __VN_Model *next = pieces.first ? pieces.first : pieces.second;
+        if (!next)
+            continue;
+        VN_GrafList *list = vn_currentGrafList();
+        VN_backSelected(1, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        leave(dialog);
+        model = next;
+        auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);
+        workOn(dialog, piece, middleOf(piece));
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+    }
+    leave(dialog);
+    VN_dialogClose(dialog);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+}
+
+// ---- Subdivision
+
+static void showContinuity(__VN_Dialog *dialog, int order)
+{
+    enum { CONTINUITY = 7, LABEL = 12 };
+    const int continuity = std::clamp(VN_getTexedLong(dialog, CONTINUITY), 0, order - 2);
+    char text[16];
+    snprintf(text, sizeof text, "%d", continuity);
+    VN_setTexed(dialog, CONTINUITY, text);
+    snprintf(text, sizeof text, "C%d", continuity);
+    VN_setItemTitle(dialog, LABEL, text);
+}
+
+void VN_nurbsSubdivision(__VN_Model *model)
+{
+    enum Item { CANCEL = 5, DONE, CONTINUITY, CONTINUITY_SLIDER, CONTINUITY_ARROWS, APPLY = 11 };
+    const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE && model->definition;
+    __VN_Dialog *dialog = isCurve ? VN_dialogOpen(1539) : nullptr;
+    if (!dialog)
+        return;
+
+    vn_FormerShapes former(model);
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    const int order = curve->dir.order;
+    workOn(dialog, curve, middleOf(curve));
+    VN_setSliderMinMaxf(dialog, CONTINUITY, 0, float(order - 2));
+    VN_setTexed(dialog, CONTINUITY, "1000"); // as smooth as it can be
+    showContinuity(dialog, order);
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
+        if (item >= CONTINUITY && item <= CONTINUITY_ARROWS) {
+            showContinuity(dialog, order);
+        } else if (item == APPLY) {
+            vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir),
+                                   VN_getTexedLong(dialog, CONTINUITY));
+            current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been deformed anew
+            VN_refreshSelected(1);
+        }
+    }
+    leave(dialog);
+    VN_dialogClose(dialog);
+    former.settle(item == CANCEL);
+}

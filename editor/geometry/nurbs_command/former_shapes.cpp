@@ -1,0 +1,106 @@
+#include "editor/geometry/nurbs_command/former_shapes.h"
+
+#include <utility>
+
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/weights_copy.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+
+vn_FormerShapes::vn_FormerShapes(__VN_Model *whose)
+    : model(whose), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
+{
+    int next = 0;
+    while (void *definition = VN_modelNextDefGet(model, &next))
+        shapes.push_back(vn_geometryKind(model->type)->copy(definition));
+    if (vn_modelIsSkin(model) && VN_envelopSkelRoot(model))
+        weights = std::make_unique<vn_WeightsCopy>(model);
+}
+
+vn_FormerShapes::~vn_FormerShapes()
+{
+    for (void *shape : shapes)
+        vn_geometryKind(model->type)->dispose(shape);
+    dropClusters(clusters);
+}
+
+void vn_FormerShapes::settle(bool isCancelled)
+{
+    const auto count = [this](void *shape) { return vn_geometryKind(model->type)->nbPoints(shape); };
+    if (isCancelled)
+        restore();
+    else if (vn_modelIsSkin(model) && !shapes.empty() && count(shapes[0]) != count(model->data[0]))
+        VN_envelopNewVertAssign(model);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_FormerShapes::restore()
+{
+    const auto putBack = [this] {
+        int next = 0;
+        for (void *shape : std::exchange(shapes, {}))
+            VN_modelNextDefSet(model, &next, shape);
+    };
+    if (weights)
+        weights->exchange(model, putBack);
+    else
+        putBack();
+    dropClusters(std::exchange(model->klusters, std::exchange(clusters, nullptr)));
+    VN_clusterModelUpdate(model);
+    VN_modelTouchGeometry(model);
+}
+
+// Their elements are found through the model.
+void vn_FormerShapes::dropClusters(kluster *list)
+{
+    kluster *kept = std::exchange(model->klusters, list);
+    VN_klusterDisposeAll(model);
+    model->klusters = kept;
+}
+
+// ---- One shape
+
+vn_ShapePreview::vn_ShapePreview(__VN_Model *whose)
+    : model(whose), former(vn_geometryKind(model->type)->copy(model->definition))
+{
+}
+
+vn_ShapePreview::~vn_ShapePreview()
+{
+    vn_geometryKind(model->type)->dispose(former);
+}
+
+template <class Record>
+static void exchange(void *a, void *b)
+{
+    std::swap(*static_cast<Record *>(a), *static_cast<Record *>(b));
+}
+
+// The record stays where it is, and keeps its name: others know it by them.
+void vn_ShapePreview::show(const std::function<void(void *geometry)> &change)
+{
+    void *tried = vn_geometryKind(model->type)->copy(former);
+    change(tried);
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        exchange<VN_Spline>(model->definition, tried);
+        std::swap(static_cast<VN_Spline *>(model->definition)->name, static_cast<VN_Spline *>(tried)->name);
+    } else if (model->type == VN_MODELTYPE_PATCH) {
+        exchange<VN_Patch>(model->definition, tried);
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        exchange<__VN_NurbsCrv>(model->definition, tried);
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        exchange<VN_NurbsSrf>(model->definition, tried);
+    }
+    vn_geometryKind(model->type)->dispose(tried);
+    VN_modelTouchDefinition(model);
+}
+
+void vn_ShapePreview::restore()
+{
+    show([](void *) {});
+}

@@ -1,0 +1,290 @@
+// Two NURBS curves, or two surfaces at borders that were picked, become a new one, which is shown while the user chooses
+// how they meet.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_pick.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum Way : int { LINEAR = 1, MERGE, MERGE_BY_ALL, JOIN, BLEND }; // items of the dialog
+enum Item { FIRST_END = 7, MIDDLE = 11, SECOND_END = 15, OK = 18, CANCEL };
+
+struct Values {
+    double first, middle, last;
+};
+
+// The two, in the world; the first one ends where the second begins
+template <class Shape, class Pointer>
+struct Pair {
+    Pointer a, b;
+    static const VN_NurbsDir &along(const Shape &shape);
+    Shape *join(Way way, Values by) const;
+};
+using CurvePair = Pair<__VN_NurbsCrv, vn_NurbsCrvPtr>;
+using SurfacePair = Pair<VN_NurbsSrf, vn_NurbsSrfPtr>;
+} // namespace
+
+template <>
+const VN_NurbsDir &CurvePair::along(const __VN_NurbsCrv &curve)
+{
+    return curve.dir;
+}
+template <>
+const VN_NurbsDir &SurfacePair::along(const VN_NurbsSrf &srf)
+{
+    return srf.uDir;
+}
+
+template <>
+__VN_NurbsCrv *CurvePair::join(Way way, Values by) const
+{
+    return way == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
+           : way == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
+           : way == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), by.first, by.middle, by.last)
+                          : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
+}
+template <>
+VN_NurbsSrf *SurfacePair::join(Way way, Values by) const
+{
+    return way == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
+           : way == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
+           : way == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), by.first, by.middle, by.last)
+                          : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
+}
+
+// ---- Ways to meet ----
+
+static bool isPossible(int way, int order)
+{
+    return way == LINEAR || (order == 3 && way == MERGE) || order == 4 || (order > 4 && way == MERGE_BY_ALL);
+}
+
+// Some interval has to be there: of an odd degree the middle one, else those at the ends.
+static Values usable(Way way, int order, Values by)
+{
+    constexpr double least = 0.0001;
+    if (way == LINEAR || way == MERGE)
+        by.middle = std::max(by.middle, least);
+    if (way == MERGE_BY_ALL && by.first < least && by.middle < least && by.last < least) {
+        if (order % 2 == 0)
+            by.middle = least;
+        else
+            by.first = by.last = least;
+    }
+    return by;
+}
+
+static void greyValues(__VN_Dialog *dialog, Way way, int order)
+{
+    const bool all = way == BLEND || (way == MERGE_BY_ALL && order < 5);
+    const bool ends = all || (way == MERGE_BY_ALL && order % 2 != 0),
+               middle = all || way == MERGE || (way == MERGE_BY_ALL && order % 2 == 0);
+    for (int i = -1; i < 3; ++i) { // a label, the text, arrows and a slider
+        VN_setStateGhost(dialog, FIRST_END + i, !ends);
+        VN_setStateGhost(dialog, MIDDLE + i, !middle);
+        VN_setStateGhost(dialog, SECOND_END + i, !ends);
+    }
+}
+
+// Gives how far each may go
+static Values proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, const VN_NurbsDir &b)
+{
+    const auto span = [](const VN_NurbsDir &dir) {
+        return dir.end / std::max(dir.noKnots - dir.order - 1, 1);
+    };
+    const double range = std::max(std::floor((span(a) + span(b)) / 2), 1.0);
+    const double end = a.noKnots > 3 ? a.knots[a.noKnots - 3] - a.knots[a.noKnots - 4] : 0,
+                 start = b.noKnots > 3 ? b.knots[3] - b.knots[2] : 0;
+    const double part = way == BLEND ? 0.25 : way == MERGE_BY_ALL ? 0.1 : 0;
+    const struct {
+        int item;
+        double value, most;
+    } fields[] = {{FIRST_END, end * part, range},
+                  {MIDDLE,
+                   way == BLEND          ? 0.5
+                   : way == JOIN         ? 0
+                   : way == MERGE_BY_ALL ? range / 10
+                                         : range / 4,
+                   way == BLEND ? 1 : range},
+                  {SECOND_END, start * part, range}};
+    for (const auto &[item, value, most] : fields) {
+        const float step = float(most) / 10;
+        VN_setSliderStepsFloat(dialog, item + 1, step, 2 * step, 5 * step);
+        VN_setSliderMinMaxf(dialog, item, 0, float(most));
+        char text[32];
+        snprintf(text, sizeof text, "%1.6f", value);
+        VN_setTexed(dialog, item, text);
+    }
+    return {fields[0].most, fields[1].most, fields[2].most};
+}
+
+// ---- The dialog ----
+
+static bool refuse(const char *line1, const char *line2)
+{
+    VN_dialogRequest(line1, line2, "", "Ok");
+    return false;
+}
+
+static bool mayMeet(const VN_NurbsDir &a, const VN_NurbsDir &b, bool isCurve)
+{
+    if (a.closed || b.closed)
+        return refuse(isCurve ? "Both curves must be open," : "Both surfaces must be open,",
+                      "to perform a merge.");
+    if (a.order != b.order)
+        return refuse(isCurve ? "Both curves must have same degree," : "Both surfaces must have same degree,",
+                      "to perform a merge.");
+    if (a.noPoints < a.order || b.noPoints < b.order)
+        return refuse(isCurve ? "Both curves must have number" : "Both surfaces must have number",
+                      "of points greater than degree + 1");
+    return true;
+}
+
+// The new model, or null: cancelled
+template <class Shape, class Pointer>
+static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
+{
+    const VN_NurbsDir &a = pair.along(*pair.a), &b = pair.along(*pair.b);
+    if (!mayMeet(a, b, type == VN_MODELTYPE_NURBS_CURVE))
+        return nullptr;
+    __VN_Dialog *dialog = VN_dialogOpen(2830);
+    if (!dialog)
+        return nullptr;
+
+    Values most = {};
+    const auto compute = [&](Way way) -> void * {
+        const auto number = [=](int item, double limit) {
+            return std::clamp(double(VN_getTexedFloat(dialog, item)), 0.0, limit);
+        };
+        const Values typed = {number(FIRST_END, most.first), number(MIDDLE, most.middle),
+                              number(SECOND_END, most.last)};
+        return pair.join(way, usable(way, a.order, typed));
+    };
+    Way way = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
+    const auto choose = [&](Way chosen) {
+        way = chosen;
+        for (int item = LINEAR; item <= BLEND; ++item) {
+            VN_setStateItem(dialog, item, item == way);
+            VN_setStateGhost(dialog, item, !isPossible(item, a.order));
+        }
+        greyValues(dialog, way, a.order);
+        most = proposeValues(dialog, way, a, b);
+    };
+    choose(way);
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *selected = list->lastSelected, *node = nullptr;
+    const auto show = [&] {
+        void *merged = compute(way);
+        if (!merged)
+            return;
+        if (node) {
+            VN_modelSubstituteIDefinition(vn_grafnodeModel(node), 0, merged);
+            VN_modelTouchGeometry(vn_grafnodeModel(node));
+        } else {
+            VN_backSelected(1, 1);
+            node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, 1);
+        }
+        vn_refreshUnderDialog();
+    };
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    show();
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        if (item >= LINEAR && item <= BLEND)
+            choose(Way(item));
+        show();
+    }
+    VN_dialogClose(dialog);
+    if (item == OK || !node)
+        return node ? vn_grafnodeModel(node) : nullptr;
+    VN_graflistDeleteGrafnode(list, node);
+    if (selected)
+        VN_selectGrafnode(list, selected, VN_SELECT_NODE);
+    return nullptr;
+}
+
+static void finish(const __VN_Model *first, const __VN_Model *second, const __VN_Model *merged)
+{
+    if (merged && (vn_modelHasNumberedData(first) || vn_modelHasNumberedData(second)))
+        displayStatusWarning("Cannot copy clusters.");
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+void vn_dialogNurbsCrvMerge(__VN_Model *model)
+{
+    const __VN_Model *other;
+    do {
+        other = VN_splineGet();
+    } while (other && other->type != VN_MODELTYPE_NURBS_CURVE);
+    if (other)
+        finish(model, other,
+               merge(CurvePair{vn_worldNurbsCrv(model), vn_worldNurbsCrv(other)}, VN_MODELTYPE_NURBS_CURVE));
+    VN_mdlStatusMessages();
+}
+
+// ---- Surfaces ----
+
+// A border runs along U when the surface begins or ends in V there.
+static void turn(VN_NurbsSrf *srf, vn_NurbsBorder border, vn_NurbsBorder to)
+{
+    const bool inV = border == VN_BORDER_V_START || border == VN_BORDER_V_END,
+               isEnd = border == VN_BORDER_U_END || border == VN_BORDER_V_END;
+    if (isEnd != (to == VN_BORDER_U_END))
+        VN_nurbsSrfInverse(srf, !inV, inV);
+    if (inV)
+        VN_nurbsSrfSwapUV(srf);
+}
+
+static void turnBack(VN_NurbsSrf *srf, vn_NurbsBorder border)
+{
+    const bool inV = border == VN_BORDER_V_START || border == VN_BORDER_V_END;
+    if (inV)
+        VN_nurbsSrfSwapUV(srf);
+    if (border == VN_BORDER_U_START || border == VN_BORDER_V_START)
+        VN_nurbsSrfInverse(srf, !inV, inV);
+}
+
+static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)
+{
+    vn_NurbsSrfPtr copy(VN_nurbsSrfCopy(static_cast<const VN_NurbsSrf *>(model->definition)));
+    VN_nurbsSrfApplyMatrix(copy.get(), model->latdep->gmat, 0);
+    return copy;
+}
+
+void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Model *second,
+                            vn_NurbsBorder ofSecond)
+{
+    const SurfacePair pair = {worldSurface(first), worldSurface(second)};
+    if (pair.a->noTrims || pair.b->noTrims)
+        displayStatusWarning("Trim curves ignored when merging trimmed surfaces");
+    turn(pair.a.get(), ofFirst, VN_BORDER_U_END);
+    turn(pair.b.get(), ofSecond, VN_BORDER_U_START);
+    VN_NurbsSrf *both[] = {pair.a.get(), pair.b.get()};
+    VN_nurbsSrfMakeCompatible(both, 2, 1);
+    __VN_Model *merged = merge(pair, VN_MODELTYPE_NURBS_SURFACE);
+    if (merged) {
+        turnBack(static_cast<VN_NurbsSrf *>(merged->definition), ofFirst);
+        VN_modelTouchGeometry(merged);
+    }
+    finish(first, second, merged);
+}

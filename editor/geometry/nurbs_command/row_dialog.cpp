@@ -1,0 +1,132 @@
+// Rows and columns are added to a surface: knots at a parameter of u, of v or of both, which the surface shows before.
+
+#include <stdio.h>
+
+#include <algorithm>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/model.h"
+#include "core/system/status.h"
+#include "draw/nurbs_draw.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+
+enum Item { U = 2, CANCEL = 8, DONE, INSERT, V = 12, CONTINUITY = 15, CONTINUITY_LABEL = 19 };
+constexpr int DIRECTIONS = 5;
+enum Direction : int { IN_U, IN_V, IN_BOTH };
+
+static int direction = IN_U; // for the next time
+static VN_NurbsSrf *shown;   // the toolkit calls back with the dialog alone
+
+static int showLines(__VN_Dialog *dialog)
+{
+    shown->pickDirection = direction;
+    shown->pickU = vn_parameterSliderGet(dialog, shown->uDir, U);
+    shown->pickV = vn_parameterSliderGet(dialog, shown->vDir, V);
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+static void chooseDirection(__VN_Dialog *dialog, int chosen)
+{
+    direction = chosen;
+    for (int i = IN_U; i <= IN_BOTH; ++i)
+        VN_setStateItem(dialog, DIRECTIONS + i, direction == i);
+    for (int i = -1; i < 3; ++i) { // a label, the text, arrows and a slider
+        VN_setStateGhost(dialog, U + i, direction == IN_V);
+        VN_setStateGhost(dialog, V + i, direction == IN_U);
+    }
+}
+
+static void showContinuity(__VN_Dialog *dialog)
+{
+    const int u = shown->uDir.order, v = shown->vDir.order;
+    const int largest = (direction == IN_U ? u : direction == IN_V ? v : std::max(u, v)) - 2;
+    const int continuity = std::clamp(VN_getTexedLong(dialog, CONTINUITY), 0, largest);
+    VN_setSliderMinMaxf(dialog, CONTINUITY, 0, float(largest));
+    char text[16];
+    snprintf(text, sizeof text, "%d", continuity);
+    VN_setTexed(dialog, CONTINUITY, text);
+    snprintf(text, sizeof text, "C%d", continuity);
+    VN_setItemTitle(dialog, CONTINUITY_LABEL, text);
+}
+
+// Begins at the line that was clicked, across which the new one lies
+static void takePick(__VN_Dialog *dialog, int hit)
+{
+    int kind = VN_LINE_NONE, curve;
+    double place = shown->uDir.start;
+    VN_nurbsSrfIndHit(shown, hit, 1, &kind, &curve, &place);
+    if (kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED) {
+        displayStatusWarning(kind == VN_LINE_TRIM ? "No adding of rows on a trim curve."
+                                                  : "No adding of rows on a projected curve.");
+        kind = VN_LINE_CONSTANT_U;
+        place = shown->vDir.start;
+    }
+    direction = kind == VN_LINE_CONSTANT_U ? IN_V : IN_U;
+    if (direction == IN_V)
+        vn_parameterSliderSet(dialog, shown->vDir, place, V);
+    else
+        vn_parameterSliderSet(dialog, shown->uDir, place, U);
+}
+
+void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
+{
+    const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition;
+    __VN_Dialog *dialog = isSurface ? VN_dialogOpen(atPick ? 1543 : 1544) : nullptr;
+    if (!dialog)
+        return;
+
+    vn_FormerShapes former(model);
+    shown = static_cast<VN_NurbsSrf *>(model->definition);
+    shown->highlighted = 1;
+    vn_parameterSliderSet(dialog, shown->uDir, (shown->uDir.start + shown->uDir.end) / 2, U);
+    vn_parameterSliderSet(dialog, shown->vDir, (shown->vDir.start + shown->vDir.end) / 2, V);
+    if (atPick)
+        takePick(dialog, hit);
+    chooseDirection(dialog, direction);
+    constexpr int smoothest = 1000; // one knot
+    if (!atPick) {
+        VN_setTexed(dialog, CONTINUITY, "1000");
+        showContinuity(dialog);
+    }
+    for (const int text : {U, V})
+        dialog->items[text - 1].refresh = showLines;
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    showLines(dialog);
+
+    int item;
+    while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
+        if (item >= DIRECTIONS && item <= DIRECTIONS + IN_BOTH) {
+            chooseDirection(dialog, item - DIRECTIONS);
+            if (!atPick)
+                showContinuity(dialog);
+            showLines(dialog);
+        } else if (item >= CONTINUITY && !atPick) {
+            showContinuity(dialog);
+        } else if (item == INSERT) {
+            const int continuity = atPick ? smoothest : VN_getTexedLong(dialog, CONTINUITY);
+            const double u = vn_parameterSliderGet(dialog, shown->uDir, U),
+                         v = vn_parameterSliderGet(dialog, shown->vDir, V);
+            if (direction != IN_V)
+                vn_subdivideNurbsSurface(model, u, 0, continuity);
+            if (direction != IN_U)
+                vn_subdivideNurbsSurface(model, v, 1, continuity);
+            shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been deformed anew
+            shown->highlighted = 1;
+            VN_refreshSelected(1);
+        }
+    }
+    for (const int text : {U, V})
+        dialog->items[text - 1].refresh = nullptr;
+    shown->highlighted = 0;
+    shown = nullptr;
+    VN_dialogClose(dialog);
+    former.settle(item == CANCEL);
+}

@@ -1,0 +1,199 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/database/reldata.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/curve_extraction.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/trim/composite.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/status.h"
+#include "draw/nurbs_draw.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/geometry/trim/drawn_curves.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/graflist.h"
+
+namespace
+{
+enum Item { BESIDE_SLIDER = 4, IN_U, IN_V, APPLY, CLOSE, ISO_CURVE, DRAWN_CURVE, LIST };
+
+// A surface is cut, or curves are taken off it: lines of constant u or v, or what is drawn on it. These are shown by
+// the surface itself, from its curveList2.
+class SurfaceDialog
+{
+  public:
+    SurfaceDialog(__VN_Model *whose, bool takesCurves)
+        : model(whose), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
+    {
+    }
+
+    void run(int sample);
+    int show(); // what is chosen, on the surface
+
+  private:
+    const VN_NurbsDir &direction() const { return inV ? srf->vDir : srf->uDir; }
+    void listDrawnCurves();
+    void chooseDirection(bool v);
+    void chooseKind(bool drawn);
+    void apply();
+    void highlight(bool on)
+    {
+        if (chosen >= 0)
+            VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, 1);
+    }
+
+    __VN_Model *model; // later the first piece
+    VN_NurbsSrf *srf;
+    const bool extracts;
+    __VN_Dialog *dialog = nullptr;
+    bool inV = false;
+    bool isDrawn = false;         // a cut or a projected curve is chosen
+    int nbTrims = 0, chosen = -1; // among the cuts, then the projected curves
+    vn_CurveNames names;
+};
+
+SurfaceDialog *running; // the toolkit calls back with the dialog alone
+
+int showRunning(__VN_Dialog *)
+{
+    return running->show();
+}
+} // namespace
+
+int SurfaceDialog::show()
+{
+    srf->highlighted = !isDrawn;
+    srf->pickDirection = inV;
+    srf->pickU = srf->pickV = vn_parameterSliderGet(dialog, direction());
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+void SurfaceDialog::listDrawnCurves()
+{
+    std::vector<__VN_NurbsCrv *> curves = vn_listDrawnCurves(srf, surfaceOpTrim);
+    nbTrims = int(curves.size());
+    names.add(surfaceOpTrim, nbTrims, false);
+    const std::vector<__VN_NurbsCrv *> projected = vn_listDrawnCurves(srf, surfaceOpProject);
+    names.add(surfaceOpProject, int(projected.size()), false);
+    curves.insert(curves.end(), projected.begin(), projected.end());
+    vn_showDrawnCurves(srf, curves);
+    names.show(dialog, LIST);
+}
+
+void SurfaceDialog::chooseDirection(bool v)
+{
+    inV = v;
+    VN_setStateItem(dialog, IN_U, !inV);
+    VN_setStateItem(dialog, IN_V, inV);
+    vn_parameterSliderSet(dialog, direction(), (direction().start + direction().end) / 2);
+    show();
+}
+
+void SurfaceDialog::chooseKind(bool drawn)
+{
+    isDrawn = drawn && !names.entries.empty();
+    VN_setStateItem(dialog, ISO_CURVE, !isDrawn);
+    VN_setStateItem(dialog, DRAWN_CURVE, isDrawn);
+    VN_setStateGhost(dialog, LIST, !isDrawn);
+    for (const int item :
+         {int(IN_U), int(IN_V), int(VN_PARAMETER_TEXT), int(VN_PARAMETER_SLIDER), int(BESIDE_SLIDER)})
+        VN_setStateGhost(dialog, item, isDrawn);
+    highlight(isDrawn);
+    show();
+}
+
+void SurfaceDialog::apply()
+{
+    const double t = vn_parameterSliderGet(dialog, direction());
+    if (extracts) {
+        __VN_ExtractData which = {};
+        which.inUDir = inV;
+        which.location = t;
+        if (isDrawn) {
+            which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
+            which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
+        }
+        if (__VN_Model *curve = vn_modelExtractCurve(model, which, 0))
+            VN_graflistHiliteData(vn_currentGrafList(), curve);
+    } else {
+        const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);
+        __VN_Model *next = pieces.first ? pieces.first : pieces.second;
+        if (!next)
+            return;
+        srf->highlighted = 0;
+        model = next;
+        srf = static_cast<VN_NurbsSrf *>(next->definition);
+        VN_GrafList *list = vn_currentGrafList();
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        chooseDirection(inV);
+    }
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+}
+
+void SurfaceDialog::run(int sample)
+{
+    dialog = VN_dialogOpen(extracts ? 1541 : 1545);
+    if (!dialog)
+        return;
+
+    int kind = VN_LINE_NONE;
+    double t = srf->uDir.start;
+    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &chosen, &t);
+    const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
+    if (pickedDrawn && !extracts)
+        displayStatusWarning("Trimmed surfaces are cut without their curves.");
+    running = this;
+    if (extracts)
+        listDrawnCurves();
+    chosen = !pickedDrawn || !extracts ? -1 : kind == VN_LINE_PROJECTED ? nbTrims + chosen : chosen;
+    chooseDirection(kind == VN_LINE_CONSTANT_V);
+    if (!pickedDrawn)
+        vn_parameterSliderSet(dialog, direction(), t);
+    if (extracts)
+        chooseKind(pickedDrawn);
+    if (chosen >= 0)
+        VN_setTexviewSel(dialog, LIST, chosen, 1, 0);
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showRunning;
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    dialog->changeHook = showRunning;
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+        if (item == IN_U || item == IN_V)
+            chooseDirection(item == IN_V);
+        else if (item == ISO_CURVE || item == DRAWN_CURVE)
+            chooseKind(item == DRAWN_CURVE);
+        else if (item == LIST) {
+            chosen = VN_getTexviewSel(dialog, LIST);
+            highlight(true);
+            show();
+        } else if (item == APPLY && (!isDrawn || chosen >= 0)) {
+            apply();
+        }
+    }
+
+    dialog->changeHook = nullptr;
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    if (extracts)
+        names.clear(dialog, LIST);
+    VN_dialogClose(dialog);
+    running = nullptr;
+    srf->highlighted = 0;
+    vn_showDrawnCurves(srf, {});
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample)
+{
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition)
+        SurfaceDialog(model, extract != 0).run(sample);
+}

@@ -1,0 +1,233 @@
+// The settings of proportional editing. Its profile is edited in a graph: from the dragged point, where points follow
+// wholly, to the distance where they don't any more.
+
+#include <algorithm>
+#include <string>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/proportion.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist/colour.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+int32_t VN_editProp;
+
+static void turn(int on)
+{
+    VN_editProp = on;
+    VN_menuStateSet(VN_MODULE_MODEL, 180, 80, 6, 0, on);
+}
+
+void vn_proportionalToggle()
+{
+    turn(!VN_editProp);
+}
+
+// ---- The graph ----
+
+namespace
+{
+enum Item { PRESETS = 3, LIMIT = 9, GRAPH, GRID = 16, HALF_U, HALF_V = 20 };
+
+struct Place {
+    int x, y;
+};
+
+struct Graph {
+    const VN_Scroll &area;
+    float limit;
+
+    int marginX() const { return (area.x2 - area.x1) / 10; }
+    int marginY() const { return (area.y2 - area.y1) / 10; }
+    int width() const { return area.x2 - area.x1 - 2 * marginX(); }
+    int height() const { return area.y2 - area.y1 - 2 * marginY(); }
+    Place at(float distance, float weight) const
+    {
+        return {area.x1 + marginX() + int(distance / limit * float(width())),
+                area.y1 + marginY() + int(weight * float(height()))};
+    }
+    float distance(int x) const { return float(x - area.x1 - marginX()) / float(width()) * limit; }
+    float weight(int y) const { return float(y - area.y1 - marginY()) / float(height()); }
+};
+} // namespace
+
+static VN_ProportionSettings edited;
+
+// 0 the distance, 1 the weight; t from 0 to 1
+static float profileAt(int axis, float t)
+{
+    const float *p = edited.profile, s = 1 - t;
+    const float start = axis ? 1.f : 0.f;
+    return s * s * s * start + 3 * s * s * t * p[axis] + 3 * s * t * t * p[2 + axis] +
+           t * t * t * p[4 + axis];
+}
+
+static Graph graphOf(__VN_Dialog *dialog)
+{
+    return {dialog->items[GRAPH - 1], edited.limit};
+}
+
+static void drawLine(Place from, Place to)
+{
+    gl::move2i(from.x, from.y);
+    gl::draw2i(to.x, to.y);
+}
+
+static int drawGraph(__VN_Dialog *dialog)
+{
+    const Graph graph = graphOf(dialog);
+    const vn_DialogDrawing drawing(&graph.area);
+    vn_dialogBox(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
+    vn_dialogColour(VN_dialogDark);
+    const Place origin = graph.at(0, 0), top = graph.at(0, 1), end = graph.at(edited.limit, 0);
+    drawLine(origin, end);
+    drawLine(origin, top);
+    const auto write = [](int x, int y, const char *text) {
+        gl::cmov2i(x, y);
+        gl::charstr(text);
+    };
+    write(top.x - 30, top.y + 10, "Proportion");
+    write(top.x - 30, top.y - 10, "1.0");
+    write(top.x - 30, origin.y - 15, "0.0");
+    write(end.x - 20, end.y - 15, "limit");
+
+    Place last = top;
+    for (int i = 1; i < 100; ++i) {
+        const float t = float(i) / 99;
+        const Place next = graph.at(profileAt(0, t), profileAt(1, t));
+        drawLine(last, next);
+        last = next;
+    }
+    const float *p = edited.profile;
+    const Place handles[] = {top, graph.at(p[0], p[1]), graph.at(p[2], p[3]), graph.at(p[4], p[5])};
+    for (const Place &handle : handles)
+        vn_dialogBox(VN_dialogDark, handle.x - 2, handle.y - 2, handle.x + 2, handle.y + 2);
+    vn_dialogColour(VN_dialogDark);
+    drawLine(handles[0], handles[1]);
+    drawLine(handles[2], handles[3]);
+    return 1;
+}
+
+// The end of the curve only goes up and down.
+static void dragHandle(__VN_Dialog *dialog)
+{
+    const Graph graph = graphOf(dialog);
+    int x, y, nearest = 50, taken = -1;
+    VN_getMouse(&x, &y);
+    for (int i = 0; i < 3; ++i) {
+        const Place place = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
+        const int distance = (place.x - x) * (place.x - x) + (place.y - y) * (place.y - y);
+        if (distance < nearest) {
+            nearest = distance;
+            taken = i;
+        }
+    }
+    for (Place last = {x, y}; taken >= 0 && vn_heldButtons().any();) {
+        VN_getMouse(&x, &y);
+        if (x == last.x && y == last.y)
+            continue;
+        last = {x, y};
+        if (taken < 2)
+            edited.profile[2 * taken] = graph.distance(x);
+        edited.profile[2 * taken + 1] = graph.weight(y);
+        drawGraph(dialog);
+    }
+}
+
+// A distance has one weight.
+static bool isProfile()
+{
+    for (int i = 1; i < 100; ++i)
+        if (profileAt(0, float(i) / 99) < profileAt(0, float(i - 1) / 99))
+            return false;
+    return true;
+}
+
+static void setProfile(float x1, float y1, float x2, float y2)
+{
+    const float limit = edited.limit, profile[] = {x1 * limit, y1, x2 * limit, y2, limit, 0};
+    std::copy_n(profile, 6, edited.profile);
+}
+
+// ---- The dialog ----
+
+// The curve keeps its shape.
+static void takeLimit(__VN_Dialog *dialog)
+{
+    float limit = VN_getTexedFloat(dialog, LIMIT);
+    if (!(limit >= 0.0001f)) {
+        limit = 0.01f;
+        VN_setTexed(dialog, LIMIT, "0.010000");
+    }
+    for (const int x : {0, 2, 4})
+        edited.profile[x] *= limit / edited.limit;
+    edited.limit = limit;
+}
+
+static void greyGrid(__VN_Dialog *dialog)
+{
+    for (const int item : {6, 7, 15, 17, 18, 19, 20, 21, 22, 23, 24})
+        VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, GRID));
+}
+
+void vn_dialogProportional()
+{
+    enum { OK = 1, CANCEL };
+    static constexpr float presets[][4] = {
+        {0.333f, 0.666f, 0.666f, 0.333f}, {0.13f, 0.5f, 0.15f, 0}, {0.29f, 1, 0.36f, 0}};
+    edited = vn_proportion;
+    const vn_RecordField fields[] = {{6, &edited.elliptic, VN_CHOICE, 0},
+                                     {7, &edited.elliptic, VN_CHOICE, 1},
+                                     {8, &edited.connected},
+                                     {12, &edited.inWorld, VN_CHOICE, 1},
+                                     {13, &edited.inWorld, VN_CHOICE, 0},
+                                     {GRID, &edited.byRows},
+                                     {HALF_U, &edited.nbU},
+                                     {HALF_V, &edited.nbV},
+                                     {25, &edited.taggedOnly}};
+    __VN_Dialog *dialog = VN_dialogOpen(1222);
+    if (!dialog)
+        return;
+    vn_recordShow(dialog, fields);
+    VN_setTexed(dialog, LIMIT, std::to_string(edited.limit).c_str());
+    greyGrid(dialog);
+    dialog->changeHook = drawGraph;
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item == LIMIT || item == OK)
+            takeLimit(dialog);
+        if (item == GRAPH)
+            dragHandle(dialog);
+        if (item >= PRESETS && item < PRESETS + 3) {
+            const float *preset = presets[item - PRESETS];
+            setProfile(preset[0], preset[1], preset[2], preset[3]);
+        }
+        if (item == OK && isProfile())
+            break;
+        if (item == OK)
+            VN_dialogRequest("The curve should always", "be increasing.", " ", "Ok");
+        vn_recordClick(dialog, fields, item);
+        greyGrid(dialog);
+        item == OK ? VN_dialogDraw(dialog) : void(drawGraph(dialog));
+    }
+    if (item == OK) {
+        vn_recordStore(dialog, fields);
+        edited.nbU = std::max(edited.nbU, 1);
+        edited.nbV = std::max(edited.nbV, 1);
+        vn_proportion = edited;
+        turn(1);
+    }
+    dialog->changeHook = nullptr;
+    VN_dialogClose(dialog);
+}

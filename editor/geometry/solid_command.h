@@ -1,0 +1,4 @@
+#pragma once
+
+int vn_extrusion();                      // 1 = done
+void vn_revolution();

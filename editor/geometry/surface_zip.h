@@ -1,0 +1,5 @@
+#pragma once
+
+struct VN_Event;
+
+void vn_patchZip(VN_Event *event);

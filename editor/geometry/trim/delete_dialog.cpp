@@ -1,0 +1,182 @@
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/trim/composite.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "draw/nurbs_draw.h"
+#include "editor/geometry/trim/drawn_curves.h"
+#include "editor/geometry/trim/trim_command.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+namespace
+{
+enum Item { ACCEPT = 1, CANCEL, LIST, DELETE = 5, UNDO, REDO };
+
+class DeleteDialog
+{
+  public:
+    DeleteDialog(__VN_GrafNode *selected, surfaceOpType what)
+        : node(selected), model(vn_grafnodeModel(selected)), kind(what)
+    {
+    }
+    void run(int chosen); // -1 none
+
+  private:
+    // Undo gives the model other geometry.
+    VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
+    void list(int chosen);
+    void choose(int index);
+    void remove();
+    void replay(bool redo);
+
+    __VN_GrafNode *const node;
+    __VN_Model *const model;
+    const surfaceOpType kind;
+    __VN_Dialog *dialog = nullptr;
+    std::vector<__VN_NurbsCrv *> curves; // the surface's, while it shows them
+    vn_CurveNames names;
+    int highlighted = -1;
+    int deleted = 0, undone = 0; // steps that can be undone, and redone
+};
+
+int showSelected(__VN_Dialog *)
+{
+    VN_refreshSelectedUnderDialog(1, 1);
+    return 1;
+}
+} // namespace
+
+void DeleteDialog::list(int chosen)
+{
+    names.clear(dialog, LIST);
+    curves = vn_listDrawnCurves(surface(), kind);
+    vn_showDrawnCurves(surface(), curves);
+    names.add(kind, int(curves.size()), false);
+    highlighted = -1;
+    if (chosen >= 0 && chosen < int(curves.size())) {
+        names.entries[size_t(chosen)].selected = 1;
+        choose(chosen);
+    }
+    names.show(dialog, LIST);
+}
+
+void DeleteDialog::choose(int index)
+{
+    if (index == highlighted)
+        return;
+    if (index < 0)
+        VN_nurbsSrfHighlightTrimCurve(surface(), highlighted, 0, 1);
+    else
+        VN_nurbsSrfHighlightTrimCurve(surface(), index, 1, 1);
+    highlighted = index;
+}
+
+void DeleteDialog::remove()
+{
+    const int index = VN_getTexviewSel(dialog, LIST);
+    if (index < 0)
+        return;
+
+    // On a copy: when it fails, nothing has happened.
+    vn_NurbsSrfPtr changed(VN_nurbsSrfCopy(surface()));
+    const bool done =
+        changed && (kind == surfaceOpTrim ? VN_nurbsNoBorderTrimDelete(changed.get(), curves.data(), index)
+                                          : VN_nurbsProjectedCurveDelete(changed.get(), index));
+    if (!done)
+        return VN_displayStatusError("Internal error, operation not performed.");
+
+    vn_showDrawnCurves(surface(), {});
+    vn_historyNextStep();
+    deleted += VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    undone = 0;
+    vn_giveDrawnCurves(model, *changed, kind);
+    list(-1);
+}
+
+void DeleteDialog::replay(bool redo)
+{
+    int &from = redo ? undone : deleted, &to = redo ? deleted : undone;
+    if (from == 0)
+        return;
+    vn_showDrawnCurves(surface(), {});
+    if (VN_historyUndoRedo(redo)) {
+        --from;
+        ++to;
+    }
+    list(-1);
+}
+
+void DeleteDialog::run(int chosen)
+{
+    const vn_NurbsSrfPtr initial(VN_nurbsSrfCopy(surface()));
+    dialog = initial ? VN_dialogOpen(1566) : nullptr;
+    if (!dialog)
+        return;
+
+    VN_setTitle(dialog, kind == surfaceOpTrim ? "Delete trim curves" : "Delete projection curves");
+    list(chosen);
+    dialog->ownWindow = 1;
+    dialog->changeHook = showSelected; // the drawing calls it
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        if (item == LIST)
+            choose(VN_getTexviewSel(dialog, LIST));
+        else if (item == DELETE)
+            remove();
+        else if (item == UNDO || item == REDO)
+            replay(item == REDO);
+        else
+            continue;
+        showSelected(dialog);
+    }
+
+    dialog->changeHook = nullptr;
+    names.clear(dialog, LIST);
+    vn_showDrawnCurves(surface(), {});
+    if (item == CANCEL)
+        vn_giveDrawnCurves(model, *initial, kind);
+    VN_dialogClose(dialog);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// ---- The command
+
+void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list->multiSelect)
+        return VN_systemNotice("To delete a trim curve,", "you must be in single selection mode.", "");
+    __VN_GrafNode *node = list->lastSelected;
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model || !node->selected || model->type != VN_MODELTYPE_NURBS_SURFACE || !model->definition)
+        return displayStatusWarning("A NURBS surface must be selected.");
+
+    auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+    const bool trims = kind == surfaceOpTrim;
+    if ((trims ? srf->noTrims : srf->noProjs) < 1)
+        return vn_surfaceMessage(trims ? "No trimmed curves on surface." : "No projected curves on surface.",
+                                 VN_SEVERITY_WARNING);
+    int hit = 0;
+    if (!VN_graflistHitSelectionOnGrafNode(static_cast<__VN_Grafport *>(event->data), &hit, node))
+        return displayStatusWarning("You must pick on the selected surface.");
+
+    int line = VN_LINE_NONE, curve = -1;
+    double unused = 0;
+    VN_nurbsSrfIndHit(srf, hit, 0, &line, &curve, &unused);
+    DeleteDialog(node, kind).run(line == (trims ? VN_LINE_TRIM : VN_LINE_PROJECTED) ? curve : -1);
+    vn_checkScene();
+}

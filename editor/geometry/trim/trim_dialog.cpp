@@ -1,0 +1,570 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <utility>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/alloc.h"
+#include "core/system/event.h"
+#include "core/system/genlist.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/geometry/trim/drawn_curves.h"
+#include "editor/geometry/trim/trim_command.h"
+#include "editor/matter/pick_command.h"
+#include "editor/model/module.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/status.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+namespace
+{
+enum Item {
+    ACCEPT = 1,
+    CANCEL,
+    PREVIEW,
+    DIRECTION,
+    DIRECTION_X = 8,
+    PARALLEL = 14,
+    CENTRE,
+    CENTRE_X = 17,
+    PERSPECTIVE = 23,
+    FRAME,
+    FRAME_LABEL = 26,
+    REGION = 28,
+    REGION_LABEL = 31,
+    LIST,
+    CURVE = 35
+};
+enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // in their groups
+
+// How it is projected, as the dialog has it
+struct Settings {
+    bool perspective = false;
+    vn_Choice direction = {DIRECTION, 4, 2}, centre = {CENTRE, 2}, frame = {FRAME, 2}, region = {REGION, 3};
+    VN_Dvector customDirection = {0, 0, 1};
+    VN_DblPnt customCentre = {0, 0, 0};
+
+    void show(__VN_Dialog *dialog) const;
+    void take(__VN_Dialog *dialog, int item);
+    void readFields(__VN_Dialog *dialog);
+    void fill(__VN_TrimmingData *data) const;
+};
+
+// Lines that show in the views where the curve is projected to. The curve draws them, in its own space.
+class Arrows
+{
+  public:
+    ~Arrows() { hide(); }
+    void show(__VN_Model *curve, const Trim &trim);
+    void hide();
+
+  private:
+    static constexpr int MOST = 5;
+    std::array<VN_DblPnt, MOST> starts, ends;
+    VN_NurbsSegments segments = {0, starts.data(), ends.data()};
+    __VN_Model *shownBy = nullptr;
+};
+
+// The trim is made on a copy of the surface: until the user accepts it, nothing has changed. A preview is shown by the
+// surface itself.
+class TrimDialog
+{
+  public:
+    TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind);
+    void run();
+    int follow(); // after each drawing of the dialog, and when the scene has changed
+
+  private:
+    VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(source->definition); }
+    uint64_t digest() const;
+    void make();
+    void drop();
+    void hidePreview();
+    void handle(int item);
+    bool preview();
+    void takeSelection();
+    void apply();
+    void keep(__VN_TrimmingData *data);
+
+    __VN_GrafNode *const node;
+    __VN_Model *const source, *const curve;
+    const surfaceOpType operation;
+    Settings settings;
+    __VN_Dialog *dialog = nullptr;
+
+    __VN_Model *follower = nullptr; // that is trimmed in place of the source already; null: none
+    VN_NurbsSrf *result = nullptr;
+    Trim *trim = nullptr;
+    uint64_t madeFrom = 0;
+    Arrows arrows;
+    vn_CurveNames images;
+};
+
+Settings remembered[2]; // by operation
+TrimDialog *running;    // the toolkit calls back with the dialog alone
+
+int followRunning(__VN_Dialog *)
+{
+    return running->follow();
+}
+} // namespace
+
+// ---- What is chosen
+
+void Settings::show(__VN_Dialog *dialog) const
+{
+    VN_setStateItem(dialog, PARALLEL, !perspective);
+    VN_setStateItem(dialog, PERSPECTIVE, perspective);
+    for (int i = 0; i < direction.count; ++i)
+        VN_setStateItem(dialog, direction.first + i, !perspective && i == direction.chosen);
+    for (int i = 0; i < centre.count; ++i)
+        VN_setStateItem(dialog, centre.first + i, perspective && i == centre.chosen);
+    frame.show(dialog);
+    region.show(dialog);
+
+    // Three fields and their three labels
+    for (int i = 0; i < 6; ++i) {
+        VN_setStateGhost(dialog, DIRECTION_X + i, perspective || direction.chosen != CUSTOM_DIRECTION);
+        VN_setStateGhost(dialog, CENTRE_X + i, !perspective || centre.chosen != CUSTOM_CENTRE);
+    }
+    for (int item = FRAME; item <= FRAME_LABEL; ++item)
+        VN_setStateGhost(dialog, item, perspective && centre.chosen != CUSTOM_CENTRE);
+}
+
+static void writeFields(__VN_Dialog *dialog, int first, const VN_Dvector &value)
+{
+    for (int i = 0; i < 3; ++i) {
+        char text[64];
+        snprintf(text, sizeof text, "%f", i == 0 ? value.x : i == 1 ? value.y : value.z);
+        VN_setTexed(dialog, first + i, text);
+    }
+}
+
+static VN_Dvector fields(__VN_Dialog *dialog, int first)
+{
+    return {VN_getTexedFloat(dialog, first), VN_getTexedFloat(dialog, first + 1),
+            VN_getTexedFloat(dialog, first + 2)};
+}
+
+void Settings::readFields(__VN_Dialog *dialog)
+{
+    customCentre = fields(dialog, CENTRE_X);
+    const VN_Dvector typed = fields(dialog, DIRECTION_X);
+    constexpr double SMALL = 1e-6;
+    if (std::max({std::fabs(typed.x), std::fabs(typed.y), std::fabs(typed.z)}) >= SMALL) {
+        customDirection = typed;
+        return;
+    }
+    writeFields(dialog, DIRECTION_X, customDirection);
+    displayStatusWarning("Illegal projection direction (0, 0, 0) ignored.");
+}
+
+void Settings::take(__VN_Dialog *dialog, int item)
+{
+    if (direction.take(dialog, item) || item == PARALLEL)
+        perspective = false;
+    if (centre.take(dialog, item) || item == PERSPECTIVE)
+        perspective = true;
+    frame.take(dialog, item);
+    region.take(dialog, item);
+    show(dialog);
+}
+
+void Settings::fill(__VN_TrimmingData *data) const
+{
+    const VN_Dvector directions[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, customDirection};
+    const bool atOrigin = perspective && centre.chosen != CUSTOM_CENTRE;
+    data->projMethod = perspective ? trimProjPerspective : trimProjParallel;
+    data->paraAxis = directions[direction.chosen];
+    data->perspAxis = atOrigin ? VN_DblPnt{0, 0, 0} : customCentre;
+    const trimCoordType local = perspective ? trimCoordSurface : trimCoordCurve;
+    data->coordType = atOrigin || frame.chosen == 0 ? local : trimCoordGlobal;
+    data->trimRegion = trimOpType(region.chosen);
+}
+
+// ---- Arrows
+
+void Arrows::show(__VN_Model *curve, const Trim &trim)
+{
+    hide();
+    auto *shape = static_cast<__VN_NurbsCrv *>(curve->definition);
+    double matrix[4][4], inverse[4][4];
+    std::copy_n(&trim.crvMatrix[0][0], 16, &matrix[0][0]);
+    if (!VN_matrixInverseDouble(matrix, inverse))
+        return;
+    const auto toCurve = [&](const VN_Dvector &v, double w) {
+        const auto column = [&](int i) {
+            return v.x * inverse[0][i] + v.y * inverse[1][i] + v.z * inverse[2][i] + w * inverse[3][i];
+        };
+        return VN_Dvector{column(0), column(1), column(2)};
+    };
+
+    VN_Dvector middle = {};
+    const double step = (shape->dir.end - shape->dir.start) / (shape->dir.closed ? MOST : MOST - 1);
+    for (int i = 0; i < MOST; ++i) {
+        starts[size_t(i)] = VN_nurbsCrvValue(shape, shape->dir.start + i * step, 0);
+        middle += starts[size_t(i)] * (1.0 / MOST);
+    }
+    if (trim.projType == trimProjPerspective) {
+        ends.fill(toCurve(trim.center, 1));
+        segments.count = MOST;
+    } else {
+        constexpr double LONG = 1000;
+        const VN_Dvector way = toCurve(trim.direction, 0) * LONG;
+        starts[0] = middle + way;
+        ends[0] = middle - way;
+        segments.count = 1;
+    }
+    shape->auxRef = &segments;
+    shownBy = curve;
+}
+
+void Arrows::hide()
+{
+    __VN_NurbsCrv *shape = shownBy ? vn_modelNurbsCrv(shownBy) : nullptr;
+    if (shape && shape->auxRef == &segments)
+        shape->auxRef = nullptr;
+    shownBy = nullptr;
+}
+
+// ---- The trim
+
+static __VN_Model *followerOf(__VN_Model *source)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(source, nullptr) : nullptr;
+    const int at = elem ? vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) : -1;
+    if (at < 0)
+        return nullptr;
+    const VN_ARelation &relation = *elem->backward.groups[VN_RELGR_GEOM].rels[at];
+    const __VN_Elem *trimmed = VN_elemdictGetElem(dict, relation.chapter, relation.elem);
+    auto *model = trimmed ? static_cast<__VN_Model *>(trimmed->data) : nullptr;
+    return model && model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition ? model : nullptr;
+}
+
+TrimDialog::TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind)
+    : node(selected), source(vn_grafnodeModel(selected)), curve(shown), operation(kind),
+      settings(remembered[kind])
+{
+    if (VN_glbManip.modellingRelation)
+        follower = followerOf(source);
+}
+
+uint64_t TrimDialog::digest() const
+{
+    vn_Digest digest;
+    if (source->type == VN_MODELTYPE_NURBS_SURFACE && source->definition)
+        digest.addTrimmed(*surface());
+    digest.add(source->latdep->gmat, sizeof source->latdep->gmat);
+    digest.addCurve(curve);
+    return digest.value();
+}
+
+void TrimDialog::make()
+{
+    drop();
+    madeFrom = digest();
+    if (source->type != VN_MODELTYPE_NURBS_SURFACE || !source->definition || !vn_modelNurbsCrv(curve))
+        return;
+
+    __VN_TrimmingData data = {};
+    data.surfOperator = operation;
+    settings.fill(&data);
+    result = VN_nurbsSrfCopy(follower ? static_cast<VN_NurbsSrf *>(follower->definition) : surface());
+    trim = vn_trimFrom(data, result, source, curve);
+    if (trim)
+        arrows.show(curve, *trim);
+}
+
+void TrimDialog::hidePreview()
+{
+    if (trim && source->definition != trim->shape)
+        trim->shape = trim->srf; // the source has other geometry by now
+    vn_nurbsTrimShowPreview(trim, 0);
+    images.clear(dialog, LIST);
+}
+
+void TrimDialog::drop()
+{
+    hidePreview();
+    arrows.hide();
+    VN_nurbsTrimDestroy(&trim);
+    VN_nurbsSrfDispose(&result);
+}
+
+int TrimDialog::follow()
+{
+    if (digest() != madeFrom)
+        make();
+    VN_refreshAllUnderDialog(1);
+    return 1;
+}
+
+bool TrimDialog::preview()
+{
+    hidePreview();
+    if (!trim)
+        VN_displayStatusError("Previewing operation failed.");
+    if (!trim || !vn_nurbsTrimPreview(trim)) // which tells why
+        return false;
+    images.add(operation, trim->orientList->count, true);
+    images.show(dialog, LIST);
+    vn_nurbsTrimShowPreview(trim, 1);
+    if (trim->orientList->count == 0)
+        displayStatusWarning("No trimmed curves on surface.");
+    return true;
+}
+
+static std::vector<CurveOrient *> imagesOf(const Trim &trim)
+{
+    std::vector<CurveOrient *> images;
+    const GenListElem *elem = trim.orientList ? trim.orientList->head : nullptr;
+    for (int i = 0; elem && i < trim.orientList->count; ++i, elem = elem->next)
+        images.push_back(static_cast<CurveOrient *>(elem->data));
+    return images;
+}
+
+void TrimDialog::takeSelection()
+{
+    if (!trim)
+        return;
+    const std::vector<CurveOrient *> all = imagesOf(*trim);
+    for (size_t i = 0; i < all.size() && i < images.entries.size(); ++i)
+        all[i]->excluded = !images.entries[i].selected;
+}
+
+// ---- The dialog
+
+// Of the curve the user may change how finely it is sampled.
+void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
+{
+    enum {
+        NAME = 15,
+        PREFIX = 4,
+        CHANGES = 6,
+        POINTS = 10,
+        CLOSED = 12,
+        STEPS = 17,
+        CLUSTERS,
+        SHAPES,
+        ORDER
+    };
+    enum { KNOTS = 22, HIERARCHY = 24, TRIANGLES_LABEL, TRIANGLES };
+    __VN_Dialog *dialog = VN_dialogOpen(1113);
+    if (!dialog)
+        return;
+
+    const int degree = curve->dir.order - 1;
+    const bool named = degree >= 1 && degree <= 6,
+               knotsNamed = curve->uniformity >= 0 && curve->uniformity < 5;
+    VN_setTexed(dialog, NAME, model->name);
+    VN_setTexed(dialog, PREFIX, "");
+    VN_setItemTitle(dialog, CHANGES, model->changed ? "Yes" : "No");
+    VN_setItemTitle(dialog, POINTS, std::to_string(curve->dir.noPoints).c_str());
+    VN_setItemTitle(dialog, CLOSED, curve->dir.closed ? "yes" : "no");
+    VN_setItemTitle(dialog, ORDER, named ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree).c_str());
+    VN_setItemTitle(dialog, KNOTS, knotsNamed ? NURBS_KNOTS_NAME[curve->uniformity] : "");
+    VN_setItemTitle(dialog, HIERARCHY, "NODE");
+    VN_setItemTitle(dialog, TRIANGLES, "-");
+    VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
+    const int greyed[] = {NAME, PREFIX, CLUSTERS, SHAPES, TRIANGLES_LABEL, TRIANGLES};
+    for (const int item : greyed)
+        VN_setStateGhost(dialog, item, 1);
+    if (vn_askDialog(dialog, ACCEPT, CANCEL))
+        curve->noStep = std::max(std::abs(VN_getTexedLong(dialog, STEPS)), 1);
+    for (const int item : greyed)
+        VN_setStateGhost(dialog, item, 0);
+}
+
+void TrimDialog::handle(int item)
+{
+    const bool isField =
+        (item >= DIRECTION_X && item < DIRECTION_X + 3) || (item >= CENTRE_X && item < CENTRE_X + 3);
+    if (item < 1 || isField) // read once it is left
+        return;
+
+    __VN_TrimmingData before = {}, now = {};
+    settings.fill(&before);
+    settings.readFields(dialog);
+    settings.take(dialog, item);
+    settings.fill(&now);
+    if (trim)
+        trim->trimOp = now.trimRegion;
+    const bool isAnother = before.projMethod != now.projMethod || before.coordType != now.coordType ||
+                           memcmp(&before.paraAxis, &now.paraAxis, sizeof now.paraAxis) != 0 ||
+                           memcmp(&before.perspAxis, &now.perspAxis, sizeof now.perspAxis) != 0;
+    if (item == CURVE && vn_modelNurbsCrv(curve))
+        vn_askCurveSteps(curve, vn_modelNurbsCrv(curve));
+    if (isAnother || item == CURVE)
+        make();
+    if (item == PREVIEW)
+        preview();
+    if (item == LIST)
+        takeSelection();
+    VN_refreshAllUnderDialog(1);
+}
+
+void TrimDialog::run()
+{
+    dialog = VN_dialogOpen(1565);
+    if (!dialog)
+        return;
+
+    const bool trims = operation == surfaceOpTrim;
+    VN_setTitle(dialog, trims ? "Trim NURBS Surface" : "Project on NURBS Surface");
+    for (int item = REGION; item <= REGION_LABEL; ++item)
+        VN_scrollSetVisible(dialog, item, trims);
+    writeFields(dialog, DIRECTION_X, settings.customDirection);
+    writeFields(dialog, CENTRE_X, settings.customCentre);
+    settings.show(dialog);
+    static_cast<VN_TextView *>(dialog->items[LIST - 1].data)->multiSelect = 1;
+    running = this;
+    make();
+    dialog->ownWindow = 1;
+    dialog->changeHook = followRunning; // the drawing calls it
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
+        handle(item);
+        if (item == ACCEPT)
+            break;
+    }
+    if (item == ACCEPT) {
+        remembered[operation] = settings;
+        apply();
+    }
+    dialog->changeHook = nullptr;
+    drop();
+    VN_dialogClose(dialog);
+    dialog = nullptr;
+    running = nullptr;
+    VN_refreshAll(1);
+}
+
+// ---- The result
+
+void TrimDialog::apply()
+{
+    if (!trim || (!trim->orientList && !preview()))
+        return;
+
+    // Which ones the user left out, for those who trim by them again
+    const std::vector<CurveOrient *> all = imagesOf(*trim);
+    __VN_TrimmingData *data = VN_trimmingDataAllocate();
+    if (!data)
+        return;
+    settings.fill(data);
+    data->surfOperator = operation;
+    data->projCurve = static_cast<int16_t *>(VN_calloc(unsigned(all.size()), sizeof(int16_t)));
+    for (size_t i = 0; data->projCurve && i < all.size(); ++i)
+        data->projCurve[data->nbProjCurve++] = all[i]->excluded;
+
+    hidePreview();
+    const bool any =
+        std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
+    const bool isRefused = any && !VN_nurbsTrimTrim(trim); // the user was told why
+    if (!isRefused && (any || VN_glbManip.modellingRelation))
+        return keep(data);
+    VN_trimmingDataDispose(&data);
+}
+
+// Takes the data over
+void TrimDialog::keep(__VN_TrimmingData *data)
+{
+    if (!VN_glbManip.modellingRelation) {
+        VN_trimmingDataDispose(&data);
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        return vn_giveDrawnCurves(source, *result, operation);
+    }
+
+    VN_nurbsTrimDestroy(&trim); // before its surface goes away
+    const bool isNew = !follower;
+    if (__VN_GrafNode *trimmed =
+            isNew ? nullptr : VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL)) {
+        VN_modelSaveHistoryGeometry(trimmed, VN_GEOTARGET_GEOMETRY);
+        vn_modelSaveHistoryRelations(trimmed, VN_REL_TRIM_OR_PROJECTION);
+    }
+    if (!vn_modelTakeSurface(&follower, source->name, VN_MODELTYPE_NURBS_SURFACE,
+                             std::exchange(result, nullptr)))
+        return VN_trimmingDataDispose(&data);
+    if (isNew) {
+        VN_modelCopyTransformation(source, follower);
+        VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
+        vn_copyMaterials({source->mtrl, source->mtrl + source->nbMtrl}, follower);
+    }
+    vn_trimAddRelation(follower, source, curve, data);
+    vn_surfaceIsNew(follower);
+}
+
+// ---- The command
+
+// Null: the user was told why
+static __VN_GrafNode *selectedSurface()
+{
+    __VN_GrafNode *node = nullptr;
+    const __VN_Model *model =
+        VN_graflistCountSelected(vn_currentGrafList(), &node) == 1 ? vn_grafnodeModel(node) : nullptr;
+    if (model && model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition)
+        return node;
+    displayStatusWarning(model ? "A NURBS surface must be selected."
+                               : "A single NURBS surface must be selected.");
+    return nullptr;
+}
+
+// Null: given up. Another kind of event is left to the module.
+static __VN_Model *pickClosedCurve()
+{
+    VN_displayMouse("Pick curve", "Pick curve", "Cancel");
+    while (const VN_Event *event = vn_nextPick()) {
+        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
+            displayStatusWarning("Pick a NURBS curve: \"Effect, Convert\" makes one.");
+        else if (!static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed)
+            displayStatusWarning("The NURBS curve must be closed.  Use Draw->Open/Close.");
+        else {
+            vn_flashNodes(nullptr, node);
+            return model;
+        }
+    }
+    return nullptr;
+}
+
+void VN_nurbsTrimOrProj(surfaceOpType operation)
+{
+    __VN_GrafNode *node = selectedSurface();
+    if (!node)
+        return;
+    __VN_Model *curve = pickClosedCurve();
+    VN_mdlStatusMessages();
+    if (!curve)
+        return;
+    TrimDialog(node, curve, operation).run();
+    vn_checkScene();
+}

@@ -1,0 +1,294 @@
+// The keys of a Bezier spline one by one: their places and handles as numbers
+
+#include <algorithm>
+#include <stdio.h>
+
+#include <string>
+
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/spline.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/model/scene_valid.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "draw/overlay/points.h"
+#include "editor/info_dialog.h"
+#include "editor/info_dialog/page.h"
+#include "editor/view/refresh.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum : int {
+    STEPS = 7,
+    NEW_HANDLES = 10,
+    NEW_SEGMENT = 15,
+    KEY = 19,
+    PREVIOUS,
+    NEXT,
+    IN_HANDLE = 23,
+    POSITION = 27,
+    OUT_HANDLE = 31,
+    HANDLES = 35,
+    SEGMENT = 40,
+    APPLY = 42,
+    CLOSED,
+    COUNT = 47,
+    LOCAL,
+    GLOBAL,
+    TYPE = 55
+};
+constexpr int newHandles[] = {10, 11, 13}, handles[] = {35, 36, 38}, newSegments[] = {15, 16},
+              segments[] = {40, 41}, spaces[] = {LOCAL, GLOBAL}, points[] = {IN_HANDLE, POSITION, OUT_HANDLE};
+constexpr VN_HandleConstraint constraints[] = {VN_HANDLES_FREE, VN_HANDLES_SYMMETRIC, VN_HANDLES_ALIGNED};
+
+class KeyEditor
+{
+  public:
+    KeyEditor(__VN_Dialog *dialog, __VN_GrafNode *node, int point)
+        : dialog(dialog), model(vn_grafnodeModel(node)), contour(-1), key(point / 3)
+    {
+        if (model->type == VN_MODELTYPE_FACE) {
+            int local = 0;
+            VN_faceGlobalToLocalIndex(face(), point, &contour, &local, 1);
+            key = local / 3;
+        }
+        key = std::clamp(key, 0, std::max(spline()->nbKey - 1, 0));
+        VN_mdlGrafnode = node;
+        VN_mdlDragPoint = 1;
+        showSpline();
+        showKey();
+    }
+    ~KeyEditor() { VN_mdlDragPoint = 0; }
+    KeyEditor(const KeyEditor &) = delete;
+
+    bool changed = false;
+
+    void click(int item)
+    {
+        const auto placeIn = [item](const auto &group) {
+            const auto found = std::find(std::begin(group), std::end(group), item);
+            return found == std::end(group) ? -1 : int(found - std::begin(group));
+        };
+        VN_Spline &curve = *spline();
+        if (item == CLOSED) {
+            curve.closed = !curve.closed;
+            VN_setStateItem(dialog, CLOSED, curve.closed);
+            return edited();
+        }
+        const int newHandle = placeIn(newHandles), newSegment = placeIn(newSegments);
+        if (newHandle >= 0)
+            curve.defConstraint = constraints[newHandle];
+        if (newSegment >= 0)
+            curve.defSegment = newSegment + 1;
+        changed |= newHandle >= 0 || newSegment >= 0;
+        showDefaults();
+        if (curve.nbKey <= 0)
+            return;
+
+        if (item == LOCAL || item == GLOBAL) {
+            vn_chooseRadio(dialog, spaces, item);
+            showKey();
+        } else if (item == PREVIOUS || item == NEXT) {
+            key = (key + (item == NEXT ? 1 : curve.nbKey - 1)) % curve.nbKey;
+            showKey();
+            VN_refreshAllUnderDialog(1);
+        } else if (item == APPLY) {
+            apply();
+        } else if (const int place = placeIn(handles); place >= 0) {
+            constrain(constraints[place]);
+        } else if (const int place = placeIn(segments); place >= 0) {
+            curve.keys[key].segment = int16_t(place + 1);
+            edited();
+        }
+    }
+
+    // The samples a segment are taken in the end, too.
+    void takeSteps()
+    {
+        const int typed = vn_typedCount(dialog, STEPS);
+        if (typed == spline()->step)
+            return;
+        spline()->step = typed;
+        VN_splineUpdateMatrix(spline());
+        changed = true;
+    }
+
+  private:
+    __VN_Dialog *dialog;
+    __VN_Model *model;
+    int contour, key;
+
+    // What deformers make of it is no place for edits.
+    VN_Face *face() const { return static_cast<VN_Face *>(model->data[model->curdef]); }
+    VN_Spline *spline() const
+    {
+        return model->type == VN_MODELTYPE_FACE ? vn_faceSpline(face(), contour)
+                                                : static_cast<VN_Spline *>(model->data[model->curdef]);
+    }
+    bool isGlobal() const { return vn_itemIsOn(dialog, GLOBAL); }
+
+    void showDefaults()
+    {
+        const VN_Spline &curve = *spline();
+        for (int i = 0; i < 3; ++i)
+            VN_setStateItem(dialog, newHandles[i], curve.defConstraint == constraints[i]);
+        for (int i = 0; i < 2; ++i)
+            VN_setStateItem(dialog, newSegments[i], curve.defSegment == i + 1);
+    }
+    void showSpline()
+    {
+        const VN_Spline &curve = *spline();
+        VN_setItemTitle(dialog, TYPE, VN_splName[curve.type]);
+        VN_setItemTitle(dialog, COUNT, std::to_string(curve.nbKey).c_str());
+        VN_setTexed(dialog, STEPS, std::to_string(curve.step).c_str());
+        VN_setStateItem(dialog, CLOSED, curve.closed);
+        VN_setStateGhost(dialog, CLOSED, model->type == VN_MODELTYPE_FACE);
+        vn_chooseRadio(dialog, spaces, LOCAL);
+        showDefaults();
+    }
+    void showKey()
+    {
+        const VN_Spline &curve = *spline();
+        const bool any = curve.nbKey > 0;
+        VN_setItemTitle(dialog, KEY, any ? std::to_string(key).c_str() : "-");
+        const VN_SplineKey shown = any ? curve.keys[key] : VN_SplineKey();
+        const VN_Vector *const places[] = {&shown.inHandle, &shown.position, &shown.outHandle};
+        for (int i = 0; i < 3; ++i) {
+            VN_Vector place = *places[i];
+            if (isGlobal())
+                VN_vectorMultiplyMatrix(places[i], model->gmat, &place, 1);
+            const float values[] = {place.x, place.y, place.z};
+            for (int axis = 0; axis < 3; ++axis) {
+                char text[64];
+                snprintf(text, sizeof text, "%5.3f", double(values[axis]));
+                VN_setTexed(dialog, points[i] + axis, any ? text : "------");
+            }
+        }
+        for (int i = 0; i < 3; ++i)
+            VN_setStateItem(dialog, handles[i], any && shown.constraint == constraints[i]);
+        for (int i = 0; i < 2; ++i)
+            VN_setStateItem(dialog, segments[i], any && shown.segment == i + 1);
+
+        VN_mdlPnt = 3 * key;
+        if (model->type == VN_MODELTYPE_FACE)
+            VN_faceLocalToGlobalIndex(face(), contour, 3 * key, &VN_mdlPnt, 1);
+    }
+
+    void edited()
+    {
+        changed = true;
+        VN_splineTouch(spline());
+        VN_modelTouchGeometry(model);
+        showKey();
+        VN_refreshAllUnderDialog(1);
+    }
+
+    // What nobody typed stays as exact as it was: the texts are rounded.
+    void apply()
+    {
+        float inverse[4][4];
+        if (isGlobal() && !vn_placementInverse(model->gmat, inverse))
+            return;
+        VN_SplineKey &to = spline()->keys[key];
+        VN_Vector *const places[] = {&to.inHandle, &to.position, &to.outHandle};
+        for (int i = 0; i < 3; ++i) {
+            VN_Vector place = *places[i];
+            if (isGlobal())
+                VN_vectorMultiplyMatrix(places[i], model->gmat, &place, 1);
+            bool typed = false;
+            int item = points[i];
+            for (float *value : {&place.x, &place.y, &place.z}) {
+                const float now = VN_getTexedFloat(dialog, item++);
+                if (now > *value - 0.0006f && now < *value + 0.0006f)
+                    continue;
+                *value = now;
+                typed = true;
+            }
+            if (!typed)
+                continue;
+            if (isGlobal())
+                VN_vectorMultiplyMatrix(&place, inverse, places[i], 1);
+            else
+                *places[i] = place;
+        }
+        takeSteps();
+        edited();
+    }
+
+    // Free handles become one line through the key, each as long as both are on average.
+    void constrain(VN_HandleConstraint wanted)
+    {
+        VN_SplineKey &at = spline()->keys[key];
+        if (at.constraint == wanted)
+            return;
+        const VN_Vector half = (at.outHandle - at.inHandle) * 0.5f;
+        if (wanted != VN_HANDLES_FREE) {
+            at.inHandle = at.position - half;
+            at.outHandle = at.position + half;
+        }
+        at.constraint = wanted;
+        edited();
+    }
+};
+} // namespace
+
+static void *copyOfShape(const __VN_Model &model)
+{
+    void *shape = model.data[model.curdef];
+    if (model.type == VN_MODELTYPE_FACE)
+        return VN_faceCopy(static_cast<VN_Face *>(shape));
+    return VN_splineCopy(static_cast<VN_Spline *>(shape));
+}
+
+// The scene comes back as it was, and once the user is content its history sees the change.
+static void settle(__VN_GrafNode *node, void *before, bool accepted)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    void *after = accepted ? copyOfShape(*model) : nullptr;
+    VN_modelSubstituteIDefinition(model, model->curdef, before);
+    if (after) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        VN_modelSubstituteIDefinition(model, model->curdef, after);
+    }
+    VN_modelTouchGeometry(model);
+}
+
+void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
+{
+    static constexpr vn_InfoItems items = {.dialog = 1534,
+                                           .name = 5,
+                                           .prefix = 3,
+                                           .selectedAs = 51,
+                                           .triangles = 53,
+                                           .trianglesLabel = 52,
+                                           .ok = 1,
+                                           .cancel = 37};
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model || !model->data || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE))
+        return;
+    vn_InfoPage page(items, node, -1);
+    if (!page.dialog)
+        return;
+
+    page.dialog->ownWindow = 1; // the views below show the key
+    void *before = copyOfShape(*model);
+    if (!before)
+        return VN_dialogClose(page.dialog);
+    {
+        KeyEditor editor(page.dialog, node, point);
+        VN_refreshSelected(1);
+        while (const int item = page.next())
+            editor.click(item);
+        if (page.accepted)
+            editor.takeSteps();
+        page.accepted &= editor.changed;
+    }
+    settle(node, before, page.accepted);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}

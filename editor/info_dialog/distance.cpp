@@ -1,0 +1,186 @@
+// The distance between two points that the user picks
+
+#include <math.h>
+#include <stdio.h>
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "draw/planes.h"
+#include "draw/view_projection.h"
+#include "editor/devices/tablet.h"
+#include "editor/info_dialog.h"
+#include "editor/model/point_edit/picked_point.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static VN_Vector placeOf(const __VN_GrafNode &node)
+{
+    if (const __VN_Model *model = vn_grafnodeModel(&node))
+        return {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    if (node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST) {
+        const auto *camera = static_cast<const VN_Camera *>(node.data);
+        return node.type == VN_GRAF_CAMERA ? camera->position : camera->interest;
+    }
+    const auto *lit = static_cast<const light *>(node.data);
+    return node.type == VN_GRAF_SPOT_INTEREST ? lit->interest : lit->position;
+}
+
+static bool hasPlace(const __VN_GrafNode &node)
+{
+    return vn_graftypeIsModel(node.type) || vn_graftypeIsLight(node.type) ||
+           node.type == VN_GRAF_SPOT_INTEREST || node.type == VN_GRAF_CAMERA ||
+           node.type == VN_GRAF_CAMERA_INTEREST;
+}
+
+static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+{
+    __VN_GrafNode *node = nullptr;
+    float matrix[4][4];
+    if (view->camera->viewType != VN_VIEW_SCHEMATIC)
+        VN_getNearestCenterProjection(view, &node, matrix, x, y);
+    if (!node)
+        node = VN_gLSelect(view);
+    if (!node || !node->data || !hasPlace(*node))
+        return false;
+    *place = placeOf(*node);
+    return true;
+}
+
+// The nearest one on the screen, however far
+static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+{
+    enum { SHOWN = 6, FARTHEST = 2147483645, USUAL = 50 };
+    __VN_GrafNode *node = nullptr;
+    float matrix[4][4];
+    VN_setHitSize(FARTHEST);
+    const int number = VN_getNearestPointProjection(view, &node, SHOWN, 0, 1, matrix, x, y);
+    VN_setHitSize(USUAL);
+    vn_PickedPoint picked;
+    if (!vn_pickedPoint(node, number, &picked))
+        return centreUnder(view, x, y, place);
+    *place = vn_pickedPosition(picked);
+    VN_vectorMultiplyMatrix(place, picked.model->gmat, place, 1);
+    return true;
+}
+
+// ---- What is seen of it
+
+static void drawMark(const VN_Camera &camera, const VN_Vector &at)
+{
+    const float size =
+        camera.mode == VN_CAMERA_ORTHOGRAPHIC ? 0.01f * camera.fov : 0.01f * length(at - camera.position);
+    for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
+        VN_Vector from = at, to = at;
+        from.*axis -= size;
+        to.*axis += size;
+        gl::bgnline();
+        gl::v3f(&from.x);
+        gl::v3f(&to.x);
+        gl::endline();
+    }
+}
+
+static void drawLine(const VN_Vector *points, int count)
+{
+    VN_refreshAll(1);
+    vn_refreshNow();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
+        if (!vn_showsScene(view))
+            continue;
+        VN_windowSet(VN_DRAWING_BOTH, view);
+        VN_setGrafport(view);
+        {
+            const vn_PlanesKept former;
+            vn_drawIntoPlanes(VN_select7WM);
+            VN_winColour(VN_select4WM);
+            for (int i = 0; i < count; ++i)
+                drawMark(*view->camera, points[i]);
+            gl::bgnline();
+            for (int i = 0; i < count; ++i)
+                gl::v3f(&points[i].x);
+            gl::endline();
+        }
+        VN_unsetGrafport();
+        VN_windowUnset();
+    }
+}
+
+// ---- The mode
+
+// Follows the pointer until the button is let go. False: nothing lies there
+static bool pick(const VN_Event &press, VN_Vector *points, int known)
+{
+    auto *view = static_cast<__VN_Grafport *>(press.data);
+    const bool free = press.code == gl::MIDDLEMOUSE;
+    bool found = false;
+    int x = press.x, y = press.y;
+    for (bool first = true, down = true; down; first = false) {
+        const int lastX = x, lastY = y;
+        down = vn_buttonHeld();
+        if (!first) {
+            x = gl::getvaluator(VN_coordx);
+            y = gl::getvaluator(VN_coordy);
+            if (x == lastX && y == lastY) {
+                gl::gsync();
+                continue;
+            }
+        }
+        VN_Vector place = view->camera->interest;
+        found = free             ? VN_screenToWorld(view, x, y, &place, 0, 0) == 0
+                : vn_shiftHeld() ? centreUnder(view, x, y, &place)
+                                 : vertexUnder(view, x, y, &place);
+        if (!found) {
+            drawLine(points, known);
+            continue;
+        }
+        points[known] = place;
+        drawLine(points, known + 1);
+        char text[80] = "";
+        if (known)
+            snprintf(text, sizeof text, "The distance is: %f", double(length(points[1] - points[0])));
+        VN_displayStatus(text);
+    }
+    return found;
+}
+
+int VN_distanceInfo(VN_Event **event)
+{
+    VN_Vector points[2];
+    int known = 0;
+    for (;;) {
+        const VN_Event *press = *event;
+        if (!press)
+            return 0;
+        if (press->type != VN_EVENT_NONE) {
+            const auto *view =
+                press->type == VN_EVENT_VIEW ? static_cast<__VN_Grafport *>(press->data) : nullptr;
+            if (!view) {
+                VN_gotcha = 1; // the module answers it
+                return 0;
+            }
+            if (press->code == gl::RIGHTMOUSE)
+                return 0;
+            const bool isSchematic = view->camera->viewType == VN_VIEW_SCHEMATIC;
+            if (!(vn_showsScene(view) || isSchematic) || (isSchematic && press->code == gl::MIDDLEMOUSE))
+                return 1;
+            if (!pick(*press, points, known) || ++known == 2)
+                return 1;
+        }
+        *event = VN_getEvent();
+    }
+}

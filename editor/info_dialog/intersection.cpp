@@ -1,0 +1,147 @@
+// Where a spline meets a plane across an axis: as a list, or as a new spline that has keys there
+
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/deform/cluster.h"
+#include "core/deform/point_remap.h"
+#include "core/editor_calls.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "core/system/vector_operators.h"
+#include "editor/info_dialog.h"
+#include "editor/view/settings/dialog.h"
+
+static __VN_Model *selectedSpline()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return nullptr;
+    if (list->multiSelect) {
+        VN_systemNotice("To make intersection,", "you must be in single selection mode.", "");
+        return nullptr;
+    }
+    __VN_Model *model = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (model && model->type == VN_MODELTYPE_SPLINE && model->definition)
+        return model;
+    displayStatusWarning(model && model->type == VN_MODELTYPE_NURBS_CURVE
+                             ? "NURBS intersection are not supported in this version."
+                             : "A spline must be selected.");
+    return nullptr;
+}
+
+// The items keep what the user chose last.
+static int plane = 0; // 0 across z, 1 across y, 2 across x
+static float place;
+
+static int askForPlane()
+{
+    enum : int { FIRST_VALUE = 3, FIRST_PLANE = 6 };
+    static constexpr int planes[] = {FIRST_PLANE, FIRST_PLANE + 1, FIRST_PLANE + 2};
+    return vn_runDialog(
+        1275, [](__VN_Dialog *dialog) { vn_chooseRadio(dialog, planes, FIRST_PLANE + plane); },
+        [](__VN_Dialog *dialog, int item) {
+            if (item < FIRST_PLANE || item > FIRST_PLANE + 2)
+                return;
+            plane = item - FIRST_PLANE;
+            vn_chooseRadio(dialog, planes, item);
+        },
+        [](__VN_Dialog *dialog) { place = VN_getTexedFloat(dialog, FIRST_VALUE + plane); });
+}
+
+static void showList(VN_IntersectionList *found)
+{
+    enum : int { LIST = 2 };
+    if (__VN_Dialog *dialog = VN_dialogOpen(1518)) {
+        VN_setTexview(dialog, LIST, found->count, found->entries);
+        VN_dialDraw(dialog, 1);
+        while (VN_dialogGetEvent(dialog) != 1) {
+        }
+        VN_setTexview(dialog, LIST, 0, nullptr);
+        VN_dialogClose(dialog);
+    }
+}
+
+static void release(VN_IntersectionList *found)
+{
+    for (int i = 0; found && i < found->count; ++i)
+        free(found->entries[i].text);
+    if (found)
+        free(found->entries);
+    free(found);
+}
+
+// The keys that the source has are there too, with others between them.
+static void giveClusters(__VN_Model *source, __VN_Model *made)
+{
+    const auto &from = *static_cast<const VN_Spline *>(source->definition);
+    const auto &to = *static_cast<const VN_Spline *>(made->data[0]);
+    VN_klusterListAssignToModel(made, VN_modelklusterListDuplicate(source, 0, 1, 1));
+    int *table = VN_indexModifAllocate(source, VN_IMODIF_REMOVED);
+    if (!table)
+        return;
+    int next = 0;
+    for (int i = 0; i < from.nbKey; ++i) {
+        VN_Vector at;
+        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &at, 1);
+        for (int j = next; j < to.nbKey; ++j)
+            if (length(to.keys[j].position - at) < 1e-4f * std::max(1.0f, length(at))) {
+                table[i] = j;
+                next = j + 1;
+                break;
+            }
+    }
+    VN_indexModifPropagate(made, &table, 1);
+}
+
+int VN_intersectionInfo(int insert)
+{
+    __VN_Model *source = selectedSpline();
+    if (!source || !askForPlane())
+        return 0;
+
+    vn_statusWork("Making intersection, please wait...");
+    VN_Spline *curve = VN_splineCopy(static_cast<VN_Spline *>(source->definition));
+    if (!curve)
+        return 1;
+    VN_splineMultiplyDefinition(curve, source->gmat); // the plane stands in the world
+    if (insert && (curve->type == VN_SPLINETYPE_BSPLINE || curve->type == VN_SPLINETYPE_CARDINAL))
+        if (VN_Spline *bezier = VN_splineConvertToBezier(curve)) {
+            VN_splineDispose(&curve);
+            curve = bezier;
+        }
+    VN_IntersectionList *found = VN_intersectionPerform(
+        curve, plane, plane == 2 ? place : 0, plane == 1 ? place : 0, plane == 0 ? place : 0, insert);
+    if (!found) {
+        displayStatusWarning("No intersection found.");
+    } else if (!insert) {
+        showList(found);
+    } else {
+        __VN_Model *made = VN_modelAllocate("spline");
+        VN_modelAddDefinition(made, VN_MODELTYPE_SPLINE, curve);
+        curve = nullptr;
+        if (source->klusters)
+            giveClusters(source, made);
+        VN_backSelected(0, 1);
+        if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, 1))
+            vn_grafnodeSaveHistoryAdd(node);
+        VN_clusterModelUpdate(made);
+        vn_checkScene();
+        VN_refreshSelectedBothBuffers(1);
+        VN_refreshCounter();
+    }
+    release(found);
+    if (curve)
+        VN_splineDispose(&curve);
+    VN_mdlStatusMessages();
+    return 1;
+}

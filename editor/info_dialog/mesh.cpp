@@ -1,0 +1,150 @@
+// The page of a polygon mesh: its size, and how its normals are made.
+
+#include <math.h>
+#include <stdio.h>
+
+#include <string>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "editor/info_dialog/page.h"
+#include "editor/view/settings/dialog.h"
+
+enum : int {
+    POLYGONS = 15,
+    EDGES,
+    VERTICES,
+    VOLUME,
+    SURFACE,
+    CLOSED,
+    FACETED = 29,
+    PROCESS = 32,
+    HOW,
+    AVERAGED,
+    ANGLE,
+    EXACT = 42
+};
+static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
+
+enum : uint16_t { FLAG_FACETED = 0x2, FLAG_PROCESS = 0x4, FLAG_AVERAGED = 0x8 };
+
+static bool isClosed(VN_Mesh *mesh)
+{
+    for (int i = 1; i <= mesh->nbEdges; ++i) {
+        const VN_Edge &edge = vn_meshEdge(mesh, i);
+        if (edge.vertex1 >= 0 && (edge.polygon1 < 0 || edge.polygon2 < 0))
+            return false;
+    }
+    return true;
+}
+
+static void showSize(__VN_Dialog *dialog, VN_Mesh *mesh)
+{
+    VN_setItemTitle(dialog, POLYGONS, std::to_string(mesh->nbPolygons).c_str());
+    VN_setItemTitle(dialog, EDGES, std::to_string(mesh->nbEdges).c_str());
+    VN_setItemTitle(dialog, VERTICES, std::to_string(mesh->nbVertices).c_str());
+    VN_setItemTitle(dialog, CLOSED, isClosed(mesh) ? "Yes" : "No");
+
+    float volume = 0, surface = 0;
+    VN_meshComputesVolumeSurface(mesh, &volume, &surface);
+    char text[64];
+    snprintf(text, sizeof text, "%11.8g (*)", double(volume));
+    VN_setItemTitle(dialog, VOLUME, text);
+    snprintf(text, sizeof text, "%11.8g (*)", double(surface));
+    VN_setItemTitle(dialog, SURFACE, text);
+}
+
+static void setNormals(VN_Mesh *mesh, int choice, float angle)
+{
+    if (choice == FACETED) {
+        mesh->flags |= FLAG_FACETED;
+    } else if (choice == EXACT) {
+        mesh->flags &= ~(FLAG_FACETED | FLAG_AVERAGED);
+    } else {
+        mesh->flags &= ~FLAG_FACETED;
+        mesh->creaseAngle = angle;
+        mesh->creaseCos = cosf(angle * 0.0174532925f);
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
+    vn_meshChanged(mesh);
+}
+
+void vn_dialogMeshInfo(__VN_GrafNode *node)
+{
+    static constexpr vn_InfoItems items = {.dialog = 1070,
+                                           .name = 31,
+                                           .prefix = 3,
+                                           .relatives = 4,
+                                           .changes = 7,
+                                           .selectedAs = 8,
+                                           .triangles = 27,
+                                           .matte = 40,
+                                           .matteLabel = 39,
+                                           .holdOut = 41,
+                                           .clusters = 36,
+                                           .shapes = 37,
+                                           .renderSetup = 38};
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    vn_InfoPage page(items, node, VN_meshNbTriangles(mesh));
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    const int before = mesh->flags & FLAG_FACETED ? FACETED : mesh->flags & FLAG_AVERAGED ? AVERAGED : EXACT;
+    const int processed = (mesh->flags & FLAG_PROCESS) != 0;
+    showSize(dialog, mesh);
+    char text[64];
+    snprintf(text, sizeof text, "%5f", double(mesh->creaseAngle));
+    VN_setTexed(dialog, ANGLE, text);
+    VN_setItemTitle(dialog, HOW,
+                    before == FACETED    ? "Normals are faceted"
+                    : before == AVERAGED ? "Normals have been averaged"
+                                         : "Normals have been computed exactly");
+    vn_chooseRadio(dialog, normals, before);
+    VN_setStateGhost(dialog, ANGLE, before != AVERAGED);
+    VN_setStateGhost(dialog, EXACT, (mesh->flags & FLAG_AVERAGED) != 0); // they are lost
+    VN_setStateItem(dialog, PROCESS, processed);
+
+    int choice = before;
+    while (const int item = page.next()) {
+        if (item == PROCESS) {
+            vn_flipItem(dialog, PROCESS);
+        } else if (item == FACETED || item == AVERAGED || item == EXACT) {
+            vn_chooseRadio(dialog, normals, choice = item);
+            VN_setStateGhost(dialog, ANGLE, choice != AVERAGED);
+        }
+    }
+    if (!page.accepted)
+        return;
+
+    const bool isRedone = choice != before || choice == AVERAGED;
+    const int process = vn_itemIsOn(dialog, PROCESS);
+    if (isRedone)
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    if (isRedone || process != processed) {
+        const float angle = VN_getTexedFloat(dialog, ANGLE);
+        int iterator = 0;
+        while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
+            if (isRedone)
+                setNormals(shape, choice, angle);
+            shape->flags = process ? shape->flags | FLAG_PROCESS : shape->flags & ~FLAG_PROCESS;
+        }
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    }
+    if (isRedone || page.matteChanged) {
+        VN_modelTouchDefinition(model);
+        if (page.elem)
+            VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], page.elem->index, vn_evaluatedTime());
+        VN_refreshSelectedBothBuffers(1);
+    }
+    vn_checkScene();
+}

@@ -1,0 +1,162 @@
+// Which dialog tells about an object, and the page of models without geometry.
+
+#include "core/anim/fcurve.h"
+#include "core/dialog/dialog.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/chain_types.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/anim_dialog.h"
+#include "editor/database/scenefile.h"
+#include "editor/deform/wave.h"
+#include "editor/info_dialog.h"
+#include "editor/info_dialog/page.h"
+#include "editor/matter/camera.h"
+#include "editor/matter/editors.h"
+#include "editor/matter/light.h"
+#include "editor/model/named_selection.h"
+
+static const char *kindOf(__VN_Model *model)
+{
+    const bool isRoot = model->type == VN_MODELTYPE_NULL &&
+                        (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN);
+    const __VN_Model *root = isRoot ? model : VN_skeChainRoot(model);
+    const bool isSpatial = root && root->invKin && root->invKin->chainType == VN_CHAIN_SPATIAL;
+    if (isRoot)
+        return isSpatial ? "3D chain root" : "2D chain root";
+    if (model->type == VN_MODELTYPE_JOINT)
+        return isSpatial ? "3D joint" : "2D joint";
+
+    switch (model->role) {
+    case VN_ALGO_EFFECTOR:
+    case VN_ALGO_DYN_EFFECTOR:
+        return isSpatial ? "3D chain leaf" : "2D chain leaf";
+    case VN_ALGO_GRAVITY:
+    case VN_ALGO_DEF_GRAVITY:
+        return "Gravity";
+    case VN_ALGO_FORCE:
+        return "Force";
+    case VN_ALGO_WIND:
+        return "Wind";
+    case VN_ALGO_FAN:
+        return "Fan";
+    case VN_ALGO_NAIL:
+        return "Nail";
+    case VN_ALGO_CUS_ICON:
+        return "Custom";
+    case VN_ALGO_INSTANCE:
+        return "Instance";
+    case VN_ALGO_LIN_CONTROL:
+        return "Velocity Control";
+    case VN_ALGO_ANG_CONTROL:
+        return "Rot. Velocity Control";
+    default:
+        return "Standard";
+    }
+}
+
+void vn_dialogNodeInfo(__VN_GrafNode *node)
+{
+    enum : int { KIND = 18 };
+    static constexpr vn_InfoItems items = {.dialog = 1320,
+                                           .name = 16,
+                                           .prefix = 3,
+                                           .relatives = 4,
+                                           .changes = 7,
+                                           .selectedAs = 8,
+                                           .triangles = 20,
+                                           .trianglesLabel = 19};
+    vn_InfoPage page(items, node, -1);
+    if (!page.dialog)
+        return;
+    VN_setItemTitle(page.dialog, KIND, kindOf(page.model));
+    while (page.next()) {
+    }
+}
+
+static void modelInfo(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
+        return vn_dialogNodeInfo(node);
+
+    switch (model->definition ? model->type : VN_MODELTYPE_WRAPPER) {
+    case VN_MODELTYPE_MESH:
+        return vn_dialogMeshInfo(node);
+    case VN_MODELTYPE_PATCH:
+        return vn_dialogPatchInfo(node);
+    case VN_MODELTYPE_FACE:
+        return vn_dialogFaceInfo(node);
+    case VN_MODELTYPE_SPLINE:
+        return static_cast<VN_Spline *>(model->definition)->type == VN_SPLINETYPE_BEZIER
+                   ? VN_dialogBezierInfo(node, 0)
+                   : vn_dialogSplineInfo(node);
+    case VN_MODELTYPE_METABALL:
+        return vn_dialogMetaballInfo(model);
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_dialogMetaballSettings(static_cast<VN_MetaSystem *>(model->definition));
+    case VN_MODELTYPE_NURBS_CURVE:
+        return vn_dialogNurbsCrvInfo(node);
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return vn_dialogNurbsSrfInfo(node);
+    default:
+        VN_statusDisplayMessage("Unknown type: NO INFO available", VN_SEVERITY_STATUS);
+    }
+}
+
+void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
+{
+    if (!node)
+        return;
+
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return modelInfo(node);
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return VN_setCamera(VN_procData->camera);
+    case VN_GRAF_SUN:
+        return VN_displaySunPositionDialog(static_cast<light *>(node->data), 1);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+        return VN_editLightDialog(node);
+    case VN_GRAF_WAVE:
+        return VN_waveEditItem();
+    case VN_GRAF_SELECTION:
+        return VN_dialogNamedSelections(node);
+    case VN_GRAF_SCENE:
+        return VN_dialogDescrInfo(node);
+    case VN_GRAF_MATERIAL:
+        VN_smallmaterialEditor(node);
+        return;
+    case VN_GRAF_TEXTURE2D:
+        VN_smallt2dEditor(node);
+        return;
+    case VN_GRAF_TEXTURE3D:
+        VN_smallt3dEditor(node);
+        return;
+    case VN_GRAF_FCURVE:
+        return VN_dialogFcvInfo(static_cast<fcurve *>(node->data));
+    default:
+        return;
+    }
+}
+
+void VN_dialogSelectionInfo()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (list->multiSelect)
+        VN_systemNotice("To have information on object", "You must be in single selection mode", "");
+    else
+        VN_dialogGrafNodeInfo(list->lastSelected);
+}

@@ -1,0 +1,284 @@
+// The pages of NURBS curves and surfaces
+
+#include <optional>
+#include <stdlib.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/trim/composite.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "editor/geometry/trim/drawn_curves.h"
+#include "editor/info_dialog/capping.h"
+#include "editor/info_dialog/page.h"
+#include "editor/ui/event.h"
+#include "editor/view/refresh.h"
+
+std::string vn_orderName(const VN_NurbsDir &direction)
+{
+    const int degree = direction.order - 1;
+    return degree >= 1 && degree <= 6 ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree);
+}
+
+static const char *knotsName(int uniformity)
+{
+    return uniformity >= 0 && uniformity < 5 ? NURBS_KNOTS_NAME[uniformity] : "";
+}
+
+// ---- Curves
+
+void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
+{
+    enum : int { TYPE = 8, POINTS = 10, CLOSED = 12, STEPS = 17, ORDER = 20, KNOTS = 22 };
+    static constexpr vn_InfoItems items = {.dialog = 1113,
+                                           .name = 15,
+                                           .prefix = 4,
+                                           .changes = 6,
+                                           .selectedAs = 24,
+                                           .triangles = 26,
+                                           .trianglesLabel = 25,
+                                           .clusters = 18,
+                                           .shapes = 19};
+    __VN_Model *model = vn_grafnodeModel(node);
+    const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
+    vn_InfoPage page(items, node, -1);
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    VN_setItemTitle(dialog, TYPE, "NURBS");
+    VN_setItemTitle(dialog, POINTS, std::to_string(curve->dir.noPoints).c_str());
+    VN_setItemTitle(dialog, CLOSED, curve->dir.closed ? "yes" : "no");
+    VN_setItemTitle(dialog, ORDER, vn_orderName(curve->dir).c_str());
+    VN_setItemTitle(dialog, KNOTS, knotsName(curve->uniformity));
+    VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
+    const int before = curve->noStep;
+    while (page.next()) {
+    }
+    const int steps = vn_typedCount(dialog, STEPS);
+    if (!page.accepted || steps == before)
+        return;
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    int iterator = 0;
+    while (auto *shape = static_cast<__VN_NurbsCrv *>(VN_modelNextDefGet(model, &iterator)))
+        shape->noStep = steps;
+    VN_modelTouchGeometry(model);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// ---- Surfaces
+
+enum : int {
+    SURFACE_POINTS = 15,
+    SURFACE_CLOSED = 17,
+    LINES = 19,
+    STEPS = 21,
+    TRIANGLES = 29,
+    ORDERS = 36,
+    PARAMETRISATION = 39,
+    CAPPING = 40,
+    RENDER_SETUP = 45,
+    CURVES = 49,
+    EDIT_CURVE
+};
+
+static void showSteps(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
+{
+    VN_setTexed(dialog, STEPS, std::to_string(srf.uNoStep).c_str());
+    VN_setTexed(dialog, STEPS + 1, std::to_string(srf.vNoStep).c_str());
+}
+
+using Steps = std::pair<int, int>;
+
+static Steps typedSteps(__VN_Dialog *dialog)
+{
+    return {vn_typedCount(dialog, STEPS), vn_typedCount(dialog, STEPS + 1)};
+}
+
+static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_GrafNode &node, Steps steps)
+{
+    if (node.selected == VN_SELECTED_HEAD) // those of all the branch
+        return;
+    const int uBefore = std::exchange(srf->uNoStep, steps.first),
+              vBefore = std::exchange(srf->vNoStep, steps.second);
+    VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_nurbsSrfNoTriangles(srf)).c_str());
+    srf->uNoStep = uBefore;
+    srf->vNoStep = vBefore;
+}
+
+static void showSurface(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
+{
+    const VN_NurbsDir *const directions[] = {&srf.uDir, &srf.vDir};
+    const int lines[] = {srf.uCurveDraw, srf.vCurveDraw};
+    for (int i = 0; i < 2; ++i) {
+        VN_setItemTitle(dialog, SURFACE_POINTS + i, std::to_string(directions[i]->noPoints).c_str());
+        VN_setItemTitle(dialog, SURFACE_CLOSED + i, directions[i]->closed ? "yes" : "no");
+        VN_setItemTitle(dialog, ORDERS + i, vn_orderName(*directions[i]).c_str());
+        VN_setTexed(dialog, LINES + i, std::to_string(lines[i]).c_str());
+    }
+    VN_setItemTitle(dialog, PARAMETRISATION, knotsName(srf.uniformity));
+    showSteps(dialog, srf);
+}
+
+namespace
+{
+// The curves on a surface, which are seen on it while its page is open
+class DrawnCurves
+{
+  public:
+    DrawnCurves(__VN_Dialog *dialog, __VN_Model *model) : dialog(dialog), model(model)
+    {
+        VN_NurbsSrf *srf = surface();
+        std::vector<__VN_NurbsCrv *> curves;
+        int count = 0;
+        __VN_NurbsCrv **trims = VN_nurbsSrfGetTrimCrv(srf, &count);
+        names.add(surfaceOpTrim, take(&curves, trims, count), false);
+        count = 0;
+        __VN_NurbsCrv **projected = VN_nurbsSrfGetProjCrv(srf, &count);
+        names.add(surfaceOpProject, take(&curves, projected, count), false);
+        vn_showDrawnCurves(srf, curves);
+        names.show(dialog, CURVES);
+        VN_setStateGhost(dialog, EDIT_CURVE, 1);
+    }
+    ~DrawnCurves()
+    {
+        names.clear(dialog, CURVES);
+        int iterator = 0; // another shape may be seen by now
+        while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator)))
+            vn_showDrawnCurves(shape, {});
+    }
+    DrawnCurves(const DrawnCurves &) = delete;
+
+    void choose()
+    {
+        VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), 1, 1);
+        VN_setStateGhost(dialog, EDIT_CURVE, chosen() < 0);
+        VN_refreshSelectedUnderDialog(0, 1);
+    }
+    void edit()
+    {
+        VN_NurbsSrf *srf = surface();
+        const int index = chosen();
+        if (index < 0)
+            return;
+        VN_NurbsCompCrv *const composite =
+            index < srf->noTrims
+                ? srf->trims[index]
+                : (index - srf->noTrims < srf->noProjs ? srf->projs[index - srf->noTrims] : nullptr);
+        for (int i = 0; composite && i < composite->count; ++i)
+            vn_askCurveSteps(model, composite->curves[i]);
+        srf->flags |= 0x20000000 | 0x40000000;
+        VN_refreshSelectedUnderDialog(1, 1);
+    }
+
+  private:
+    __VN_Dialog *dialog;
+    __VN_Model *model;
+    vn_CurveNames names;
+
+    VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
+
+    static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **found, int count)
+    {
+        constexpr uint32_t PLAIN = 0x1; // not highlighted
+        int taken = 0;
+        for (int i = 0; found && i < count; ++i)
+            if (found[i]) {
+                found[i]->flags |= PLAIN;
+                curves->push_back(found[i]);
+                ++taken;
+            }
+        free(found);
+        return taken;
+    }
+    int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
+};
+} // namespace
+
+void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
+{
+    static constexpr vn_InfoItems plain = {.dialog = 1085,
+                                           .name = 7,
+                                           .prefix = 3,
+                                           .relatives = 4,
+                                           .changes = 32,
+                                           .selectedAs = 8,
+                                           .triangles = TRIANGLES,
+                                           .matte = 47,
+                                           .matteLabel = 46,
+                                           .holdOut = 48,
+                                           .clusters = 33,
+                                           .shapes = 34,
+                                           .renderSetup = RENDER_SETUP};
+    static constexpr vn_InfoItems withCurves = [] {
+        vn_InfoItems items = plain;
+        items.dialog = 1090;
+        return items;
+    }();
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+    const bool hasCurves = srf->noTrims > 0 || srf->noProjs > 0;
+    vn_InfoPage page(hasCurves ? withCurves : plain, node, VN_nurbsSrfNoTriangles(srf));
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    showSurface(dialog, *srf);
+    vn_CappingItems capping(CAPPING, {srf->uStartCap, srf->uEndCap, srf->vStartCap, srf->vEndCap},
+                            srf->uDir.closed, srf->vDir.closed);
+    capping.show(dialog);
+    {
+        std::optional<DrawnCurves> curves;
+        if (hasCurves)
+            curves.emplace(dialog, model);
+        Steps counted = typedSteps(dialog);
+        while (const int item = page.next()) {
+            const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;
+            srf = static_cast<VN_NurbsSrf *>(model->definition); // the shapes may have been changed
+            if (item == RENDER_SETUP)
+                showSteps(dialog, *srf);
+            capping.click(dialog, item);
+            if (curves && item == CURVES)
+                curves->choose();
+            if (curves && (item == EDIT_CURVE || (item == CURVES && isDouble)))
+                curves->edit();
+            if (const Steps typed = typedSteps(dialog); typed != counted)
+                showTriangles(dialog, srf, *node, counted = typed);
+        }
+    }
+    if (!page.accepted)
+        return;
+
+    srf = static_cast<VN_NurbsSrf *>(model->definition);
+    const int lines[] = {vn_typedCount(dialog, LINES), vn_typedCount(dialog, LINES + 1)};
+    const int steps[] = {vn_typedCount(dialog, STEPS), vn_typedCount(dialog, STEPS + 1)};
+    const bool changed = capping.changed() || lines[0] != srf->uCurveDraw || lines[1] != srf->vCurveDraw ||
+                         steps[0] != srf->uNoStep || steps[1] != srf->vNoStep;
+    if (changed) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        int iterator = 0;
+        while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator))) {
+            shape->uCurveDraw = lines[0];
+            shape->vCurveDraw = lines[1];
+            shape->uNoStep = steps[0];
+            shape->vNoStep = steps[1];
+            if (!capping.changed())
+                continue;
+            int16_t *const caps[] = {&shape->uStartCap, &shape->uEndCap, &shape->vStartCap, &shape->vEndCap};
+            for (size_t i = 0; i < 4; ++i)
+                *caps[i] = int16_t(capping.caps[i]);
+            capping.eachSide([&](int side) { VN_nurbsSrfForceCapping(shape, side, 1); });
+        }
+        VN_modelUpdateAll(model, 1, 1);
+    }
+    if (changed || page.matteChanged || hasCurves)
+        VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string>
+
+struct __VN_Dialog;
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_Model;
+struct VN_NurbsDir;
+
+// The information pages of models: one for each kind of geometry, opened by VN_dialogGrafNodeInfo. They share a frame
+// that shows the model's name and place, renames it, and leads to its clusters, shapes and render properties.
+
+// The numbers of the frame's items, which differ from page to page; 0: the page has no such item
+struct vn_InfoItems {
+    int dialog;
+    int name, prefix;
+    int relatives = 0; // father, then brother and first son
+    int relativesStep = 1;
+    int changes = 0;
+    int selectedAs = 0; // "BRANCH" or "NODE"
+    int triangles = 0;
+    int trianglesLabel = 0; // greyed where only branches are counted
+    int matte = 0, matteLabel = 0, holdOut = 0;
+    int clusters = 0, shapes = 0, renderSetup = 0;
+    int ok = 1, cancel = 2;
+};
+
+// One page while it is open:
+//
+//     vn_InfoPage page(items, node, triangles);
+//     if (!page.dialog)
+//         return;
+//     ...                                   // fill the items of this page
+//     while (const int item = page.next())  // handle a click on them
+//     if (page.accepted)                    // the dialog is closed now, its items still hold what was typed
+class vn_InfoPage
+{
+  public:
+    // triangles: of the model alone; -1 only those of a branch are known
+    vn_InfoPage(const vn_InfoItems &items, __VN_GrafNode *node, int triangles);
+    vn_InfoPage(const vn_InfoPage &) = delete;
+
+    int next(); // draws the page first; the item that was clicked, 0 at the end
+
+    __VN_Dialog *dialog; // null: not opened
+    __VN_GrafNode *node;
+    __VN_Model *model;
+    __VN_Elem *elem; // null for a model outside the scene
+    bool accepted = false;
+    bool matteChanged = false; // so the views are to be drawn again
+
+  private:
+    const vn_InfoItems &items;
+    bool isDrawn = false, isRenamed = false;
+
+    void fill(int triangles);
+    void fillTriangles(int own);
+    void greyMatte();
+    void takeMatte();
+    bool rename();
+    bool isHandled(int item);
+};
+
+// What the pages of curves and surfaces show and ask alike
+int vn_typedCount(__VN_Dialog *dialog, int item); // of steps or lines, from 1
+void vn_showTension(__VN_Dialog *dialog, int item, float tension);
+float vn_typedTension(__VN_Dialog *dialog, int item, float before); // before, unless another one was typed
+std::string vn_orderName(const VN_NurbsDir &direction);
+
+void vn_dialogNodeInfo(__VN_GrafNode *node); // a model without geometry
+void vn_dialogMeshInfo(__VN_GrafNode *node);
+void vn_dialogPatchInfo(__VN_GrafNode *node);
+void vn_dialogFaceInfo(__VN_GrafNode *node);
+void vn_dialogSplineInfo(__VN_GrafNode *node); // but for bezier curves
+void vn_dialogNurbsCrvInfo(__VN_GrafNode *node);
+void vn_dialogNurbsSrfInfo(__VN_GrafNode *node);
+void vn_dialogMetaballInfo(__VN_Model *model);
+void vn_dialogFaceContours(__VN_GrafNode *node); // of a face: which one's points are to be edited

@@ -1,0 +1,149 @@
+// The page of a bicubic patch: how finely it is drawn, its tensions, and which borders are drawn together.
+
+#include <string>
+
+#include "core/editor_calls.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "editor/info_dialog/capping.h"
+#include "editor/info_dialog/page.h"
+
+enum : int {
+    TYPES = 15,
+    POINTS = 17,
+    CLOSED = 19,
+    LINE_STEPS = 21,
+    STEPS = 23,
+    TENSIONS = 25,
+    TRIANGLES = 35,
+    CAPPING = 37,
+    RENDER_SETUP = 47
+};
+
+namespace
+{
+struct Settings {
+    int lines[2], steps[2];
+    float tension[2];
+
+    bool operator==(const Settings &) const = default;
+};
+} // namespace
+
+static void showSteps(__VN_Dialog *dialog, const VN_Patch &patch)
+{
+    VN_setTexed(dialog, STEPS, std::to_string(patch.uStep).c_str());
+    VN_setTexed(dialog, STEPS + 1, std::to_string(patch.vStep).c_str());
+}
+
+static void showPatch(__VN_Dialog *dialog, const VN_Patch &patch)
+{
+    const VN_SplineType types[] = {patch.uType, patch.vType};
+    const int points[] = {patch.uNbPoints, patch.vNbPoints}, closed[] = {patch.uClosed, patch.vClosed},
+              lines[] = {patch.uCurve, patch.vCurve};
+    const float tension[] = {patch.uTension, patch.vTension};
+    for (int i = 0; i < 2; ++i) {
+        VN_setItemTitle(dialog, TYPES + i, VN_splName[types[i]]);
+        VN_setItemTitle(dialog, POINTS + i, std::to_string(points[i]).c_str());
+        VN_setItemTitle(dialog, CLOSED + i, closed[i] ? "yes" : "no");
+        VN_setTexed(dialog, LINE_STEPS + i, std::to_string(lines[i]).c_str());
+        vn_showTension(dialog, TENSIONS + i, tension[i]);
+    }
+    showSteps(dialog, patch);
+}
+
+static Settings read(__VN_Dialog *dialog, const VN_Patch &patch)
+{
+    Settings now = {};
+    const float tension[] = {patch.uTension, patch.vTension};
+    for (int i = 0; i < 2; ++i) {
+        now.lines[i] = vn_typedCount(dialog, LINE_STEPS + i);
+        now.steps[i] = vn_typedCount(dialog, STEPS + i);
+        now.tension[i] = vn_typedTension(dialog, TENSIONS + i, tension[i]);
+    }
+    return now;
+}
+
+static void showTriangles(__VN_Dialog *dialog, const VN_Patch &patch, const __VN_GrafNode &node)
+{
+    if (node.selected == VN_SELECTED_HEAD) // those of all the branch
+        return;
+    const Settings now = read(dialog, patch);
+    VN_Patch sized = patch;
+    sized.uStep = now.steps[0];
+    sized.vStep = now.steps[1];
+    VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_patchNbTriangles(&sized)).c_str());
+}
+
+static void apply(VN_Patch *patch, const Settings &settings, const vn_CappingItems &capping)
+{
+    patch->uCurve = settings.lines[0];
+    patch->vCurve = settings.lines[1];
+    patch->uStep = settings.steps[0];
+    patch->vStep = settings.steps[1];
+    patch->uTension = settings.tension[0];
+    patch->vTension = settings.tension[1];
+    if (!capping.changed())
+        return;
+    int16_t *const caps[] = {&patch->capUStart, &patch->capUEnd, &patch->capVStart, &patch->capVEnd};
+    for (size_t i = 0; i < 4; ++i)
+        *caps[i] = int16_t(capping.caps[i]);
+    capping.eachSide([&](int side) { VN_patchForceCapping(patch, side, 1); });
+}
+
+void vn_dialogPatchInfo(__VN_GrafNode *node)
+{
+    static constexpr vn_InfoItems items = {.dialog = 1080,
+                                           .name = 7,
+                                           .prefix = 3,
+                                           .relatives = 4,
+                                           .changes = 44,
+                                           .selectedAs = 8,
+                                           .triangles = TRIANGLES,
+                                           .matte = 49,
+                                           .matteLabel = 48,
+                                           .holdOut = 50,
+                                           .clusters = 45,
+                                           .shapes = 46,
+                                           .renderSetup = RENDER_SETUP};
+    __VN_Model *model = vn_grafnodeModel(node);
+    const auto *patch = static_cast<const VN_Patch *>(model->definition);
+    vn_InfoPage page(items, node, VN_patchNbTriangles(static_cast<VN_Patch *>(model->definition)));
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    showPatch(dialog, *patch);
+    vn_CappingItems capping(CAPPING, {patch->capUStart, patch->capUEnd, patch->capVStart, patch->capVEnd},
+                            patch->uClosed, patch->vClosed);
+    capping.show(dialog);
+    while (const int item = page.next()) {
+        patch = static_cast<const VN_Patch *>(model->definition); // the shapes may have been changed
+        if (item == RENDER_SETUP)
+            showSteps(dialog, *patch);
+        capping.click(dialog, item);
+        showTriangles(dialog, *patch, *node);
+    }
+    if (!page.accepted)
+        return;
+
+    patch = static_cast<const VN_Patch *>(model->definition);
+    const Settings before = {
+        {patch->uCurve, patch->vCurve}, {patch->uStep, patch->vStep}, {patch->uTension, patch->vTension}};
+    const Settings now = read(dialog, *patch);
+    const bool changed = !(now == before) || capping.changed();
+    if (changed) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        int iterator = 0;
+        while (auto *shape = static_cast<VN_Patch *>(VN_modelNextDefGet(model, &iterator)))
+            apply(shape, now, capping);
+        VN_modelUpdateAll(model, 1, 1);
+    }
+    if (changed || page.matteChanged)
+        VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

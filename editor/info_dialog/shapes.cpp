@@ -1,0 +1,123 @@
+// The shapes of a model: one can be looked at, some removed, and their blending chosen.
+
+#include <algorithm>
+#include <numeric>
+#include <string>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/shape.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/info_dialog.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/refresh.h"
+#include "editor/view/settings/dialog.h"
+
+enum : int { OK = 1, CANCEL, LIST, REMOVE = 5, NORMALISED = 7, AS_THEY_ARE };
+static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};
+
+static std::string nameOf(int row)
+{
+    return "shape" + std::to_string(row);
+}
+
+static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
+{
+    const int count = model->nbdef - 1;
+    if (int(kept.size()) == count)
+        return;
+    // From the last one: the numbers before it stay.
+    for (int shape = count, left = int(kept.size()) - 1; shape > 0; --shape)
+        if (left >= 0 && kept[size_t(left)] == shape) {
+            --left;
+        } else {
+            VN_removeShapeWeightFcurve(model, shape);
+            VN_shapeRemoveKey(model, shape);
+        }
+    if (model->nbdef < 2)
+        VN_edDisposeShape(model);
+    if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
+        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
+    VN_fcvScrollBuild();
+    VN_sceneRefresh();
+}
+
+int VN_dialogShapeInfo(__VN_GrafNode *node)
+{
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return -1;
+    if (model->nbdef < 2) {
+        VN_displayStatusMessage("No shapes found for this model");
+        return -1;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(6802);
+    if (!dialog)
+        return -1;
+
+    vn_chooseRadio(dialog, weights, weights[model->shapeWeight != 0]);
+    for (const int item : weights)
+        VN_setStateGhost(dialog, item, !model->orgdef);
+    dialog->ownWindow = 1;
+
+    std::vector<int> left(size_t(model->nbdef - 1)); // numbers of the model, from 1
+    std::iota(left.begin(), left.end(), 1);
+    int item = 0, chosen = -1;
+    {
+        vn_TextRows rows(dialog, LIST);
+        const auto list = [&](int selected) {
+            std::vector<std::string> names;
+            for (size_t i = 0; i < left.size(); ++i)
+                names.push_back(nameOf(int(i)));
+            rows.set(names);
+            rows.mark([=](int row) { return row == selected; });
+        };
+        const auto showShape = [&] {
+            const int selected = rows.chosen();
+            if (VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]))
+                VN_refreshAllUnderDialog(1);
+        };
+        list(-1);
+        VN_dialDraw(dialog, 1);
+        while (item != OK && item != CANCEL) {
+            item = VN_dialogGetEvent(dialog);
+            const int selected = rows.chosen();
+            if (item == NORMALISED || item == AS_THEY_ARE) {
+                vn_chooseRadio(dialog, weights, item);
+            } else if (item == LIST) {
+                showShape();
+            } else if (item == REMOVE && selected < 0) {
+                VN_displayStatusError("A shape must be selected.");
+            } else if (item == REMOVE) {
+                VN_displayStatus(("Shape '" + nameOf(selected) + "' has been removed.").c_str());
+                left.erase(left.begin() + selected);
+                list(std::min(selected, int(left.size()) - 1));
+                showShape();
+            }
+        }
+        if (item == OK)
+            chosen = rows.chosen();
+    }
+    const int asTheyAre = vn_itemIsOn(dialog, AS_THEY_ARE);
+    VN_dialogClose(dialog);
+    if (item == OK) {
+        if (model->shapeWeight != asTheyAre) {
+            model->shapeWeight = int16_t(asTheyAre);
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        }
+        removeAllBut(model, left);
+        vn_checkScene();
+    }
+    VN_refreshAll(1);
+    return chosen;
+}

@@ -1,0 +1,236 @@
+// The pages of splines and faces
+
+#include <deque>
+#include <stdio.h>
+
+#include <string>
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/textlist.h"
+#include "editor/info_dialog.h"
+#include "editor/info_dialog/page.h"
+#include "editor/view/settings/dialog.h"
+
+// ---- Splines
+
+void vn_dialogSplineInfo(__VN_GrafNode *node)
+{
+    enum : int { TYPE = 8, KEYS = 10, CLOSED = 12, TENSION = 14, STEPS = 16, PHANTOM };
+    static constexpr vn_InfoItems items = {.dialog = 1110,
+                                           .name = 19,
+                                           .prefix = 4,
+                                           .changes = 6,
+                                           .selectedAs = 23,
+                                           .triangles = 25,
+                                           .trianglesLabel = 24,
+                                           .clusters = 20,
+                                           .shapes = 21};
+    __VN_Model *model = vn_grafnodeModel(node);
+    const auto *spline = static_cast<const VN_Spline *>(model->definition);
+    vn_InfoPage page(items, node, -1);
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    VN_setItemTitle(dialog, TYPE, VN_splName[spline->type]);
+    VN_setItemTitle(dialog, KEYS, std::to_string(spline->nbKey).c_str());
+    VN_setItemTitle(dialog, CLOSED, spline->closed ? "yes" : "no");
+    vn_showTension(dialog, TENSION, spline->tension);
+    VN_setTexed(dialog, STEPS, std::to_string(spline->step).c_str());
+    VN_setStateItem(dialog, PHANTOM, spline->phantom != 0);
+    while (const int item = page.next())
+        if (item == PHANTOM)
+            vn_flipItem(dialog, PHANTOM);
+    if (!page.accepted)
+        return;
+
+    spline = static_cast<const VN_Spline *>(model->definition);
+    const float tension = vn_typedTension(dialog, TENSION, spline->tension);
+    const int steps = vn_typedCount(dialog, STEPS), phantom = vn_itemIsOn(dialog, PHANTOM);
+    if (tension == spline->tension && steps == spline->step && phantom == (spline->phantom != 0))
+        return;
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    int iterator = 0;
+    while (auto *shape = static_cast<VN_Spline *>(VN_modelNextDefGet(model, &iterator))) {
+        shape->tension = tension;
+        shape->step = steps;
+        shape->phantom = int16_t(phantom);
+        VN_splineUpdateMatrix(shape);
+        VN_splineTouch(shape);
+    }
+    VN_modelTouchGeometry(model);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// ---- The contours of a face
+
+namespace
+{
+struct ContourList {
+    std::deque<std::string> texts;
+    std::vector<__VN_Textnode> entries;
+
+    explicit ContourList(const VN_Face &face)
+    {
+        const int count = face.isSpline ? face.nbHoles + 1 : face.nbHoles;
+        for (int i = 0; i < count; ++i) {
+            char text[32];
+            snprintf(text, sizeof text, "HOLE #%2d", i);
+            texts.push_back(i == 0 ? "EXTERIOR" : text);
+            entries.push_back({});
+            entries.back().text = texts.back().data();
+            entries.back().selected = i == 0;
+        }
+    }
+};
+struct ContourItems {
+    int title, type, points;
+};
+} // namespace
+
+// The exterior is 0 here in both kinds of face.
+static VN_Spline *splineOf(VN_Face *face, int contour)
+{
+    return face->isSpline ? vn_faceSpline(face, contour - 1) : nullptr;
+}
+
+static void showContour(__VN_Dialog *dialog, const ContourItems &items, VN_Face *face, int contour,
+                        const ContourList &list)
+{
+    const VN_Spline *spline = splineOf(face, contour);
+    const std::string type = spline ? VN_splName[spline->type] : vn_orderName(face->nurbsCurves[contour].dir);
+    const int points = spline ? spline->nbKey : face->nurbsCurves[contour].dir.noPoints;
+    VN_setItemTitle(dialog, items.title, ("** " + list.texts[size_t(contour)] + "  **").c_str());
+    VN_setItemTitle(dialog, items.type, type.c_str());
+    VN_setItemTitle(dialog, items.points, std::to_string(points).c_str());
+}
+
+void vn_dialogFaceInfo(__VN_GrafNode *node)
+{
+    enum : int { LIST = 17, TENSION = 24, STEPS = 26 };
+    static constexpr ContourItems shownContour = {18, 20, 22};
+    static constexpr vn_InfoItems items = {.dialog = 1330,
+                                           .name = 28,
+                                           .prefix = 3,
+                                           .relatives = 4,
+                                           .changes = 7,
+                                           .selectedAs = 8,
+                                           .triangles = 15,
+                                           .clusters = 29,
+                                           .shapes = 30,
+                                           .renderSetup = 31};
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *face = static_cast<VN_Face *>(model->definition);
+    vn_InfoPage page(items, node, VN_faceNbTriangles(face));
+    __VN_Dialog *dialog = page.dialog;
+    if (!dialog)
+        return;
+
+    struct Settings {
+        int steps;
+        float tension;
+        bool operator==(const Settings &) const = default;
+    };
+    ContourList list(*face);
+    std::vector<Settings> settings;
+    for (int i = 0; i < int(list.entries.size()); ++i) {
+        const VN_Spline *spline = splineOf(face, i);
+        settings.push_back(spline ? Settings{spline->step, spline->tension}
+                                  : Settings{face->nurbsCurves[i].noStep, 0});
+    }
+    const std::vector<Settings> before = settings;
+
+    int shown = 0;
+    const auto read = [&] {
+        Settings &now = settings[size_t(shown)];
+        now = {vn_typedCount(dialog, STEPS),
+               face->isSpline ? vn_typedTension(dialog, TENSION, now.tension) : 0};
+    };
+    const auto show = [&](int contour) {
+        shown = contour;
+        showContour(dialog, shownContour, face, contour, list);
+        vn_showTension(dialog, TENSION, settings[size_t(contour)].tension);
+        VN_setTexed(dialog, STEPS, std::to_string(settings[size_t(contour)].steps).c_str());
+    };
+    VN_setTexview(dialog, LIST, int(list.entries.size()), list.entries.data());
+    VN_setStateGhost(dialog, TENSION, !face->isSpline);
+    show(0);
+    while (const int item = page.next()) {
+        face = static_cast<VN_Face *>(model->definition); // the shapes may have been changed
+        const int chosen = VN_getTexviewSel(dialog, LIST);
+        if (item == LIST && chosen >= 0 && chosen != shown) {
+            read();
+            show(chosen);
+        }
+    }
+    face = static_cast<VN_Face *>(model->definition);
+    read();
+    VN_setTexview(dialog, LIST, 0, nullptr);
+    if (!page.accepted || settings == before)
+        return;
+
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    int iterator = 0;
+    while (auto *shape = static_cast<VN_Face *>(VN_modelNextDefGet(model, &iterator)))
+        for (size_t i = 0; i < settings.size(); ++i) {
+            VN_Spline *spline = splineOf(shape, int(i));
+            if (!spline) {
+                shape->nurbsCurves[i].noStep = settings[i].steps;
+                continue;
+            }
+            spline->step = settings[i].steps;
+            spline->tension = settings[i].tension;
+            VN_splineUpdateMatrix(spline);
+            VN_splineTouch(spline);
+        }
+    VN_modelTouchGeometry(model);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// The contour whose points are to be edited
+void vn_dialogFaceContours(__VN_GrafNode *node)
+{
+    enum : int { EDIT = 3, LIST };
+    static constexpr ContourItems shownContour = {5, 7, 9};
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *face = static_cast<VN_Face *>(model->definition);
+    ContourList list(*face);
+    int shown = 0;
+    const auto fill = [&](__VN_Dialog *dialog) {
+        VN_setTexview(dialog, LIST, int(list.entries.size()), list.entries.data());
+        showContour(dialog, shownContour, face, shown, list);
+    };
+    const auto clicked = [&](__VN_Dialog *dialog, int item) {
+        const int chosen = VN_getTexviewSel(dialog, LIST);
+        if (item == LIST && chosen >= 0 && chosen != shown) {
+            showContour(dialog, shownContour, face, shown = chosen, list);
+        } else if (item == EDIT) {
+            const VN_Spline *spline = splineOf(face, shown);
+            int point = 0;
+            if (spline && spline->type == VN_SPLINETYPE_BEZIER) {
+                VN_faceLocalToGlobalIndex(face, shown - 1, 0, &point, 1);
+                VN_dialogBezierInfo(node, point);
+            } else {
+                VN_dialogPointsInfo(vn_currentGrafList(), model, spline ? shown - 1 : shown);
+            }
+            face = static_cast<VN_Face *>(model->definition); // Cancel puts a copy back
+            VN_dialDraw(dialog, 0);
+        }
+    };
+    vn_runDialog(1295, fill, clicked, [](__VN_Dialog *) {});
+    if (__VN_Dialog *dialog = VN_dialogGet(1295))
+        VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_refreshAll(1);
+}

@@ -1,0 +1,359 @@
+// Where the picture of a texture lies on each corner of a mesh, as numbers
+
+#include <algorithm>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "draw/overlay/points.h"
+#include "editor/database/scenefile.h"
+#include "editor/info_dialog.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/refresh.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum : int {
+    OK = 1,
+    CANCEL,
+    APPLY,
+    PICTURE = 5,
+    U = 10,
+    V,
+    LIST = 13,
+    BY_POLYGON = 15,
+    BY_VERTEX,
+    APPLY_TO_VERTEX = 18
+};
+constexpr int orders[] = {BY_POLYGON, BY_VERTEX};
+
+struct Corner {
+    int polygon, place, vertex;
+    float u, v;
+};
+
+class CornerList
+{
+  public:
+    CornerList(__VN_Dialog *dialog, VN_Mesh *seen, std::vector<Corner> found)
+        : corners(std::move(found)), dialog(dialog), mesh(seen), rows(dialog, LIST)
+    {
+        VN_shwPol = 1;
+        sort(vn_itemIsOn(dialog, BY_VERTEX) ? BY_VERTEX : BY_POLYGON);
+    }
+    ~CornerList()
+    {
+        highlight(-1);
+        VN_shwPol = showedPolygons;
+        VN_mdlDragPoint = 0;
+    }
+    CornerList(const CornerList &) = delete;
+
+    std::vector<Corner> corners;
+
+    void click(int item)
+    {
+        if (item == LIST) {
+            shown = rows.chosen();
+            showCorner();
+            VN_refreshAllUnderDialog(1);
+        } else if (item == BY_POLYGON || item == BY_VERTEX) {
+            sort(item);
+        } else if ((item == APPLY || item == APPLY_TO_VERTEX) && shown >= 0) {
+            apply(item == APPLY_TO_VERTEX);
+        }
+    }
+
+  private:
+    __VN_Dialog *dialog;
+    VN_Mesh *const mesh; // in the views
+    vn_TextRows rows;
+    int shown = -1, highlighted = -1; // a corner; its polygon
+    const int32_t showedPolygons = VN_shwPol;
+
+    void highlight(int polygon)
+    {
+        constexpr uint16_t HIGHLIGHTED = 0x2;
+        if (highlighted >= 0)
+            mesh->polygons[highlighted].flags &= uint16_t(~HIGHLIGHTED);
+        highlighted = polygon < mesh->nbPolygons ? polygon : -1;
+        if (highlighted >= 0)
+            mesh->polygons[highlighted].flags |= HIGHLIGHTED;
+    }
+
+    void sort(int order)
+    {
+        vn_chooseRadio(dialog, orders, order);
+        const Corner chosen = shown < 0 ? Corner{} : corners[size_t(shown)];
+        const auto key = [order](const Corner &corner) {
+            return order == BY_VERTEX ? std::tuple(corner.vertex, corner.polygon, corner.place)
+                                      : std::tuple(corner.polygon, corner.vertex, corner.place);
+        };
+        std::sort(corners.begin(), corners.end(),
+                  [&](const Corner &a, const Corner &b) { return key(a) < key(b); });
+        for (size_t i = 0; shown >= 0 && i < corners.size(); ++i)
+            if (key(corners[i]) == key(chosen)) {
+                shown = int(i);
+                break;
+            }
+        list();
+        showCorner();
+    }
+    void list()
+    {
+        std::vector<std::string> texts;
+        for (const Corner &corner : corners) {
+            char text[80];
+            snprintf(text, sizeof text, "%5d    %5d    %1.4f   %1.4f", corner.polygon, corner.vertex,
+                     double(corner.u), double(corner.v));
+            texts.push_back(text);
+        }
+        rows.set(std::move(texts));
+        rows.mark([this](int row) { return row == shown; });
+    }
+    // Its vertex is marked in the views, and its polygon.
+    void showCorner()
+    {
+        const bool any = shown >= 0;
+        for (const int item : {int(APPLY), 7, 8, int(U), int(V), int(APPLY_TO_VERTEX), 19, 21})
+            VN_setStateGhost(dialog, item, !any);
+        const Corner corner = any ? corners[size_t(shown)] : Corner{};
+        char text[64];
+        snprintf(text, sizeof text, "%1.4f", double(corner.u));
+        VN_setTexed(dialog, U, text);
+        snprintf(text, sizeof text, "%1.4f", double(corner.v));
+        VN_setTexed(dialog, V, text);
+        VN_mdlDragPoint = any;
+        VN_mdlGrafnode = vn_currentGrafList()->lastSelected;
+        VN_mdlPnt = any ? corner.vertex : -1;
+        highlight(any ? corner.polygon : -1);
+    }
+    void apply(bool toVertex)
+    {
+        const float u = VN_getTexedFloat(dialog, U), v = VN_getTexedFloat(dialog, V);
+        const int vertex = corners[size_t(shown)].vertex;
+        for (size_t i = 0; i < corners.size(); ++i)
+            if (toVertex ? corners[i].vertex == vertex : int(i) == shown) {
+                corners[i].u = u;
+                corners[i].v = v;
+            }
+        list();
+    }
+};
+} // namespace
+
+// ---- What is edited
+
+static bool refuse(const char *reason)
+{
+    displayStatusWarning(reason);
+    return false;
+}
+
+static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int global)
+{
+    if (!model)
+        return refuse("An item must be selected.");
+    if (model->type != VN_MODELTYPE_MESH || model->nbdef < 1)
+        return refuse("A polygon mesh object must be selected.");
+    if (!texture)
+        return refuse(global ? "No Global 2D Texture attached to the selected model."
+                             : "No Local 2D Texture attached to the selected model.");
+    if (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION)
+        return refuse("Can't convert to UV from reflection mapped texture");
+    return true;
+}
+
+// Of the selected polygons, or of all when none is; a local texture lies on those of its material.
+static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, int global)
+{
+    enum : uint16_t { SELECTED = 1 };
+    const auto &mesh = *static_cast<const VN_Mesh *>(model->data[0]);
+    const VN_Polygon *first = mesh.polygons, *end = first + mesh.nbPolygons;
+    const bool anySelected =
+        std::any_of(first, end, [](const VN_Polygon &each) { return each.flags & SELECTED; });
+    float *projected = VN_meshGetUVTextureProjection(model, texture, 0);
+    if (!projected && texture->method != VN_T2D_UV)
+        return {};
+
+    std::vector<Corner> corners;
+    size_t number = 0;
+    for (int i = 0; i < mesh.nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh.polygons[i];
+        const bool taken =
+            (!anySelected || polygon.flags & SELECTED) && (global || polygon.material == model->curMtrl);
+        for (int k = 0; k < polygon.nbNodes; ++k, ++number) {
+            const VN_Node &node = polygon.nodes[k];
+            if (taken && node.vertex >= 0)
+                corners.push_back({i, k, node.vertex, projected ? projected[2 * number] : node.u,
+                                   projected ? projected[2 * number + 1] : node.v});
+        }
+    }
+    free(projected);
+    return corners;
+}
+
+// ---- The texture takes the surface's own coordinates
+
+struct SavedPicture {
+    std::string path;
+    int width, height;
+};
+
+// Corners beyond the seam of such a projection go on in a second copy of the picture, beside the first one. False: the user
+// keeps the picture as it is
+static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
+{
+    VN_PictureRGBA picture = {};
+    if (!texture->picName || !VN_pictureReadRGBA(texture->picName, &picture))
+        return refuse("The picture of this texture can't be read");
+    const int last = picture.height - 1;
+    const VN_Irect crop = {texture->cropU[0], texture->cropU[1], last - texture->cropV[1],
+                           last - texture->cropV[0]};
+    VN_PictureRGBA *part = texture->cropOn ? VN_cropPic(&picture, crop) : nullptr;
+    VN_PictureRGBA *twice = VN_picEnlarge(texture, part ? part : &picture);
+    VN_pictureDisposeRGBA(&part);
+    free(picture.pixels);
+    if (!twice)
+        return false;
+
+    displayStatusWarning("The texture was changed to keep its projection.");
+    const std::string old = texture->picName;
+    const size_t slash = old.find_last_of('/');
+    char *name = stringCopy(old.substr(slash == std::string::npos ? 0 : slash + 1).c_str());
+    bool saved = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 1) == 1;
+    free(name);
+    const std::string path = VN_dBWorkFname;
+    if (saved && !VN_pictureRGBAWrite(path.c_str(), twice, nullptr)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path.c_str());
+        saved = false;
+    }
+    if (saved)
+        *out = {path, twice->width, twice->height};
+    VN_pictureDisposeRGBA(&twice);
+    return saved;
+}
+
+static void give(__VN_LclMap *texture, const SavedPicture &picture)
+{
+    VN_globalMapListDelete();
+    VN_deleteImageMapElems(vn_currentDict());
+    VN_strSet(&texture->picName, picture.path.c_str());
+    VN_strSet(&texture->fileName, picture.path.c_str());
+    texture->cropOn = 0;
+    texture->cropU[0] = texture->cropV[0] = 0;
+    texture->cropU[1] = int16_t(picture.width - 1);
+    texture->cropV[1] = int16_t(picture.height - 1);
+    VN_globalMapListBuild();
+}
+
+static bool convert(__VN_LclMap *texture)
+{
+    if (texture->method == VN_T2D_UV)
+        return true;
+    SavedPicture picture;
+    const bool twice = vn_textureHasSeam(*texture);
+    if (twice && !savePictureTwice(texture, &picture))
+        return false;
+    VN_modelAssociateProjection2Uv(texture); // as the former picture lies
+    if (twice)
+        give(texture, picture);
+    texture->method = VN_T2D_UV;
+    texture->uvSwap = 0;
+    texture->uScale = texture->vScale = 1;
+    texture->uOffset = texture->vOffset = 0;
+    return true;
+}
+
+// A texture that is converted moves the corners of all models that wear it.
+static void saveCorners(__VN_Model *edited, __VN_LclMap *texture)
+{
+    std::vector<__VN_Model *> models;
+    if (texture->method != VN_T2D_UV)
+        models = vn_modelsWithTexture(texture);
+    if (std::find(models.begin(), models.end(), edited) == models.end())
+        models.push_back(edited);
+    for (__VN_Model *model : models)
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+}
+
+void DIALOGMeshUVTxtCoord(int global)
+{
+    const VN_GrafList *graphs = vn_currentGrafList();
+    __VN_GrafNode *node = graphs ? graphs->lastSelected : nullptr;
+    if (!node)
+        return displayStatusWarning("A model must be selected.");
+    __VN_Model *model = vn_grafnodeModel(node);
+    const int former = VN_globalTextures;
+    VN_globalTextures = global != 0;
+    __VN_LclMap *texture = model ? VN_modelGetCurrentTexture(model) : nullptr;
+    VN_globalTextures = former;
+    if (!canBeEdited(model, texture, global))
+        return;
+    std::vector<Corner> corners = cornersOf(model, texture, global);
+    if (corners.empty())
+        return displayStatusWarning("None of the selected polygons use the current material");
+    __VN_Dialog *dialog = VN_dialogOpen(4243);
+    if (!dialog)
+        return;
+
+    if (texture->method != VN_T2D_UV)
+        displayStatusWarning("Associated Model will be converted to UV.");
+    VN_setItemTitle(dialog, PICTURE, texture->picName ? texture->picName : "");
+    int item = 0;
+    {
+        dialog->ownWindow = 1; // the views below show the corner
+        CornerList list(dialog, static_cast<VN_Mesh *>(model->definition), std::move(corners));
+        VN_dialDraw(dialog, 1);
+        while (item != OK && item != CANCEL) {
+            item = VN_dialogGetEvent(dialog);
+            list.click(item);
+        }
+        corners = std::move(list.corners);
+    }
+    VN_dialogClose(dialog);
+    if (item == OK) {
+        saveCorners(model, texture);
+        if (convert(texture)) {
+            auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+            for (const Corner &corner : corners) {
+                VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.place];
+                at.u = corner.u;
+                at.v = corner.v;
+            }
+            vn_meshChanged(mesh);
+            VN_meshUpdateDefinitions(model, mesh, 1);
+            VN_texture2DSetDirty(texture);
+            VN_modelTouchDefinition(model);
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+            VN_cleanUpTriangle(1);
+        }
+    }
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}

@@ -1,0 +1,211 @@
+// The textures of the scene: which models use each, and whether it is animated.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/info_dialog.h"
+#include "editor/ui/text_rows.h"
+
+namespace
+{
+struct Texture {
+    std::string name;
+    const glb_map *picture; // null: not loaded
+    bool is3d, isAnimated;
+    struct User {
+        __VN_Model *model;
+        int scope; // of the editors: 1 the model's own, 0 a material's
+    };
+    std::vector<User> users;
+};
+} // namespace
+
+// ---- What the scene has
+
+static bool isAnimated(int chapter, __VN_Elem *elem)
+{
+    return VN_edIsElementAnimated(vn_currentDict(), VN_cid.id[chapter], elem, 0, 0);
+}
+
+static void add(std::vector<Texture> &textures, const Texture &found)
+{
+    const auto same = std::ranges::find_if(
+        textures, [&](const Texture &each) { return each.name == found.name && each.is3d == found.is3d; });
+    if (same == textures.end()) {
+        textures.push_back(found);
+        return;
+    }
+    same->isAnimated |= found.isAnimated;
+    if (std::ranges::none_of(same->users,
+                             [&](const Texture::User &user) { return user.model == found.users[0].model; }))
+        same->users.push_back(found.users[0]);
+}
+
+static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::User user)
+{
+    for (__VN_LclMap *each = first; each; each = each->next)
+        add(textures, {each->name ? each->name : "",
+                       each->mapEntry,
+                       false,
+                       isAnimated(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(each, nullptr)),
+                       {user}});
+}
+
+static void add(std::vector<Texture> &textures, __VN_Texture3D *texture, Texture::User user)
+{
+    if (texture)
+        add(textures, {texture->name ? texture->name : "",
+                       nullptr,
+                       true,
+                       isAnimated(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(texture, nullptr)),
+                       {user}});
+}
+
+static std::vector<Texture> texturesOfScene()
+{
+    std::vector<Texture> textures;
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        for (int i = 0; i < model->nbMtrl; ++i)
+            if (const __VN_Material *material = model->mtrl[i]) {
+                add(textures, material->texture2D, {model, 0});
+                add(textures, material->texture3D, {model, 0});
+            }
+        add(textures, model->txt, {model, 1});
+        add(textures, model->txt3D, {model, 1});
+    }
+    return textures;
+}
+
+// ---- The dialog
+
+namespace
+{
+enum Item : int {
+    EXIT = 1,
+    EDIT,
+    USERS,
+    ANIMATED_COUNT = 6,
+    COUNT_2D = 13,
+    TEXTURES,
+    IS_ANIMATED,
+    PICTURE,
+    COUNT_3D = 18
+};
+} // namespace
+
+// The end of a long one tells more.
+static std::string rowOf(const std::string &name)
+{
+    constexpr size_t width = 30;
+    return name.size() > width ? "..." + name.substr(name.size() - width + 3) : name;
+}
+
+static std::string pictureOf(const Texture &texture)
+{
+    if (texture.is3d)
+        return "3D procedural texture";
+    if (!texture.picture || texture.picture->width <= 0)
+        return "unknown (not loaded)";
+    return "X = " + std::to_string(texture.picture->width) +
+           "  Y = " + std::to_string(texture.picture->height);
+}
+
+static void showCounts(__VN_Dialog *dialog, const std::vector<Texture> &textures)
+{
+    const auto show = [&](int item, auto counts) {
+        VN_setItemTitle(dialog, item, std::to_string(std::ranges::count_if(textures, counts)).c_str());
+    };
+    show(COUNT_2D, [](const Texture &texture) { return !texture.is3d; });
+    show(COUNT_3D, [](const Texture &texture) { return texture.is3d; });
+    show(ANIMATED_COUNT, [](const Texture &texture) { return texture.isAnimated; });
+}
+
+// The editors work on what is selected.
+static void edit(const Texture &texture, const Texture::User &user)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistUnselectAll(list);
+    VN_graflistSelectData(list, user.model, VN_SELECT_NODE);
+    if (texture.is3d)
+        VN_txt3dDialog(user.scope, nullptr, nullptr);
+    else
+        VN_txt2dDialog(user.scope, nullptr, nullptr, nullptr);
+}
+
+// True: it is to open again, after an edit
+static bool showTextures()
+{
+    constexpr int TEXTURE_INFORMATION = 7120;
+    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_INFORMATION);
+    if (!dialog)
+        return false;
+
+    const std::vector<Texture> textures = texturesOfScene();
+    const Texture *chosen = nullptr;
+    const Texture::User *user = nullptr;
+    {
+        vn_TextRows names(dialog, TEXTURES), users(dialog, USERS);
+        const auto show = [&] {
+            std::vector<std::string> rows;
+            if (chosen)
+                for (const Texture::User &each : chosen->users)
+                    rows.push_back(rowOf(each.model->name));
+            users.set(rows);
+            VN_setItemTitle(dialog, PICTURE, chosen ? pictureOf(*chosen).c_str() : "");
+            VN_setItemTitle(dialog, IS_ANIMATED, !chosen ? "" : chosen->isAnimated ? "Yes" : "No");
+        };
+        std::vector<std::string> rows;
+        for (const Texture &texture : textures)
+            rows.push_back(rowOf(texture.name));
+        names.set(rows);
+        showCounts(dialog, textures);
+        show();
+        VN_dialogDraw(dialog);
+
+        for (int item = 0; item != EXIT && !(item == EDIT && user);) {
+            item = VN_dialogGetEvent(dialog);
+            if (item == TEXTURES) {
+                const int row = names.chosen();
+                chosen = row >= 0 ? &textures[size_t(row)] : nullptr;
+                user = nullptr;
+                VN_displayStatus(chosen ? chosen->name.c_str() : "");
+                show();
+            } else if (item == USERS && chosen) {
+                const int row = users.chosen();
+                user = row >= 0 ? &chosen->users[size_t(row)] : nullptr;
+                VN_displayStatus(user ? user->model->name : "");
+            } else if (item == EXIT) {
+                user = nullptr;
+            }
+        }
+    }
+    VN_dialogClose(dialog);
+    if (user)
+        edit(*chosen, *user);
+    return user;
+}
+
+void VN_textureInfoDialogBox()
+{
+    while (showTextures())
+        ;
+    VN_refreshAll(1);
+}

@@ -1,0 +1,18 @@
+#include "core/kinematics/actor_command.h"
+#include "core/model/graflist.h"
+#include "core/system/event.h"
+#include "core/system/told.h"
+#include "editor/kinematics/actor_command.h"
+#include "editor/view/pick.h"
+
+__VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    if (node && vn_grafnodeModel(node))
+        return node;
+    if (node)
+        vn_actorRefuse(otherwise);
+    else
+        vn_statusNothingPicked("object");
+    return nullptr;
+}

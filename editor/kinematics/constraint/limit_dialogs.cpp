@@ -1,0 +1,165 @@
+// The dialogs of the position limit and of the rotation limit.
+
+#include <span>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/kinematics/constraint/limit.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/kinematics/constraint/limit.h"
+#include "editor/matter/pick_command.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+// A side of a limit: the check box switches it on, and the number beside it says how far it lies.
+struct Side {
+    int check, number;
+};
+} // namespace
+
+// Numbers that don't count are grey.
+static void greySides(__VN_Dialog *dialog, std::span<const Side> sides, bool count)
+{
+    for (const Side &side : sides) {
+        VN_setStateGhost(dialog, side.check, !count);
+        VN_setStateGhost(dialog, side.number, !count || !vn_itemIsOn(dialog, side.check));
+    }
+}
+
+template <class Limit> // VN_RelPosLimData, VN_RelRotLimData
+static std::vector<vn_RecordField> fieldsOf(Limit &limit, std::span<const Side> sides)
+{
+    std::vector<vn_RecordField> fields;
+    for (int i = 0; i < 6; ++i) {
+        const int axis = i / 2;
+        const bool upper = i % 2;
+        fields.push_back({sides[i].check, &(upper ? limit.maxActive : limit.minActive)[axis]});
+        fields.push_back({sides[i].number, &(upper ? limit.maxLimit : limit.minLimit)[axis]});
+    }
+    return fields;
+}
+
+// ---- Positions
+
+static VN_RelPosLimData *limitOfSelection()
+{
+    for (const __VN_GrafNode *node : vn_selectedNodes())
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            if (const VN_ARelation *rel = vn_constraintOf(model, VN_REL_POSITION_LIMIT); rel && rel->data)
+                return static_cast<VN_RelPosLimData *>(rel->data);
+    return nullptr;
+}
+
+int vn_positionLimitDialog()
+{
+    enum : int { RADIUS = 5, WIDTH = 22, STRENGTH = 24, REFERENCE = 28, WORLD, SPHERE = 31, BOX };
+    static constexpr Side sides[] = {{15, 7}, {16, 8}, {17, 10}, {18, 11}, {19, 13}, {20, 14}};
+
+    VN_RelPosLimData *present = limitOfSelection(), entered;
+    vn_poslimSetDefault(&entered);
+    if (present)
+        entered = *present;
+    std::vector<vn_RecordField> fields = fieldsOf(entered, sides);
+    fields.insert(fields.end(), {{RADIUS, &entered.limitRadius},
+                                 {WIDTH, &entered.dampingWidth},
+                                 {STRENGTH, &entered.dampingStrength},
+                                 {REFERENCE, &entered.isRefWorld, VN_CHOICE, 0},
+                                 {WORLD, &entered.isRefWorld, VN_CHOICE, 1},
+                                 {SPHERE, &entered.isAreaBox, VN_CHOICE, 0},
+                                 {BOX, &entered.isAreaBox, VN_CHOICE, 1}});
+    const auto grey = [](__VN_Dialog *dialog) {
+        const int isBox = vn_itemIsOn(dialog, BOX);
+        VN_setStateGhost(dialog, RADIUS, isBox);
+        greySides(dialog, sides, isBox);
+    };
+
+    constexpr int POSITION_DIALOG = 29902;
+    const int accepted = vn_runDialog(
+        POSITION_DIALOG,
+        [&](__VN_Dialog *dialog) {
+            if (!present)
+                entered.limitRadius = VN_getTexedFloat(dialog, RADIUS);
+            vn_recordShow(dialog, fields);
+            for (const int item : {REFERENCE, WORLD})
+                VN_setStateGhost(dialog, item, present != nullptr); // where it is from stays
+            grey(dialog);
+        },
+        [&](__VN_Dialog *dialog, int item) {
+            vn_recordClick(dialog, fields, item);
+            grey(dialog);
+        },
+        [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
+    if (!accepted)
+        return 0;
+    if (!present && vn_poslimApply(&entered))
+        return 1;
+
+    if (present) {
+        *present = entered;
+        present->isSettled = 0;
+    }
+    VN_sceneRefresh();
+    return 0;
+}
+
+// ---- Rotations
+
+static void warnOfCrossed(const VN_RelRotLimData &limit, int *isCrossed)
+{
+    const int now = vn_rotlimCheckMinMax(&limit);
+    if (now != *isCrossed)
+        VN_statusDisplayMessage(now ? "Min > Max" : "", now ? VN_SEVERITY_WARNING : VN_SEVERITY_STATUS);
+    *isCrossed = now;
+}
+
+void vn_rotationLimitDialog()
+{
+    enum : int { WIDTH = 21, STRENGTH = 23, SET_MIN = 26, SET_MAX };
+    static constexpr Side sides[] = {{14, 6}, {15, 7}, {16, 9}, {17, 10}, {18, 12}, {19, 13}};
+
+    __VN_GrafNode *node = nullptr;
+    const int count = VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node);
+    if (count != 1)
+        return VN_displayStatusError(count ? "One model must be selected." : "A model must be selected.");
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    VN_RelRotLimData entered;
+    vn_rotlimSetDefault(&entered);
+    if (const VN_ARelation *rel = vn_constraintOf(model, VN_REL_ROTATION_LIMIT); rel && rel->data)
+        entered = *static_cast<VN_RelRotLimData *>(rel->data);
+    entered.isSettled = 0;
+    std::vector<vn_RecordField> fields = fieldsOf(entered, sides);
+    fields.insert(fields.end(), {{WIDTH, &entered.dampingWidth}, {STRENGTH, &entered.dampingStrength}});
+
+    int isCrossed = 0;
+    constexpr int ROTATION_DIALOG = 29905;
+    const int accepted = vn_runDialog(
+        ROTATION_DIALOG,
+        [&](__VN_Dialog *dialog) {
+            vn_recordShow(dialog, fields);
+            greySides(dialog, sides, true);
+        },
+        [&](__VN_Dialog *dialog, int item) {
+            vn_recordClick(dialog, fields, item);
+            vn_recordStore(dialog, fields);
+            if (item == SET_MIN || item == SET_MAX) {
+                vn_rotlimFromCurrent(&entered, model, item == SET_MAX);
+                vn_recordShow(dialog, fields);
+            }
+            greySides(dialog, sides, true);
+            warnOfCrossed(entered, &isCrossed);
+        },
+        [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
+    if (!accepted)
+        return;
+    vn_rotlimApply(node, &entered);
+    VN_sceneRefresh();
+}

@@ -1,0 +1,216 @@
+// The command that lets particles fly: it asks for settings and models, makes one flock for each repetition, and keys when its
+// particles show.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/particle.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/kinematics/particle.h"
+#include "platform/gl/gl.h"
+
+// ---- One particle, or one flock that is a single mesh
+
+using Curves = std::vector<fcurve *>;
+
+static void addRange(Curves &curves, __VN_Elem *elem, int group)
+{
+    for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, 0, 14999) : nullptr; each;
+         each = VN_edFindRangeNextFcv(elem, group, 0, 14999))
+        if (each->nbKeys > 0)
+            curves.push_back(each);
+}
+
+// All that moves it
+static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
+{
+    Curves curves;
+    if (__VN_Elem *shapes = VN_edGetElemFromShape(model, nullptr))
+        for (const int relation : {VN_ATTR_SHAPE_INTERPOLATION, VN_ATTR_SHAPE_WEIGHTS})
+            if (fcurve *each = VN_edFindFcv(shapes, VN_RELGR_PARAM, relation); each && each->nbKeys > 0)
+                curves.push_back(each);
+    addRange(curves, VN_edGetElemFromModel(model, nullptr), VN_RELGR_TRANSFO);
+    if (setup.MaterialInterp && model->nbMtrl > 0)
+        addRange(curves, VN_edGetElemFromMaterial(model->mtrl[0], nullptr), VN_RELGR_PARAM);
+    return curves;
+}
+
+// The first or the last key once more, some frames before or behind all of them: the curves hold their values until there,
+// and repeat in step.
+static void hold(const Curves &curves, int frames)
+{
+    const auto end = [=](const fcurve *curve) { return frames < 0 ? 0 : curve->nbKeys - 1; };
+    const auto timeOf = [=](const fcurve *curve) { return curve->keys[end(curve)].time; };
+    float time = curves.empty() ? 0 : timeOf(curves[0]);
+    for (const fcurve *curve : curves)
+        time = frames < 0 ? std::min(time, timeOf(curve)) : std::max(time, timeOf(curve));
+    for (fcurve *curve : curves)
+        if (VN_Fcvkey *key = VN_fkeyCopy(&curve->keys[end(curve)])) {
+            key->time = time + float(frames) / VN_frameRate;
+            VN_fcurveAddKey(curve, key);
+        }
+}
+
+static void keyVisible(__VN_Model *model, int frame, int visible)
+{
+    VN_frameCurrent = frame;
+    VN_savekeyModel(model, VN_FCV_NODE_VISIBLE, float(visible), 0);
+}
+
+// shift: frames by which its flight starts later than that of the first repetition
+static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
+{
+    const int start = setup.Start + shift, end = setup.Stop + shift;
+    Curves curves = curvesOf(setup, model);
+    if (setup.PreHide) {
+        keyVisible(model, start - 1, 0);
+        hold(curves, -1);
+        keyVisible(model, start, 1);
+    }
+    if (setup.Hide > 0) {
+        if (!setup.PreHide)
+            keyVisible(model, start, 1);
+        keyVisible(model, end, 1);
+        keyVisible(model, end + 1, 0);
+        keyVisible(model, end + setup.Hide, 0);
+        hold(curves, setup.Hide);
+    }
+    if (setup.Extrapolation)
+        return;
+
+    // All in step. One that is hidden before its first flight stays so.
+    if (setup.Hide > 0)
+        if (fcurve *visible =
+                VN_edFindFcv(VN_edGetElemFromModel(model, nullptr), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE))
+            curves.push_back(visible);
+    for (fcurve *curve : curves) {
+        curve->postExtrap = VN_EXTRAP_CYCLE;
+        if (!setup.PreHide)
+            curve->preExtrap = VN_EXTRAP_CYCLE;
+    }
+}
+
+// ---- All of them
+
+static __VN_GrafNode *nodeOf(__VN_Model *model)
+{
+    return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+}
+
+static int verticesOf(const __VN_Model *model)
+{
+    return static_cast<const VN_Mesh *>(model->definition)->nbVertices;
+}
+
+// Particles at vertices are as many as those of the source, or else of the destination.
+static void countVertices(VN_ParticleStatus &setup)
+{
+    if (setup.SourceVert) {
+        setup.Number = verticesOf(setup.SourceModel);
+        setup.DestVert = setup.DestVert && verticesOf(setup.DestModel) == setup.Number;
+    } else if (setup.DestVert) {
+        setup.Number = verticesOf(setup.DestModel);
+    }
+}
+
+// One flock for each repetition, until the user stops them
+static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHalted)
+{
+    std::vector<__VN_Model *> flocks;
+    for (int i = 1; i <= setup.Repetition && !isHalted; ++i) {
+        if (setup.Repetition > 1)
+            vn_statusWork(("Computing repetition " + std::to_string(i) + "...").c_str());
+        __VN_Model *flock = vn_particleCreateAnimation(&setup, i);
+        if (!flock)
+            break;
+        flocks.push_back(flock);
+        isHalted =
+            i > 1 && i < setup.Repetition && (vn_wasPressed(gl::RIGHTMOUSE) || vn_wasPressed(gl::ESCKEY));
+    }
+    return flocks;
+}
+
+// Several hang on a group.
+static __VN_Model *group(const std::vector<__VN_Model *> &flocks)
+{
+    if (flocks.size() == 1)
+        return flocks[0];
+
+    __VN_Model *root = VN_modelAllocate(VN_edModelGetNewName("null"));
+    if (!root)
+        return nullptr;
+    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 1);
+    for (__VN_Model *flock : flocks)
+        VN_modelCreateParent(nodeOf(root), nodeOf(flock), 1);
+    return root;
+}
+
+__VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
+{
+    countVertices(*setup);
+    if (setup->Number <= 0 || setup->Repetition <= 0)
+        return nullptr;
+
+    vn_statusWork("Computing flock animation...");
+    VN_statusDisplayMouse("", "", "Cancel");
+    bool isHalted = false;
+    const std::vector<__VN_Model *> flocks = makeFlocks(*setup, isHalted);
+    __VN_Model *root = flocks.empty() ? nullptr : group(flocks);
+    if (!root)
+        return nullptr;
+
+    const int frame = VN_frameCurrent;
+    for (size_t i = 0; i < flocks.size(); ++i) {
+        const int shift = int(i) * setup->Offset;
+        if (!setup->CreateMotionPaths)
+            finish(*setup, flocks[i], shift);
+        for (__VN_Model *particle = setup->CreateMotionPaths ? flocks[i]->son : nullptr; particle;
+             particle = particle->brother)
+            finish(*setup, particle, shift);
+    }
+    VN_frameCurrent = frame;
+
+    // Drops blend with the system that their model belongs to.
+    const __VN_Model *kind = setup->ParticleModel;
+    if (kind->type == VN_MODELTYPE_METABALL)
+        if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition))) {
+            __VN_GrafNode *father = nodeOf(system);
+            vn_modelJoinInPlace(father, nodeOf(root));
+            father->selected = VN_SELECTED_NODE;
+            VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
+        }
+
+    VN_sceneUpdate(VN_frameToSec(frame));
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    VN_statusDisplayMessage("Done.", VN_SEVERITY_MESSAGE);
+    if (isHalted)
+        VN_statusDisplayMessage("Computation halted!", VN_SEVERITY_WARNING);
+    return root;
+}
+
+void VN_particleAnimation()
+{
+    if (vn_dialogParticle(&vn_particleStatus) > 0 && vn_particleGetMeshes(&vn_particleStatus) > 0)
+        vn_particleMakeAll(&vn_particleStatus);
+}

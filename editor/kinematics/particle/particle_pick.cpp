@@ -1,0 +1,64 @@
+// The user points at the models that a particle animation is made of.
+
+#include "core/editor_calls.h"
+#include "core/kinematics/particle.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/kinematics/particle.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+
+__VN_Model *vn_particlePickModel()
+{
+    while (const VN_Event *event = VN_getEvent()) {
+        if (event->type == VN_EVENT_NONE)
+            continue;
+        if (event->type != VN_EVENT_VIEW || event->code == VN_buttonRight)
+            return nullptr;
+
+        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        if (node && vn_graftypeIsModel(node->type)) {
+            VN_flashObject(node, 5);
+            return vn_grafnodeModel(node);
+        }
+    }
+    return nullptr;
+}
+
+// Null: given up, or no mesh where there has to be one
+static __VN_Model *pick(const char *prompt, bool mesh, const char *otherwise)
+{
+    VN_displayStatusMessage(prompt);
+    __VN_Model *model = vn_particlePickModel();
+    if (!model || !mesh || model->type == VN_MODELTYPE_MESH)
+        return model;
+
+    VN_displayStatusError(otherwise);
+    return nullptr;
+}
+
+int vn_particleGetMeshes(VN_ParticleStatus *setup)
+{
+    VN_statusDisplayMouse("Pick an item", "Pick an item", "Cancel");
+
+    __VN_Model *source = pick("Pick particle source mesh.", true, "Must select a mesh for the source.");
+    if (!source)
+        return -1;
+    setup->SourceModel = source;
+
+    __VN_Model *destination =
+        pick("Pick particle destination mesh.", true, "Must select a mesh for the destination.");
+    if (!destination)
+        return -1;
+    setup->DestModel = destination;
+
+    const bool any = setup->CreateMotionPaths != 0;
+    __VN_Model *particle = pick(any ? "Pick particle model." : "Pick particle mesh.", !any,
+                                "Animate by Transforms  must be \"on\" for non-mesh particle!");
+    if (!particle)
+        return -1;
+    setup->ParticleModel = particle;
+    return 1;
+}

@@ -1,0 +1,128 @@
+#include <stdio.h>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/matter/material.h"
+#include "editor/matter/pick_command.h"
+#include "editor/matter/texture2d.h"
+#include "editor/matter/texture3d.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
+
+static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
+{
+    char message[256];
+    if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
+        VN_displayStatusMessage("Select a polygon or a mesh for the local material.");
+    } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
+        snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
+                 model->name ? model->name : "");
+        VN_displayStatusMessage(message);
+    } else if (operation == VN_PICK_CURRENT) {
+        VN_materialSetCurrent(model, material);
+    }
+}
+
+void vn_materialDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_MATERIAL, "You must pick a material..");
+    if (!picked)
+        return;
+
+    const std::vector<__VN_Model *> models = vn_selectedForLooks();
+    if (models.empty())
+        return;
+
+    vn_flashNodes(nullptr, picked);
+    for (__VN_Model *model : models)
+        applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
+    vn_checkScene();
+    VN_cleanUpTriangle(1);
+    VN_refreshAll(1);
+}
+
+// The user picks a texture for what is selected. Only the editors and the copy commands attach one.
+
+int vn_texture2DDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE2D, "You must pick a 2D texture..");
+    if (!picked)
+        return 1;
+
+    auto *texture = static_cast<__VN_LclMap *>(picked->data);
+    vn_forSelected([=](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
+        int done = 0;
+        if (operation == VN_PICK_REMOVE)
+            done = model ? VN_texture2Dgdisassociate(model, texture, 1)
+                         : VN_texture2Dldisassociate(material, texture, 1);
+        else if (operation == VN_PICK_CURRENT)
+            done =
+                model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
+        if (done)
+            vn_flashNodes(node, picked);
+    });
+    vn_checkScene();
+    return 0;
+}
+
+int vn_texture3DDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE3D, "You must pick a 3D texture..");
+    if (!picked)
+        return 0;
+
+    auto *texture = static_cast<__VN_Texture3D *>(picked->data);
+    vn_flashNodes(nullptr, picked);
+    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *material) {
+        if (operation == VN_PICK_ADD && model)
+            vn_texture3Dgassociate(model, texture);
+        else if (operation == VN_PICK_ADD)
+            vn_texture3Dlassociate(material, texture);
+        else if (operation == VN_PICK_REMOVE && model)
+            VN_texture3Dgdisassociate(model, texture, 1);
+        else if (operation == VN_PICK_REMOVE)
+            VN_texture3Dldisassociate(material, texture, 1);
+    });
+    vn_checkScene();
+    VN_refreshSchematics(1);
+    VN_refreshSchematics(0);
+    return 0;
+}
+
+// The projection that the user chooses to make coordinates from; 0 none.
+int vn_askProjection()
+{
+    static constexpr struct {
+        int item, method;
+    } choices[] = {
+        {3, VN_T2D_XY}, {4, VN_T2D_XZ}, {5, VN_T2D_YZ}, {6, VN_T2D_CYLINDRICAL}, {7, VN_T2D_SPHERICAL}};
+
+    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(9087);
+    if (!dialog)
+        return 0;
+
+    int chosen = 3, event = chosen;
+    VN_dialogDraw(dialog);
+    do {
+        if (event >= 3 && event <= 7) {
+            chosen = event;
+            for (const auto &choice : choices)
+                VN_setStateItem(dialog, choice.item, choice.item == chosen);
+        }
+        event = VN_dialogGetEvent(dialog);
+    } while (event != 1 && event != 2);
+    VN_dialogClose(dialog);
+
+    return event == 2 ? choices[chosen - 3].method : 0;
+}

@@ -1,0 +1,238 @@
+// The settings of a camera: where it stands and looks, what it shows sharply, and the lens shaders of the scene
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/camera/lens.h"
+#include "core/matter/camera/shown_camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/anim/savekey.h"
+#include "editor/matter/camera.h"
+#include "editor/matter/udf/edited_shaders.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum : int { CAMERA_DIALOG = 1200 };
+enum Item {
+    HIDDEN = 18,
+    FORMAT = 20,
+    ASPECT = 22,
+    FIELD_OF_VIEW,
+    DOF_NONE = 25,
+    DOF_EXPLICIT,
+    NEAR_FOCUS = 28,
+    FAR_FOCUS = 31,
+    CONFUSION = 34,
+    OUT_OF_FOCUS = 37,
+    KEY = 39,
+    CANCEL,
+    OK,
+    DOF_LENS = 43,
+    FOCAL_LENGTH = 45,
+    AUTOMATIC_FIELD,
+    OWN_FIELD,
+    F_STOP = 49,
+    FOCUS_DISTANCE = 51,
+    FROM_LENS = 53,
+    SHADERS,
+    ADD,
+    EDIT,
+    ACTIVATE,
+    MOVE_UP,
+    DELETE,
+    NAME = 61,
+    SET_NAME
+};
+constexpr int depthItems[] = {DOF_NONE, DOF_LENS, DOF_EXPLICIT}; // by VN_DepthOfField
+constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
+constexpr float DEGREES = 0.0174532925f;
+} // namespace
+
+static int32_t vn_camDofFromLens = 0; // also for the next time
+
+// ---- The camera ----
+
+static std::vector<vn_NumberField> numbersOf(VN_Camera *camera)
+{
+    return {{5, &camera->position.x, "%2.3f"},
+            {6, &camera->position.y, "%2.3f"},
+            {7, &camera->position.z, "%2.3f"},
+            {9, &camera->interest.x, "%2.3f"},
+            {10, &camera->interest.y, "%2.3f"},
+            {11, &camera->interest.z, "%2.3f"},
+            {13, &camera->rotation.z, "%2.3f", DEGREES},
+            {15, &camera->nearPlane, "%2.3f"},
+            {17, &camera->farPlane, "%5.3f"},
+            {FIELD_OF_VIEW, &camera->fov, "%2.3f", DEGREES},
+            {NEAR_FOCUS, &camera->nearFocus, "%2.3f"},
+            {CONFUSION, &camera->maxCoc, "%2.5f"},
+            {FOCAL_LENGTH, &camera->focalLength, "%3.2f"},
+            {F_STOP, &camera->fStop, "%3.2f"},
+            {FOCUS_DISTANCE, &camera->focusDistance, "%3.2f"}};
+}
+
+// Distances below 0 are beyond all that there is.
+static void showDistance(__VN_Dialog *dialog, int item, float distance, bool infinite)
+{
+    const vn_NumberField field = {item, &distance, "%2.3f"};
+    if (infinite)
+        VN_setTexed(dialog, item, "infinite");
+    else
+        vn_numberFieldsShow(dialog, {&field, 1});
+}
+
+static void storeDistance(__VN_Dialog *dialog, int item, float *distance)
+{
+    const vn_NumberField field = {item, distance, "%2.3f"};
+    if (vn_typedText(dialog, item) == "infinite")
+        *distance = std::min(*distance, -1.0f);
+    else
+        vn_numberFieldsStore(dialog, {&field, 1});
+}
+
+// 1 it was filled in; a VN_DialogFunc
+static int vn_camLensDisplay(__VN_Dialog *dialog)
+{
+    if (!vn_camDofFromLens)
+        return 0;
+    const vn_LensFocus focus =
+        vn_lensFocus(VN_getTexedFloat(dialog, FOCAL_LENGTH), VN_getTexedFloat(dialog, F_STOP),
+                     VN_getTexedFloat(dialog, FOCUS_DISTANCE));
+    float near = focus.near, confusion = focus.largestConfusion * float(VN_defaultControl.xres);
+    const vn_NumberField fields[] = {{NEAR_FOCUS, &near, "%2.3f"}, {CONFUSION, &confusion, "%2.5f"}};
+    vn_numberFieldsShow(dialog, fields);
+    showDistance(dialog, FAR_FOCUS, focus.far, false);
+    showDistance(dialog, OUT_OF_FOCUS, focus.outOfFocus, false);
+    return 1;
+}
+
+static int depthOf(__VN_Dialog *dialog)
+{
+    return vn_itemIsOn(dialog, DOF_LENS)       ? VN_DOF_LENS
+           : vn_itemIsOn(dialog, DOF_EXPLICIT) ? VN_DOF_EXPLICIT
+                                               : VN_DOF_NONE;
+}
+
+static void greyNumbers(__VN_Dialog *dialog)
+{
+    const int depth = depthOf(dialog);
+    VN_setStateGhost(dialog, FIELD_OF_VIEW, vn_itemIsOn(dialog, AUTOMATIC_FIELD));
+    for (const int item : {FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
+        VN_setStateGhost(dialog, item, depth != VN_DOF_LENS);
+    for (const int item : {NEAR_FOCUS, FAR_FOCUS, CONFUSION, OUT_OF_FOCUS, FROM_LENS})
+        VN_setStateGhost(dialog, item, depth != VN_DOF_EXPLICIT);
+}
+
+static void show(__VN_Dialog *dialog, VN_Camera *camera)
+{
+    vn_numberFieldsShow(dialog, numbersOf(camera));
+    showDistance(dialog, FAR_FOCUS, camera->farFocus, camera->farFocus < 0);
+    showDistance(dialog, OUT_OF_FOCUS, camera->outOfFocus, camera->outOfFocus < 0 || camera->farFocus < 0);
+
+    const __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
+    VN_setStateItem(dialog, HIDDEN, node && node->display == VN_SHOW_HIDDEN);
+    VN_setStateGhost(dialog, HIDDEN, !node);
+    const int format = std::clamp(camera->pictureFormat, 0, 14);
+    VN_setItemTitle(dialog, FORMAT, VN_fmtName[format]);
+    VN_setItemTitle(dialog, ASPECT, std::to_string(VN_fmtAspect[format]).substr(0, 5).c_str());
+    VN_setStateItem(dialog, AUTOMATIC_FIELD, camera->autoFov != 0);
+    VN_setStateItem(dialog, OWN_FIELD, camera->autoFov == 0);
+    const int depth =
+        camera->dofType == VN_DOF_LENS || camera->dofType == VN_DOF_EXPLICIT ? camera->dofType : VN_DOF_NONE;
+    vn_chooseRadio(dialog, depthItems, depthItems[depth]);
+    VN_setStateItem(dialog, FROM_LENS, vn_camDofFromLens);
+    greyNumbers(dialog);
+}
+
+static void vn_camApplyDialog(__VN_Dialog *dialog, VN_Camera *camera)
+{
+    vn_numberFieldsStore(dialog, numbersOf(camera));
+    storeDistance(dialog, FAR_FOCUS, &camera->farFocus);
+    storeDistance(dialog, OUT_OF_FOCUS, &camera->outOfFocus);
+    camera->dofType = depthOf(dialog);
+    camera->autoFov = int16_t(vn_itemIsOn(dialog, AUTOMATIC_FIELD));
+    VN_refreshAll(1);
+}
+
+static void saveKey(__VN_Dialog *dialog, VN_Camera *camera)
+{
+    __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
+    if (!node) {
+        VN_displayStatusError("Cannot save key.");
+        return;
+    }
+    vn_camApplyDialog(dialog, camera);
+    VN_savekeyCamera(camera, node);
+}
+
+static void handle(__VN_Dialog *dialog, VN_Camera *camera, int item)
+{
+    if (std::count(std::begin(depthItems), std::end(depthItems), item)) {
+        vn_chooseRadio(dialog, depthItems, item);
+    } else if (item == AUTOMATIC_FIELD || item == OWN_FIELD) {
+        VN_setStateItem(dialog, AUTOMATIC_FIELD, item == AUTOMATIC_FIELD);
+        VN_setStateItem(dialog, OWN_FIELD, item == OWN_FIELD);
+    } else if (item == HIDDEN) {
+        vn_flipItem(dialog, HIDDEN);
+    } else if (item == FROM_LENS) {
+        vn_camDofFromLens = vn_flipItem(dialog, FROM_LENS);
+    } else if (item == KEY) {
+        saveKey(dialog, camera);
+    }
+    greyNumbers(dialog);
+    for (const int lens : {DOF_EXPLICIT, DOF_LENS, FROM_LENS, FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
+        if (item == lens)
+            vn_camLensDisplay(dialog);
+}
+
+void VN_setCamera(VN_Camera *camera)
+{
+    __VN_Dialog *dialog = camera ? VN_dialogOpen(CAMERA_DIALOG) : nullptr;
+    if (!dialog) {
+        if (camera)
+            VN_displayStatusError("Cannot open the dialog!!!");
+        return;
+    }
+    dialog->source = camera;
+    dialog->sourceKind = VN_SOURCE_CAMERA;
+    show(dialog, camera);
+    int item = 0;
+    {
+        vn_ShaderList shaders(dialog, shaderItems, &VN_defaultControl.tracer.mrlenshd,
+                              &VN_defaultControl.tracer.mrnlnshd, VN_CHAP_CAMERA_SHADERS);
+        VN_dialogDraw(dialog);
+        while (item != OK && item != CANCEL) {
+            item = vn_dialogGetItem(dialog);
+            if (item > 0 && !shaders.handle(item))
+                handle(dialog, camera, item);
+        }
+        if (item == OK)
+            shaders.accept();
+        else
+            shaders.drop();
+    }
+    if (item == OK) {
+        if (__VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA)) {
+            VN_cameraSaveHistory(node);
+            vn_cameraShow(camera, vn_itemIsOn(dialog, HIDDEN) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE);
+        }
+        vn_camApplyDialog(dialog, camera);
+    }
+    dialog->source = nullptr;
+    dialog->sourceKind = VN_SOURCE_NONE;
+    VN_dialogClose(dialog);
+}

@@ -1,0 +1,184 @@
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/sight.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "editor/matter/camera.h"
+#include "editor/model/transform.h"
+#include "editor/ui/canvas.h"
+
+static VN_Vector inWorld(VN_Camera *camera, VN_Vector delta)
+{
+    return vn_moveInWorld(delta, [=](float(*axes)[4]) { VN_camMat(camera, axes); });
+}
+
+void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta)
+{
+    camera->position += inWorld(camera, *delta);
+}
+
+void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta)
+{
+    camera->interest += inWorld(camera, *delta);
+}
+
+void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
+{
+    float axes[4][4];
+    VN_camMat(camera, axes);
+    vn_turnSight(axes, angles, camera->position, &camera->interest);
+
+    VN_Vector pitchYawRoll = {};
+    VN_matrixExtractYawPitchRoll(axes, &pitchYawRoll);
+    camera->rotation.z = pitchYawRoll.z;
+}
+
+// --- values in the panel
+
+void VN_displayCamTrans(VN_Camera *camera)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, camera->position);
+}
+
+void VN_displayCitTrans(VN_Camera *camera)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, camera->interest);
+}
+
+void VN_displayCamRot(VN_Camera *camera)
+{
+    float matrix[4][4];
+    VN_camMat(camera, matrix);
+
+    VN_Vector angles = {};
+    VN_matrixExtractYawPitchRoll(matrix, &angles);
+    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+}
+
+// --- the camera to the origin, and the scene with it
+
+static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL: {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        int branch;
+        if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
+            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
+        break;
+    }
+    case VN_GRAF_CAMERA:
+        VN_addCamTrans(static_cast<VN_Camera *>(node->data), delta);
+        break;
+    case VN_GRAF_CAMERA_INTEREST:
+        VN_addCitTrans(static_cast<VN_Camera *>(node->data), delta);
+        break;
+    case VN_GRAF_SPOT:
+        VN_addLigTrans(static_cast<light *>(node->data), delta);
+        break;
+    case VN_GRAF_SPOT_INTEREST:
+        VN_addLitTrans(static_cast<light *>(node->data), delta);
+        break;
+    case VN_GRAF_POINT:
+        static_cast<light *>(node->data)->position += *delta;
+        break;
+    default: // infinite lights and suns have a direction, not a place
+        break;
+    }
+}
+
+// Curves that hold a place in the world. Joints and effectors are placed there whatever their father.
+static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
+{
+    if (kind == VN_CHAP_MODELS) {
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        return model &&
+               (!model->father || model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_EFFECTOR);
+    }
+    if (kind == VN_CHAP_LIGHTS) {
+        const auto *lig = static_cast<light *>(elem->data);
+        return lig && lig->type != VN_LIGHT_INFINITE && lig->type != VN_LIGHT_SUN;
+    }
+    return true;
+}
+
+static void moveKeys(fcurve *curve, float offset)
+{
+    for (int i = 0; i < curve->nbKeys; ++i)
+        curve->keys[i].value += offset;
+    VN_fcvMinMaxValue(curve);
+    vn_fcurveSetChanged(curve);
+}
+
+// The curves for X, Y and Z of one place have consecutive types.
+static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int typeX, const VN_Vector *delta)
+{
+    const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
+    const float offsets[] = {delta->x, delta->y, delta->z};
+
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || !holdsPlace(kind, elem))
+            continue;
+
+        fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);
+        for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, attribute)) {
+            const int axis = curve->type - typeX;
+            if (axis < 0 || axis >= 3)
+                continue;
+            VN_fcurveSaveHistory(
+                VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, nullptr));
+            moveKeys(curve, offsets[axis]);
+        }
+    }
+}
+
+void VN_camAndScnToOrigin()
+{
+    if (VN_glbManip.translateMode == VN_MANIP_LCL) {
+        VN_dialogRequest("This command cannot be used in", "Local translation mode (LCL).",
+                         "Please use another mode.", "Ok");
+        return;
+    }
+
+    VN_GrafList *list = vn_currentGrafList();
+    const VN_Camera *camera = VN_procData->camera;
+    if (!list || !camera ||
+        VN_dialogRequest2("This will move the camera to the origin and preserve",
+                          "relative positions of the remaining elements to the",
+                          "camera. Do you want to continue?", "Yes", "No") != 0)
+        return;
+
+    const VN_Vector delta = -camera->position;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
+            VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        moveNode(node, &delta);
+
+    if (VN_ElemDict *dict = vn_currentDict()) {
+        moveCurves(dict, VN_CHAP_MODELS, VN_ATTR_MODEL_TRANSLATION, VN_FCV_MODEL_TRANSLATION_X, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, VN_ATTR_CAMERA_POSITION, VN_FCV_CAMERA_POSITION_X, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, VN_ATTR_CAMERA_INTEREST, VN_FCV_CAMERA_INTEREST_X, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_POSITION, VN_FCV_LIGHT_POSITION_X, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_INTEREST, VN_FCV_LIGHT_INTEREST_X, &delta);
+    }
+    VN_sceneRefresh();
+}

@@ -1,0 +1,72 @@
+// The shape of the picture that a camera takes
+
+#include <array>
+
+#include "core/dialog/dialog.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "editor/matter/camera.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/view/settings/dialog.h"
+
+enum : int { FORMAT_DIALOG = 1370, ASPECT = 26, CANCEL, OK, CUSTOM_ASPECT = 13, CUSTOM_SIZE };
+
+// The item of a format; the sixth has none
+static constexpr int itemOf(int format)
+{
+    return format + 5;
+}
+
+void VN_pictureFormatDialog()
+{
+    VN_Camera *camera = VN_procData->camera;
+    __VN_Dialog *dialog = camera ? VN_dialogOpen(FORMAT_DIALOG) : nullptr;
+    if (!dialog)
+        return;
+
+    float aspect = camera->customAspect, width = camera->customWidth, height = camera->customHeight;
+    const std::array<vn_NumberField, 3> fields = {{{20, &aspect}, {22, &width}, {24, &height}}};
+    int format = camera->pictureFormat;
+    const auto aspectOf = [&](int which) {
+        return which == CUSTOM_ASPECT ? aspect : which == CUSTOM_SIZE ? width / height : VN_fmtAspect[which];
+    };
+    const auto show = [&] {
+        for (int i = 0; i <= CUSTOM_SIZE; ++i)
+            if (i != 5)
+                VN_setStateItem(dialog, itemOf(i), i == format);
+        char text[32];
+        snprintf(text, sizeof text, "%4.3f", double(aspectOf(format)));
+        VN_setItemTitle(dialog, ASPECT, text);
+    };
+    vn_numberFieldsShow(dialog, fields);
+    show();
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        item = vn_dialogGetItem(dialog);
+        if (item <= 0)
+            continue;
+        vn_numberFieldsStore(dialog, fields);
+        for (float *size : {&aspect, &width, &height}) // a picture has some size
+            if (!(*size > 0))
+                *size = 1;
+        if (item >= itemOf(0) && item <= itemOf(CUSTOM_SIZE) && item != itemOf(5))
+            format = item - itemOf(0);
+        show();
+    }
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        return;
+
+    camera->pictureFormat = format;
+    camera->customAspect = VN_fmtAspect[CUSTOM_ASPECT] = aspect;
+    camera->customWidth = width;
+    camera->customHeight = height;
+    VN_fmtAspect[CUSTOM_SIZE] = width / height;
+    VN_changeCameraAspect(camera, format);
+    VN_validRenControlAutoY(&VN_defaultControl, VN_defaultControl.resautoy);
+}

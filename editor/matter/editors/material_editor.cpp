@@ -1,0 +1,600 @@
+// The material editor. It works on a copy, which the selected models get when the user accepts.
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <deque>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/savekey.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/colour_model.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/matter/editors.h"
+#include "editor/matter/editors/ball.h"
+#include "editor/matter/editors/colour_triangle.h"
+#include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/editors/preview_render.h"
+#include "editor/matter/pick_command.h"
+#include "editor/matter/udf.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum : int { MATERIAL_DIALOG = 9001 };
+enum Item {
+    NAME = 9,
+    LOAD,
+    BALL = 13,
+    SPECULAR = 15,
+    AMBIENT,
+    DIFFUSE,
+    TRIANGLE,
+    EXPONENT = 20,
+    REFLECTIVITY = 24,
+    REFRACTION = 32,
+    COLOUR_MODEL = 35,
+    LAST_OF_COLOUR = 47,
+    SELECT_SHADER = 56,
+    EDIT_SHADER,
+    BLUR = 60,
+    BLUR_WIDTH = 62,
+    BLUR_DECAY = 66,
+    PALETTE = 71,
+    PREVIEW,
+    KEY,
+    SAVE,
+    DELETE,
+    CANCEL,
+    OK
+};
+
+constexpr vn_ColourFields colourFields = {{36, 40, 44}, {37, 41, 45}, COLOUR_MODEL, TRIANGLE};
+
+constexpr struct {
+    int activeItem, nameItem;
+    __VN_UDF *__VN_Material::*shader;
+    VN_ChapKind chapter;
+} slots[] = {{50, 51, &__VN_Material::materialShader, VN_CHAP_MATERIAL_SHADERS},
+             {52, 53, &__VN_Material::volumeShader, VN_CHAP_VOLUME_SHADERS},
+             {54, 55, &__VN_Material::shadowShader, VN_CHAP_SHADOW_SHADERS}};
+} // namespace
+
+static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+static __VN_Material work;                  // the copy
+
+static const std::vector<vn_RecordField> &fields()
+{
+    static const std::vector<vn_RecordField> all = {
+        {2, &work.shadingModel, VN_CHOICE, VN_SHADING_BLINN},
+        {3, &work.shadingModel, VN_CHOICE, VN_SHADING_PHONG},
+        {4, &work.shadingModel, VN_CHOICE, VN_SHADING_LAMBERT},
+        {5, &work.shadingModel, VN_CHOICE, VN_SHADING_CONSTANT},
+        {6, &work.shadingModel, VN_CHOICE, VN_SHADING_SHADOW_ONLY},
+        {78, &work.shadingModel, VN_CHOICE, VN_SHADING_VERTEX_COLOUR},
+        {EXPONENT, &work.exponent},
+        {REFLECTIVITY, &work.reflect},
+        {28, &work.transp},
+        {REFRACTION, &work.refraction},
+        {BLUR, &work.staticBlur},
+        {BLUR_WIDTH, &work.blurWidth},
+        {BLUR_DECAY, &work.blurDecay}};
+    return all;
+}
+
+static void grey(__VN_Dialog *dialog)
+{
+    const int model = work.shadingModel;
+    const bool shines = model == VN_SHADING_PHONG || model == VN_SHADING_BLINN,
+               isColoured = shines || model == VN_SHADING_LAMBERT || model == VN_SHADING_CONSTANT,
+               showsShadow = model == VN_SHADING_SHADOW_ONLY;
+    for (const vn_RecordField &field : fields())
+        switch (field.item) {
+        case EXPONENT:
+            vn_recordGrey(dialog, field, EXPONENT - 1, EXPONENT + 2, !shines);
+            break;
+        case REFLECTIVITY:
+        case REFRACTION:
+            vn_recordGrey(dialog, field, field.item - 1, field.item + 2, showsShadow);
+            break;
+        case BLUR_WIDTH:
+        case BLUR_DECAY:
+            vn_recordGrey(dialog, field, field.item - 1, field.item + 2, !work.staticBlur);
+            break;
+        }
+    VN_setStateGhost(dialog, SPECULAR, !shines);
+    VN_setStateGhost(dialog, AMBIENT, !shines && model != VN_SHADING_LAMBERT);
+    VN_setStateGhost(dialog, DIFFUSE, !isColoured);
+    for (int item = COLOUR_MODEL; item <= LAST_OF_COLOUR; ++item)
+        VN_setStateGhost(dialog, item, !isColoured);
+    VN_setStateGhost(dialog, PALETTE, !isColoured);
+}
+
+static void disposeShaders(__VN_Material *material)
+{
+    for (const auto &slot : slots)
+        VN_udfDispose(std::exchange(material->*slot.shader, nullptr));
+}
+
+namespace
+{
+class MaterialEditor
+{
+  public:
+    // `edited` null: the models get what comes out, or new materials. Without models `edited` alone gets it
+    MaterialEditor(__VN_Dialog *dialog, __VN_Material *edited, std::vector<__VN_Model *> models);
+    MaterialEditor(const MaterialEditor &) = delete;
+    ~MaterialEditor();
+
+    int run(); // 1 something was changed
+
+  private:
+    static int changed(__VN_Dialog *);
+    void show();
+    void store();
+    void followAnimation();
+    void draw();
+    void showShaders();
+    void warnOfShaders();
+
+    void handle(int item);
+    void load();
+    void save();
+    void renderPreview();
+    int remove();
+    bool apply(); // false: refused, the dialog stays
+    __VN_Material *newMaterial(__VN_Model *model);
+    void giveTo(__VN_Material *material);
+
+    static MaterialEditor *open;
+    __VN_Dialog *dialog;
+    vn_DialogFollower follower;
+    __VN_Material *edited;
+    std::vector<__VN_Model *> models;
+    vn_ColourTriangle triangle;
+    VN_UdfUiControls shaders[3];
+    VN_RGBA seen[3]; // the edited material's colours, at `frame`
+    int frame = VN_frameCurrent;
+    bool isWarned = false;
+};
+} // namespace
+
+MaterialEditor *MaterialEditor::open = nullptr;
+
+// ---- What is shown
+
+static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &__VN_Material::diffuse,
+                                                      &__VN_Material::specular};
+
+MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> wearers)
+    : dialog(shown), follower(shown, changed), edited(material), models(std::move(wearers)),
+      triangle(shown, TRIANGLE, &work)
+{
+    __VN_Material *source = edited ? edited : &VN_defaultMaterial;
+    VN_materialInitialize(&work);
+    vn_materialTakeLook(source, &work);
+    snprintf(work.name, sizeof work.name, "%s",
+             edited ? edited->name
+                    : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat"));
+    for (const auto &slot : slots)
+        work.*slot.shader = VN_udfCopy(source->*slot.shader);
+    for (size_t i = 0; i < 3; ++i)
+        seen[i] = source->*colours[i];
+
+    VN_setTexed(dialog, NAME, work.name);
+    show();
+    open = this;
+    follower.showAnimation(edited, VN_SOURCE_MATERIAL);
+    for (const vn_RecordField &field : fields())
+        follower.follow(field.item);
+    for (const int item : colourFields.values)
+        follower.follow(item);
+}
+
+MaterialEditor::~MaterialEditor()
+{
+    open = nullptr;
+    disposeShaders(&work);
+}
+
+int MaterialEditor::changed(__VN_Dialog *)
+{
+    if (open) {
+        open->store();
+        open->draw();
+    }
+    return 1;
+}
+
+void MaterialEditor::show()
+{
+    vn_recordShow(dialog, fields());
+    vn_colourFieldsName(dialog, colourFields, colourModel);
+    if (const VN_RGBA *colour = triangle.chosen())
+        vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);
+    grey(dialog);
+    showShaders();
+}
+
+// The instances of the edited material may be others since the last time.
+void MaterialEditor::showShaders()
+{
+    for (size_t i = 0; i < 3; ++i) {
+        __VN_UDF *own = edited ? edited->*slots[i].shader : nullptr;
+        shaders[i] = {slots[i].activeItem,
+                      slots[i].nameItem,
+                      SELECT_SHADER,
+                      EDIT_SHADER,
+                      -1,
+                      &(work.*slots[i].shader),
+                      &VN_cid.id[slots[i].chapter],
+                      own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    }
+    VN_udfUiHandleAction(dialog, shaders, 3, -1);
+}
+
+void MaterialEditor::draw()
+{
+    if (triangle.chosen())
+        vn_ballDraw(dialog, BALL, vn_ballOfMaterial(work, vn_ballSize(dialog, BALL)));
+    else
+        vn_ballHide(dialog, BALL); // its colours come from elsewhere
+    triangle.draw();
+}
+
+void MaterialEditor::warnOfShaders()
+{
+    const bool conflicts = work.shadingModel == VN_SHADING_VERTEX_COLOUR &&
+                           std::any_of(std::begin(slots), std::end(slots),
+                                       [](const auto &slot) { return VN_udfIsActive(work.*slot.shader); });
+    if (std::exchange(isWarned, conflicts) == conflicts)
+        return;
+    if (conflicts)
+        displayStatusWarning("shader(s) might conflict with vertex colour shading.");
+    else
+        VN_displayStatus("");
+}
+
+// ---- What is typed
+
+// The numbers are followed by the dialog itself, the colours have only one set of fields.
+void MaterialEditor::followAnimation()
+{
+    if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
+        return;
+    for (size_t i = 0; i < 3; ++i) {
+        const VN_RGBA &now = edited->*colours[i];
+        if (now.red != seen[i].red || now.green != seen[i].green || now.blue != seen[i].blue)
+            work.*colours[i] = seen[i] = now;
+    }
+    if (const VN_RGBA *colour = triangle.chosen())
+        vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);
+}
+
+void MaterialEditor::store()
+{
+    followAnimation();
+    vn_recordStore(dialog, fields());
+    if (VN_RGBA *colour = triangle.chosen())
+        vn_colourFieldsTake(dialog, colourFields, colourModel, colour);
+}
+
+// ---- Files
+
+void MaterialEditor::load()
+{
+    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_MATERIALS, "mtr");
+    if (!file)
+        return;
+    __VN_Material *loaded = VN_elemdictReadMaterial(file->path.c_str()), *record = loaded;
+    if (!loaded) {
+        displayStatusWarning("Cannot load the material.");
+        return;
+    }
+    vn_materialTakeLook(loaded, &work);
+    VN_materialDispose(nullptr, &loaded);
+    free(record);
+    disposeShaders(&work);
+    VN_setTexed(dialog, NAME, file->name.c_str());
+    VN_displayStatus("Material loaded.");
+    show();
+}
+
+void MaterialEditor::save()
+{
+    const std::optional<vn_ElementFile> file =
+        vn_placeElementFile(VN_CHAP_MATERIALS, "mtr", vn_typedText(dialog, NAME));
+    if (!file)
+        return;
+    snprintf(work.name, sizeof work.name, "%s", file->name.c_str());
+    if (VN_elemdictWriteMaterial(file->path.c_str(), &work))
+        VN_displayStatus("Material saved.");
+    else
+        displayStatusWarning("Cannot save the material.");
+}
+
+// ---- The models
+
+void MaterialEditor::giveTo(__VN_Material *material)
+{
+    vn_materialTakeLook(&work, material);
+    vn_materialMoveShaders(material, &work);
+    VN_materialSetDirty(material, VN_CHANGED_MATERIALS);
+}
+
+// It has the typed name, or one like it.
+__VN_Material *MaterialEditor::newMaterial(__VN_Model *model)
+{
+    if (!VN_mdlAddDefaultMaterial(model))
+        return nullptr;
+    __VN_Material *made = vn_modelCurrentMaterial(model);
+    vn_edNameElement(VN_edGetElemFromMaterial(made, nullptr), VN_cid.id[VN_CHAP_MATERIALS],
+                     vn_typedText(dialog, NAME).c_str());
+    return made;
+}
+
+bool MaterialEditor::apply()
+{
+    __VN_Elem *elem = edited ? VN_edGetElemFromMaterial(edited, nullptr) : nullptr;
+    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_MATERIALS))
+        return false;
+    if (!VN_udfUiChangeName(dialog, shaders, 3)) {
+        showShaders();
+        return false;
+    }
+
+    store();
+    if (edited)
+        giveTo(edited);
+    for (__VN_Model *model : models) {
+        __VN_Material *own = vn_modelCurrentMaterial(model);
+        if (own && own == edited)
+            continue;
+        if (!own)
+            own = newMaterial(model);
+        if (!own)
+            continue;
+        giveTo(own);
+        if (models.size() == 1) { // from now on it is this one
+            edited = own;
+            VN_setTexed(dialog, NAME, own->name);
+        }
+    }
+    showShaders();
+    vn_checkScene();
+    VN_cleanUpTriangle(1);
+    return true;
+}
+
+int MaterialEditor::remove()
+{
+    int count = 0;
+    for (__VN_Model *model : models) {
+        __VN_Material *own = vn_modelCurrentMaterial(model);
+        if (!own)
+            continue;
+        ++count;
+        if (model->curMtrl == 0 && model->nbMtrl > 1) { // the one that all other polygons show
+            vn_materialTakeLook(&VN_defaultMaterial, own);
+            VN_deleteMaterialShaders(own);
+            VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
+            continue;
+        }
+        VN_materialDisassociate(model, own, 1, 1);
+        if (!VN_materialStillUsed(own))
+            VN_edDisposeMaterial(own, 1);
+        VN_materialSetCurrent(model, vn_modelCurrentMaterial(model));
+    }
+    vn_checkScene();
+    VN_cleanUpTriangle(1);
+    return count > 0;
+}
+
+namespace
+{
+// For a preview a material looks like the edited one, with its own textures.
+class Dressed
+{
+  public:
+    explicit Dressed(__VN_Material *material) : worn(material), former(*material) { exchange(&work); }
+    Dressed(const Dressed &) = delete;
+    ~Dressed() { exchange(&former); }
+
+  private:
+    void exchange(const __VN_Material *look)
+    {
+        vn_materialTakeLook(look, worn);
+        for (const auto &slot : slots)
+            worn->*slot.shader = look->*slot.shader;
+    }
+
+    __VN_Material *worn;
+    const __VN_Material former;
+};
+} // namespace
+
+// The polygons that wait for the model's next material stay as they are.
+static void takeBack(__VN_Model *model)
+{
+    __VN_Material *lent = model->mtrl[--model->nbMtrl];
+    if (model->nbMtrl == 0)
+        free(std::exchange(model->mtrl, nullptr));
+    VN_edModelRelaxMaterial(model, lent);
+    VN_edDisposeMaterial(lent, 1);
+}
+
+void MaterialEditor::renderPreview()
+{
+    store();
+    std::vector<__VN_Model *> lent;
+    std::set<__VN_Material *> worn; // by several models, maybe
+    for (__VN_Model *model : models) {
+        if (!vn_modelCurrentMaterial(model) && VN_mdlAddDefaultMaterial(model))
+            lent.push_back(model);
+        if (__VN_Material *material = vn_modelCurrentMaterial(model))
+            worn.insert(material);
+    }
+    {
+        const std::deque<Dressed> dressed(worn.begin(), worn.end());
+        __VN_Model *last = models.back();
+        vn_renderEdited({VN_PREVIEW_MATERIAL, last, vn_modelCurrentMaterial(last), nullptr, nullptr});
+    }
+    for (__VN_Model *model : lent)
+        takeBack(model);
+}
+
+// ---- The user
+
+void MaterialEditor::handle(int item)
+{
+    if (VN_udfUiHandleAction(dialog, shaders, 3, item))
+        return warnOfShaders();
+    if (vn_recordClick(dialog, fields(), item)) {
+        store();
+        show();
+    } else if (item == TRIANGLE) {
+        const VN_Event *click = VN_activeDialEvent;
+        triangle.click(click->x, click->y, click->value != VN_buttonLeft);
+        if (const VN_RGBA *colour = triangle.chosen())
+            vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);
+    } else if (item == COLOUR_MODEL) {
+        vn_colourFieldsNext(dialog, colourFields, &colourModel);
+    } else if (item == PALETTE) {
+        vn_colourFieldsPick(dialog, colourFields, colourModel);
+    } else if (item == LOAD) {
+        load();
+    } else if (item == SAVE) {
+        store();
+        save();
+    } else if (item == PREVIEW) {
+        renderPreview();
+    }
+    draw();
+    warnOfShaders();
+}
+
+int MaterialEditor::run()
+{
+    VN_dialogDraw(dialog);
+    warnOfShaders();
+    int isChanged = 0;
+    for (;;) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == CANCEL)
+            return isChanged;
+        if (item == DELETE)
+            return remove() || isChanged;
+        if (item == OK || item == KEY) {
+            const bool isApplied = apply();
+            isChanged |= isApplied;
+            if (isApplied && item == OK)
+                return 1;
+            if (isApplied)
+                for (__VN_Model *model : models)
+                    VN_savekeyMaterial(model);
+        } else if (item > 0) {
+            handle(item);
+        }
+    }
+}
+
+// ---- Which material
+
+// null: there is no such dialog
+static __VN_Dialog *openDialog(const char *title, bool hasModels)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(MATERIAL_DIALOG);
+    if (!dialog)
+        return nullptr;
+    VN_setTitle(dialog, title);
+    for (const int item : {PREVIEW, KEY, DELETE})
+        VN_setStateGhost(dialog, item, !hasModels);
+    return dialog;
+}
+
+static int edit(const char *title, __VN_Material *edited, const std::vector<__VN_Model *> &models)
+{
+    const vn_InRgb inRgb;
+    __VN_Dialog *dialog = openDialog(title, !models.empty());
+    if (!dialog)
+        return 0;
+    const int isChanged = MaterialEditor(dialog, edited, models).run();
+    VN_dialogClose(dialog);
+    VN_displayStatus("");
+    if (isChanged)
+        VN_refreshAll(1);
+    return isChanged;
+}
+
+int VN_smallmaterialEditor(__VN_GrafNode *node)
+{
+    auto *material = node ? static_cast<__VN_Material *>(node->data) : nullptr;
+    return material ? edit("Info Material", material, {}) : 0;
+}
+
+// A new material may have been announced to polygons, which show the first one again.
+static void forgetNewMaterial(__VN_Model *model)
+{
+    if (model->nbMtrl > 0 && model->curMtrl >= model->nbMtrl)
+        VN_materialSetCurrent(model, model->mtrl[0]);
+}
+
+static int editModels(const std::vector<__VN_Model *> &models)
+{
+    std::set<__VN_Material *> worn;
+    for (__VN_Model *model : models)
+        if (__VN_Material *material = vn_modelCurrentMaterial(model))
+            worn.insert(material);
+    if (worn.size() > 1 && !VN_systemWarning("Editing in multi mode will overwrite",
+                                             "the models current materials with default values.",
+                                             "Press OK if you want to overwrite them."))
+        return 0;
+    const int isChanged = edit("Material Editor", worn.size() == 1 ? *worn.begin() : nullptr, models);
+    if (!isChanged)
+        std::for_each(models.begin(), models.end(), forgetNewMaterial);
+    return isChanged;
+}
+
+int vn_materialDialog()
+{
+    VN_displayStatus("");
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    const auto isMaterial = [](const __VN_GrafNode *node) { return node->type == VN_GRAF_MATERIAL; };
+    const auto picked = std::find_if(nodes.begin(), nodes.end(), isMaterial);
+    if (picked != nodes.end()) {
+        if (std::count_if(nodes.begin(), nodes.end(), isMaterial) == 1)
+            return VN_smallmaterialEditor(*picked);
+        displayStatusWarning("Material edit in single select mode only.");
+        return 0;
+    }
+    if (std::none_of(nodes.begin(), nodes.end(), vn_grafnodeModel)) {
+        displayStatusWarning("An object must be selected.");
+        return 0;
+    }
+    const std::vector<__VN_Model *> models = vn_selectedForLooks();
+    return models.empty() ? 0 : editModels(models);
+}

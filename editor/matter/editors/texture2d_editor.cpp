@@ -1,0 +1,395 @@
+// The editor of 2D textures. It goes along the textures of a model or of its material, and one step behind the last, where a
+// new one is made. Cancel takes back whatever was changed on the way.
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/savekey.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture_effects.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/matter/editors.h"
+#include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/editors/preview_render.h"
+#include "editor/matter/editors/texture2d_page.h"
+#include "editor/matter/editors/texture_target.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+
+namespace
+{
+enum : int { TEXTURE_DIALOG = 9041 };
+enum Item { NAME = 2, PREVIOUS = 48, NEXT = 50, PREVIEW = 106, REMOVE, KEY = 109, OK = 111, CANCEL };
+
+// Where the textures belong
+struct Wearer {
+    __VN_Model *model = nullptr;
+    __VN_Material *material = nullptr; // null: to the model itself
+    __VN_LclMap **first = nullptr, **current = nullptr;
+    int32_t *count = nullptr;
+};
+
+class Texture2DEditor
+{
+  public:
+    Texture2DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
+                    __VN_LclMap *edited, __VN_LclMap *sample);
+    Texture2DEditor(const Texture2DEditor &) = delete;
+    ~Texture2DEditor();
+
+    int run(); // 1 something was accepted
+
+  private:
+    void edit(__VN_LclMap *texture);
+    void step(int way);
+    __VN_LclMap *beside(int way) const;
+    void remove();
+    bool apply(); // false: refused, the dialog stays
+    __VN_LclMap *append(__VN_LclMap *from);
+    void drop(__VN_LclMap *texture);
+    void settle();
+    void takeBack();
+    void renderPreview();
+
+    __VN_Dialog *dialog;
+    const Wearer wearer;
+    vn_Texture2DPage page;
+    __VN_LclMap *edited; // null: a new one
+    __VN_LclMap *formerCurrent;
+    std::map<__VN_LclMap *, __VN_LclMap *> formers; // changed ones, as they were
+    std::vector<__VN_LclMap *> added, removed;      // these go when the user accepts
+};
+} // namespace
+
+// ---- Textures take settings
+
+// All but the shader
+static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
+{
+    VN_global2dMapRemove(&to->mapEntry);
+    from->glTexId = to->glTexId;
+    from->glUpdate = 7;
+    __VN_UDF *shader = to->shader;
+    __VN_UserNode *userData = std::exchange(to->userData, nullptr);
+    VN_txt2dTransfer(from, to, VN_SHADERCOPY_NONE);
+    to->glFlagB = from->glFlagB;
+    VN_userDataDispose(&userData);
+    to->shader = shader;
+}
+
+static void nameElement(__VN_LclMap *texture, const char *name)
+{
+    if (name)
+        vn_edNameElement(VN_edGetElemFromTexture2D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES2D],
+                         std::string(name).c_str());
+}
+
+static void give(__VN_LclMap *from, __VN_LclMap *to)
+{
+    giveSettings(from, to);
+    vn_udfHandOver(to, VN_cid.id[VN_CHAP_TEXTURES2D], &to->shader, &from->shader);
+    VN_texture2DSetDirty(to);
+}
+
+// The surroundings change nothing of the surface itself.
+static void clearAmounts(__VN_LclMap *texture)
+{
+    if (texture->method != VN_T2D_TRACED_REFLECTION && texture->method != VN_T2D_REFLECTION)
+        return;
+    texture->blending = 0;
+    vn_copyEffectAmounts(__VN_LclMap{}, *texture);
+    VN_updTxt2dEffects(texture);
+}
+
+// ---- The editor
+
+Texture2DEditor::Texture2DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *shownOn,
+                                 __VN_LclMap *texture, __VN_LclMap *sample)
+    : dialog(shown), wearer(owner), page(shown, owner.model, shownOn), edited(texture),
+      formerCurrent(owner.current ? *owner.current : nullptr)
+{
+    for (const int item : {int(PREVIOUS), int(NEXT), int(PREVIEW), int(REMOVE), int(KEY)})
+        VN_setStateGhost(dialog, item, !wearer.model);
+    edit(texture);
+    if (sample)
+        page.load(sample);
+}
+
+Texture2DEditor::~Texture2DEditor()
+{
+    for (auto &[texture, former] : formers)
+        VN_txt2dDispose(nullptr, &former);
+}
+
+void Texture2DEditor::edit(__VN_LclMap *texture)
+{
+    edited = texture;
+    page.load(texture);
+    page.draw();
+}
+
+// Behind the last one of its wearer, and into the scene unless the caller does that
+__VN_LclMap *Texture2DEditor::append(__VN_LclMap *from)
+{
+    __VN_LclMap *made = VN_textureCopy(from);
+    if (!made)
+        return nullptr;
+    made->glTexId = -1;
+    int32_t uncounted = 0;
+    vn_textureLink(wearer.first, wearer.current, wearer.model ? wearer.count : &uncounted, made);
+    if (!wearer.model)
+        return made;
+
+    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE2D, 0);
+    VN_copyT2DShader(made, made->shader);
+    if (wearer.material)
+        VN_edModelSetLTexture2D(wearer.material, made);
+    else
+        VN_edModelSetGTexture2D(wearer.model, made);
+    added.push_back(made);
+    return made;
+}
+
+void Texture2DEditor::drop(__VN_LclMap *texture)
+{
+    if (wearer.material)
+        VN_texture2Dldisassociate(wearer.material, texture, 0);
+    else
+        VN_texture2Dgdisassociate(wearer.model, texture, 0);
+    VN_edDisposeTexture2D(texture);
+}
+
+bool Texture2DEditor::apply()
+{
+    page.store();
+    if (!page.hasPicture()) {
+        displayStatusWarning(" Cannot accept the NO_NAME texture.");
+        return false;
+    }
+    __VN_Elem *elem = edited ? VN_edGetElemFromTexture2D(edited, nullptr) : nullptr;
+    const std::string former = edited && edited->name ? edited->name : "";
+    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES2D) || !page.takeNames())
+        return false;
+
+    __VN_LclMap *work = page.texture();
+    if (edited) {
+        if (!formers.contains(edited)) {
+            formers[edited] = VN_textureCopy(edited);
+            VN_strSet(&formers[edited]->name, former.c_str());
+        }
+        give(work, edited);
+    } else if (__VN_LclMap *made = append(work)) {
+        if (wearer.model)
+            nameElement(made, work->name);
+        edited = made;
+    }
+    if (edited)
+        clearAmounts(edited);
+    if (wearer.model)
+        vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+    return true;
+}
+
+// From now on it stays as it is.
+void Texture2DEditor::settle()
+{
+    if (const auto former = formers.find(edited); former != formers.end()) {
+        VN_txt2dDispose(nullptr, &former->second);
+        formers.erase(former);
+    }
+    std::erase(added, edited);
+    formerCurrent = edited;
+}
+
+void Texture2DEditor::takeBack()
+{
+    for (auto &[texture, former] : formers) {
+        nameElement(texture, former->name);
+        give(former, texture);
+    }
+    for (__VN_LclMap *texture : added)
+        drop(texture);
+    if (wearer.current)
+        *wearer.current = formerCurrent;
+}
+
+// ---- Along the chain
+
+// What was typed is accepted by the way; a new texture only if the user wants to keep it.
+void Texture2DEditor::step(int way)
+{
+    if (edited ? !apply()
+               : page.isChosen && page.hasPicture() &&
+                     VN_systemWarning("This is a new texture.", "Press OK to accept it.", "") && !apply())
+        return;
+
+    __VN_LclMap *next = beside(way);
+    edit(next);
+    if (next)
+        *wearer.current = next;
+    VN_displayStatus(!next ? " New texture." : way > 0 ? " Next texture." : " Previous texture.");
+}
+
+// The place before or behind this one; null is the place of a new texture, behind the last.
+__VN_LclMap *Texture2DEditor::beside(int way) const
+{
+    std::vector<__VN_LclMap *> places;
+    for (__VN_LclMap *texture = *wearer.first; texture; texture = texture->next)
+        if (texture == edited || std::find(removed.begin(), removed.end(), texture) == removed.end())
+            places.push_back(texture);
+    places.push_back(nullptr);
+    const size_t at = size_t(std::find(places.begin(), places.end(), edited) - places.begin());
+    return places[(at + places.size() + size_t(way)) % places.size()];
+}
+
+void Texture2DEditor::remove()
+{
+    if (!edited) {
+        displayStatusWarning(" New texture is not assigned to the current material.");
+        return;
+    }
+    __VN_LclMap *next = beside(1);
+    removed.push_back(edited);
+    edit(next);
+    VN_displayStatus(next ? " Next texture." : " New texture.");
+}
+
+// ---- Preview
+
+// Texture and shader as they are typed, for a while. One that was removed has no effect.
+void Texture2DEditor::renderPreview()
+{
+    page.store();
+    __VN_LclMap *work = page.texture(), *shown = edited ? edited : page.hasPicture() ? append(work) : nullptr;
+    __VN_LclMap *former = edited ? VN_textureCopy(edited) : nullptr;
+    __VN_UDF *shader = edited ? edited->shader : nullptr;
+    std::vector<float> blendings;
+    for (__VN_LclMap *texture : removed)
+        blendings.push_back(std::exchange(texture->blending, 0.0f));
+    if (edited) {
+        giveSettings(work, edited);
+        edited->shader = work->shader;
+    }
+
+    vn_renderEdited({wearer.material ? VN_PREVIEW_LOCAL_TEXTURE2D : VN_PREVIEW_GLOBAL_TEXTURE2D, wearer.model,
+                     vn_modelCurrentMaterial(wearer.model), shown, nullptr});
+
+    if (edited) {
+        giveSettings(former, edited);
+        edited->shader = shader;
+        VN_txt2dDispose(nullptr, &former);
+    } else if (shown) {
+        added.pop_back();
+        drop(shown);
+    }
+    for (size_t i = 0; i < removed.size(); ++i)
+        removed[i]->blending = blendings[i];
+}
+
+// ---- The user
+
+int Texture2DEditor::run()
+{
+    VN_dialogDraw(dialog);
+    int isKeyed = 0;
+    for (;;) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == CANCEL) {
+            takeBack();
+            return isKeyed;
+        }
+        // At the place of a new texture there may be nothing more to add.
+        const bool isDone =
+            !edited && !page.hasPicture() && !(added.empty() && formers.empty() && removed.empty());
+        if (item == OK && (isDone || apply())) {
+            std::for_each(removed.begin(), removed.end(), [this](__VN_LclMap *texture) { drop(texture); });
+            return 1;
+        }
+        if (item == KEY && apply()) {
+            isKeyed = 1;
+            settle();
+            *wearer.current = edited;
+            wearer.material ? VN_savekeyLTexture(wearer.model) : VN_savekeyGTexture(wearer.model);
+            edit(edited);
+        } else if (item == PREVIOUS || item == NEXT) {
+            step(item == NEXT ? 1 : -1);
+        } else if (item == PREVIEW) {
+            renderPreview();
+        } else if (item == REMOVE) {
+            remove();
+        } else if (item > 0 && item != OK && item != KEY) {
+            page.handle(item);
+        }
+    }
+}
+
+// ---- Which texture
+
+static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_LclMap *edited,
+               __VN_LclMap *sample)
+{
+    const vn_InRgb inRgb;
+    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_DIALOG);
+    if (!dialog)
+        return 0;
+    VN_setTitle(dialog, title);
+    const int isAccepted = Texture2DEditor(dialog, wearer, shownOn, edited, sample).run();
+    VN_dialogClose(dialog);
+    vn_checkScene();
+    VN_cleanUpTriangle(1);
+    VN_refreshAll(1);
+    return isAccepted;
+}
+
+int VN_smallt2dEditor(__VN_GrafNode *node)
+{
+    auto *texture = node ? static_cast<__VN_LclMap *>(node->data) : nullptr;
+    if (!texture || !VN_edGetElemFromTexture2D(texture, nullptr))
+        return 0;
+    displayStatusWarning("Blendings are shown with the default material.");
+    return run("Info 2D Texture", {}, nullptr, texture, nullptr);
+}
+
+void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current)
+{
+    VN_displayStatus("");
+    if (texture && chain && current) {
+        run("2D Texture File", {nullptr, nullptr, chain, current, nullptr}, nullptr, nullptr, texture);
+        return;
+    }
+    const vn_TextureTarget target =
+        vn_textureTarget(VN_GRAF_TEXTURE2D, {"Select either a model or a 2D texture...",
+                                             "2D textures need single selection mode.",
+                                             "2DTexture edit in single select mode only."});
+    if (target.texture)
+        VN_smallt2dEditor(target.texture);
+    if (!target.model)
+        return;
+    vn_GivenMaterial given(target.model, scope);
+    __VN_Material *material = given.material();
+    if (!material)
+        return;
+    __VN_Model *model = target.model;
+    const Wearer wearer = scope ? Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
+                                : Wearer{model, material, &material->texture2D, &material->lastTexture2D,
+                                         &material->nbTexture2D};
+    if (run("2D Texture File", wearer, material, *wearer.current, nullptr))
+        given.keep();
+}

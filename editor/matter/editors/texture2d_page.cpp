@@ -1,0 +1,533 @@
+#include "editor/matter/editors/texture2d_page.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/picture_path.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/picture/crop_view.h"
+#include "core/picture/picture.h"
+#include "core/system/process.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/told.h"
+#include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/udf.h"
+#include "editor/paint.h"
+#include "editor/picture/crop_view.h"
+#include "editor/render/shader_preview.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+enum Item {
+    NAME = 2,
+    READ,
+    PICTURE = 5,
+    BROWSE,
+    STILL = 8,
+    SCRIPT = 10,
+    FRAME_LABEL = 15,
+    FRAME,
+    U_SCALE = 20,
+    ALTERNATES = 29,
+    LAST_ALTERNATE = 32,
+    SWAP,
+    ROTATION = 37,
+    REFLECTION_MAP = 39,
+    SHADER = 42,
+    PREVIOUS = 48,
+    CURRENT,
+    NEXT,
+    AREA,
+    METHOD = 54,
+    EFFECTS_FOLLOW = 56,
+    SHOWS_PICTURE = 71,
+    VIEW_MODES,
+    LAST_VIEW_MODE = 75,
+    CROP = 78,
+    CROP_DIALOG = 85,
+    UNCROP,
+    MASKING = 88,
+    PAINT = 105,
+    RESET = 108,
+    SAVE = 110,
+    FIT = 113
+};
+enum PopupMenu : int { MASKING_MENU = 1, EFFECTS_MENU, METHOD_MENU };
+enum : int { ALPHA = 1, INTENSITY, NO_MASK }; // of masking and effects
+constexpr int cropItems[] = {78, 79, 82, 83};
+constexpr float DEGREES = 0.0174532925f;
+
+struct Amount {
+    int item, first, last;
+    float __VN_LclMap::*value;
+};
+constexpr Amount amounts[] = {
+    {58, 57, 60, &__VN_LclMap::transparency}, {63, 62, 65, &__VN_LclMap::reflection},
+    {67, 66, 69, &__VN_LclMap::roughness},    {90, 89, 92, &__VN_LclMap::blending},
+    {94, 93, 96, &__VN_LclMap::ambient},      {98, 97, 100, &__VN_LclMap::diffuse},
+    {102, 101, 104, &__VN_LclMap::specular}};
+} // namespace
+
+vn_Texture2DPage *vn_Texture2DPage::open = nullptr;
+
+static std::vector<vn_RecordField> fieldsOf(__VN_LclMap *texture, int32_t *frame)
+{
+    std::vector<vn_RecordField> fields = {{STILL, &texture->anim, VN_CHOICE, VN_T2D_STILL},
+                                          {9, &texture->anim, VN_CHOICE, VN_T2D_NUMBERED},
+                                          {SCRIPT, &texture->anim, VN_CHOICE, VN_T2D_SCRIPT},
+                                          {FRAME, frame},
+                                          {U_SCALE, &texture->uScale},
+                                          {21, &texture->vScale},
+                                          {23, &texture->uOffset},
+                                          {24, &texture->vOffset},
+                                          {26, &texture->uRepeat},
+                                          {27, &texture->vRepeat},
+                                          {SWAP, &texture->uvSwap},
+                                          {34, &texture->interpolate},
+                                          {35, &texture->glFlagB},
+                                          {ROTATION, &texture->rotation, VN_VALUE, 0, DEGREES},
+                                          {REFLECTION_MAP, &texture->refMap},
+                                          {METHOD, &texture->method, VN_ENTRY, METHOD_MENU},
+                                          {EFFECTS_FOLLOW, &texture->effectChannel, VN_ENTRY, EFFECTS_MENU},
+                                          {MASKING, &texture->masking, VN_ENTRY, MASKING_MENU},
+                                          {61, &texture->forceTransparency},
+                                          {70, &texture->dialogFlag70}};
+    for (const Amount &amount : amounts)
+        fields.push_back({amount.item, &(texture->*amount.value)});
+    return fields;
+}
+
+static bool isReflection(const __VN_LclMap &texture)
+{
+    return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
+}
+
+// ---- Life
+
+vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
+    : dialog(shown), follower(shown, changed), model(wearer), frame(std::max(VN_frameCurrent, 1))
+{
+    const VN_Scroll *area = vn_dialogItem(dialog, AREA);
+    const int x = dialog->x1 - 1, y = dialog->y1 - 1;
+    view = vn_cropViewMake({area->x1 - x, area->x2 - x - 2, area->y1 - y, area->y2 - y - 2});
+    view->material = material;
+    VN_setStateGhost(dialog, CURRENT, 1);
+    VN_setStateGhost(dialog, METHOD, !model);
+    open = this;
+}
+
+vn_Texture2DPage::~vn_Texture2DPage()
+{
+    open = nullptr;
+    VN_txt2dDispose(nullptr, &work);
+    vn_cropViewFree(view);
+}
+
+int vn_Texture2DPage::changed(__VN_Dialog *)
+{
+    if (open && open->work) {
+        open->store();
+        open->draw();
+    }
+    return 1;
+}
+
+void vn_Texture2DPage::load(__VN_LclMap *texture)
+{
+    source = texture;
+    follower.showAnimation(texture, VN_SOURCE_TEXTURE2D);
+    __VN_LclMap *copy = texture ? VN_textureCopy(texture) : VN_textureAllocate();
+    if (!copy)
+        return;
+    VN_txt2dDispose(nullptr, &work);
+    work = copy;
+    work->glTexId = texture ? texture->glTexId : -1;
+    if (!texture)
+        VN_strSet(&work->name, VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES2D], "t2d"));
+    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+    if (elem && elem->listNode)
+        VN_strSet(&work->name, elem->listNode->name);
+    isChosen = false;
+
+    fields = fieldsOf(work, &frame);
+    VN_setTexed(dialog, NAME, work->name);
+    VN_setTexed(dialog, PICTURE, work->picName);
+    show();
+    showPicture(true);
+    for (const vn_RecordField &field : fields)
+        follower.follow(field.item);
+}
+
+// Settings from elsewhere, for the texture that is edited
+void vn_Texture2DPage::replace(__VN_LclMap *settings)
+{
+    __VN_LclMap *own = source;
+    load(settings);
+    source = own;
+    follower.showAnimation(own, VN_SOURCE_TEXTURE2D);
+    work->glTexId = own ? own->glTexId : -1;
+    isChosen = true;
+}
+
+bool vn_Texture2DPage::hasPicture() const
+{
+    return !vn_textIsEmpty(work->picName) && std::string(work->picName) != vn_noPicture;
+}
+
+// ---- What is shown
+
+void vn_Texture2DPage::show()
+{
+    VN_txt2dSetWrap(model, work);
+    VN_updTxt2dEffects(work);
+    vn_recordShow(dialog, fields);
+    vn_cropViewChangeScale(view, work->uScale, work->vScale);
+    vn_cropViewTranspose(view, work->uvSwap);
+    const int alternate = (work->uAlternate ? 1 : 0) + (work->vAlternate ? 2 : 0);
+    for (int i = 0; i < 4; ++i)
+        VN_setStateItem(dialog, ALTERNATES + i, i == alternate);
+    vn_cropViewTileMode(view, alternate);
+    for (int i = 0; i < 4; ++i)
+        VN_setStateItem(dialog, VIEW_MODES + i, i == viewMode);
+    vn_cropViewViewMode(view, viewMode, work);
+    grey();
+    showShader();
+}
+
+void vn_Texture2DPage::grey()
+{
+    const bool reflects = isReflection(*work), isMesh = model && model->type == VN_MODELTYPE_MESH,
+               hasNoAlpha = isFound && !view->picture->alpha;
+    const auto greyNumber = [this](int item, int first, int last, bool isGreyed) {
+        for (const vn_RecordField &field : fields)
+            if (field.item == item)
+                vn_recordGrey(dialog, field, first, last, isGreyed);
+    };
+    greyNumber(FRAME, FRAME_LABEL, FRAME, work->anim == VN_T2D_STILL);
+    greyNumber(ROTATION, ROTATION - 1, ROTATION, !reflects);
+    greyNumber(REFLECTION_MAP, REFLECTION_MAP - 1, REFLECTION_MAP + 2, !reflects);
+    for (const Amount &amount : amounts)
+        greyNumber(amount.item, amount.first, amount.last, reflects);
+
+    for (const int item : {MASKING, EFFECTS_FOLLOW})
+        VN_setPopMenuGhost(dialog, item, ALPHA, hasNoAlpha);
+    VN_setPopMenuGhost(dialog, METHOD, VN_T2D_UV, isMesh && work->method != VN_T2D_UV);
+    VN_setStateGhost(dialog, FIT, !isMesh || reflects || work->method == VN_T2D_UV);
+    for (const int item : cropItems)
+        VN_setStateGhost(dialog, item, !isFound || viewMode != VN_CROPVIEW_WHOLE);
+    VN_setStateGhost(dialog, UNCROP, !isFound || viewMode != VN_CROPVIEW_WHOLE);
+    VN_setStateGhost(dialog, CROP_DIALOG, !isFound);
+    VN_setStateGhost(dialog, PAINT, !isFound);
+}
+
+// Reflection maps have another kind of shader.
+void vn_Texture2DPage::showShader()
+{
+    __VN_UDF *own = source ? source->shader : nullptr;
+    const VN_ChapKind chapter = isReflection(*work) ? VN_CHAP_ENVIRON_SHADERS : VN_CHAP_TEXTURE2D_SHADERS;
+    shader = {SHADER, SHADER + 1,    SHADER + 2,          SHADER + 3,
+              -1,     &work->shader, &VN_cid.id[chapter], own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    VN_udfUiHandleAction(dialog, &shader, 1, -1);
+}
+
+// The window that is typed counts, and the box in the view follows it.
+void vn_Texture2DPage::bindCrop(bool isDrawn)
+{
+    const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
+    vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE, 0);
+}
+
+// Its rows are counted from above, those of the fields from below.
+void vn_Texture2DPage::showCrop(bool isDrawn)
+{
+    const int width = view->picture->width, height = view->picture->height;
+    const int whole[] = {0, width - 1, 0, height - 1},
+              window[] = {work->cropU[0], work->cropU[1], height - 1 - work->cropV[1],
+                          height - 1 - work->cropV[0]};
+    for (int i = 0; i < 4; ++i)
+        VN_setTexed(dialog, cropItems[i], std::to_string(work->cropOn ? window[i] : whole[i]).c_str());
+    bindCrop(isDrawn);
+}
+
+// Into the view: the picture, or what stands for one that can't be read
+bool vn_Texture2DPage::takePicture(bool again)
+{
+    enum : int { NOTHING, FOUND };
+    if (!hasPicture() || !vn_itemIsOn(dialog, SHOWS_PICTURE)) {
+        VN_pictureDisposeRGBA(&view->picture); // what was made of it goes with the next one
+        return false;
+    }
+    vn_statusWork("Loading the texture, please wait...");
+    shownFrame = frame;
+    VN_setFileName(work, frame);
+    const std::string path = vn_picturePath(work->fileName ? work->fileName : "");
+    const int shown = vn_cropViewNewPicture(view, path.c_str(), again);
+    if (shown == NOTHING)
+        VN_displayStatusError(" The texture file is not readable.");
+    else
+        VN_displayStatus("");
+    return shown == FOUND;
+}
+
+void vn_Texture2DPage::showPicture(bool again)
+{
+    isFound = takePicture(again);
+    if (isFound) {
+        if (!view->picture->alpha && work->masking == ALPHA)
+            work->masking = NO_MASK;
+        if (!view->picture->alpha && work->effectChannel == ALPHA)
+            work->effectChannel = INTENSITY;
+        showCrop(false);
+    }
+    show();
+}
+
+// Two by two repeats of a corner
+void vn_Texture2DPage::drawTiles()
+{
+    for (int i = 0; i < 4; ++i) {
+        const VN_Scroll *tile = vn_dialogItem(dialog, ALTERNATES + i);
+        const vn_DialogDrawing drawing(tile);
+        const bool isOn = vn_itemIsOn(dialog, ALTERNATES + i);
+        const int half = (tile->x2 - tile->x1) / 2, inner = half - 4;
+        vn_dialogBox(isOn ? VN_dialogDark : VN_dialogBack, tile->x1, tile->y1, tile->x2, tile->y2);
+        vn_dialogColour(isOn ? VN_dialogBack : VN_dialogDark);
+        for (int column = 0; column < 2; ++column)
+            for (int row = 0; row < 2; ++row) {
+                const int x = tile->x1 + 2 + column * half, y = tile->y1 + 2 + row * half;
+                const bool turnsX = column && i & 1, turnsY = row && i & 2;
+                const int cornerX = turnsX ? x + inner : x, farX = turnsX ? x : x + inner,
+                          cornerY = turnsY ? y + inner : y, farY = turnsY ? y : y + inner;
+                vn_dialogTriangle(cornerX, cornerY, farX, cornerY, cornerX, farY);
+            }
+    }
+}
+
+void vn_Texture2DPage::draw()
+{
+    if (!vn_isOpen(dialog))
+        return;
+    drawTiles();
+    const VN_Scroll *area = vn_dialogItem(dialog, AREA);
+    const vn_DialogDrawing drawing(area);
+    if (view->picture)
+        vn_cropViewDraw(view, 1);
+    else
+        vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
+}
+
+// ---- What is typed
+
+void vn_Texture2DPage::store()
+{
+    vn_recordStore(dialog, fields);
+    work->uRepeat = std::max<int16_t>(work->uRepeat, 1);
+    work->vRepeat = std::max<int16_t>(work->vRepeat, 1);
+    frame = std::max(frame, 1);
+    VN_txt2dSetWrap(model, work);
+    VN_updTxt2dEffects(work);
+    if (isFound && viewMode == VN_CROPVIEW_WHOLE)
+        bindCrop(true);
+}
+
+bool vn_Texture2DPage::takeNames()
+{
+    VN_strSet(&work->name, vn_typedText(dialog, NAME).c_str());
+    if (VN_udfUiChangeName(dialog, &shader, 1))
+        return true;
+    showShader();
+    return false;
+}
+
+// ---- Pictures and files
+
+void vn_Texture2DPage::choosePicture(const char *name)
+{
+    VN_strSet(&work->picName, *name ? name : vn_noPicture);
+    work->cropOn = 0;
+    isChosen = true;
+    VN_setTexed(dialog, PICTURE, work->picName);
+    showPicture(true);
+}
+
+// Pictures in the texture directory are known by their names alone. A script keeps its suffix.
+void vn_Texture2DPage::browse()
+{
+    const bool isScript = work->anim == VN_T2D_SCRIPT;
+    if (!vn_chooseElementFile(VN_CHAP_PICTURES, isScript ? "all" : "pic"))
+        return;
+    std::string path = isScript ? VN_dBWorkFnameExt : VN_dBWorkFname;
+    const std::string directory = vn_picturePath("");
+    if (path.starts_with(directory))
+        path.erase(0, directory.size());
+    choosePicture(path.c_str());
+}
+
+void vn_Texture2DPage::read()
+{
+    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_TEXTURES2D, "t2D");
+    if (!file)
+        return;
+    __VN_LclMap *read = VN_elemdictReadTexture2D(file->path.c_str());
+    if (!read) {
+        displayStatusWarning("Cannot load the requested texture.");
+        return;
+    }
+    VN_udfDispose(std::exchange(read->shader, nullptr));
+    vn_texture2DUseOwnDatabase(VN_pDbiin, vn_currentDict(), read);
+    VN_texture2DVerifyTexturePath(&VN_dbdir, vn_currentDict(), read);
+    replace(read);
+    VN_txt2dDispose(nullptr, &read);
+    VN_setTexed(dialog, NAME, file->name.c_str());
+    VN_displayStatus("Texture loaded.");
+}
+
+void vn_Texture2DPage::save()
+{
+    if (!hasPicture()) {
+        displayStatusWarning(" Cannot save the NO_NAME texture.");
+        return;
+    }
+    const std::optional<vn_ElementFile> file =
+        vn_placeElementFile(VN_CHAP_TEXTURES2D, "t2D", vn_typedText(dialog, NAME));
+    if (!file)
+        return;
+    VN_strSet(&work->name, file->name.c_str());
+    if (VN_elemdictWriteTexture2D(file->path.c_str(), work))
+        VN_displayStatus(" Texture saved.");
+    else
+        displayStatusWarning(" Cannot save the texture.");
+}
+
+// ---- The user
+
+void vn_Texture2DPage::chooseMethod(int former)
+{
+    const bool reflected = former == VN_T2D_TRACED_REFLECTION || former == VN_T2D_REFLECTION;
+    if (!work->shader || isReflection(*work) == reflected)
+        return;
+    if (vn_dialogAskLoss("Incompatible shader types.", "Delete shader anyway ?", "", "Yes", "No") == 0) {
+        VN_udfDispose(std::exchange(work->shader, nullptr));
+        displayStatusWarning("Incompatible shader types. Deleted.");
+    } else {
+        work->method = int16_t(former);
+    }
+}
+
+void vn_Texture2DPage::drag()
+{
+    if (!isFound || viewMode != VN_CROPVIEW_WHOLE)
+        return;
+    const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
+    VN_Irect crop = {};
+    vn_cropViewEventHandler(view, &crop, dialog, 0);
+    bindCrop(true);
+}
+
+// On a copy, which may come back with another picture
+void vn_Texture2DPage::paint()
+{
+    __VN_LclMap *painted = VN_textureCopy(work);
+    if (painted && VN_paint(model, painted, source, VN_globalTextures, !source) == 1)
+        replace(painted);
+    VN_txt2dDispose(nullptr, &painted);
+}
+
+void vn_Texture2DPage::fitToZone()
+{
+    float uMin = 0, vMin = 0, uMax = 1, vMax = 1;
+    vn_getMaterialZone(model, work, &uMin, &vMin, &uMax, &vMax);
+    work->uScale = uMax - uMin;
+    work->vScale = vMax - vMin;
+    work->uOffset = uMin;
+    work->vOffset = vMin;
+}
+
+bool vn_Texture2DPage::handle(int item)
+{
+    const int method = work->method, anim = work->anim;
+    VN_customPreviewArgs.texture2D = *work; // for the parameters of a shader
+    const int isShaders = VN_udfUiHandleAction(dialog, &shader, 1, item);
+    VN_customPreviewArgs.texture2D = {};
+    if (isShaders)
+        return true;
+    store();
+    const std::string picture = vn_typedText(dialog, PICTURE);
+    if (picture != (work->picName ? work->picName : ""))
+        choosePicture(picture.c_str());
+    else if (work->anim != VN_T2D_STILL && frame != shownFrame)
+        showPicture(true);
+
+    if (vn_recordClick(dialog, fields, item)) {
+        store();
+        if (item == METHOD)
+            chooseMethod(method);
+        if (work->anim != anim)
+            choosePicture(vn_noPicture); // what is one isn't the other
+    } else if (item >= ALTERNATES && item <= LAST_ALTERNATE) {
+        work->uAlternate = (item - ALTERNATES) & 1;
+        work->vAlternate = (item - ALTERNATES) >> 1;
+    } else if (item >= VIEW_MODES && item <= LAST_VIEW_MODE) {
+        viewMode = item - VIEW_MODES;
+    } else if (item == SHOWS_PICTURE) {
+        vn_flipItem(dialog, SHOWS_PICTURE);
+        showPicture(false);
+    } else if (item == BROWSE) {
+        browse();
+    } else if (item == READ) {
+        read();
+    } else if (item == SAVE) {
+        store();
+        save();
+    } else if (item == RESET) {
+        load(source);
+    } else if (item == AREA) {
+        drag();
+        return true;
+    } else if (item == CROP_DIALOG) {
+        {
+            const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
+            vn_cropViewBoxOff(view); // it comes back at another place
+        }
+        vn_cropDialog(view, dialog, work);
+        showCrop(true);
+    } else if (item == UNCROP) {
+        work->cropOn = 0;
+        showCrop(true);
+    } else if (item == PAINT) {
+        paint();
+    } else if (item == FIT) {
+        fitToZone();
+    } else {
+        draw(); // the cursor may stand in a field: these aren't written again
+        return false;
+    }
+    show();
+    draw();
+    return true;
+}

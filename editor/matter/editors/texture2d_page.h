@@ -1,0 +1,66 @@
+#pragma once
+
+#include <vector>
+
+#include "core/matter/udf.h"
+#include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/record_dialog.h"
+
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct VN_CropView;
+
+// The page on which a 2D texture is edited: a copy of it, its picture with the crop box, and what it does to the material. Where
+// the copy goes is the editor's affair.
+class vn_Texture2DPage
+{
+  public:
+    // model: what the texture lies on, or null
+    vn_Texture2DPage(__VN_Dialog *dialog, __VN_Model *model, const __VN_Material *material);
+    vn_Texture2DPage(const vn_Texture2DPage &) = delete;
+    ~vn_Texture2DPage();
+
+    void load(__VN_LclMap *texture); // takes a copy; null: a new one
+    __VN_LclMap *texture() const { return work; }
+    bool hasPicture() const; // a name for it
+    bool takeNames();        // false: the shader's was refused
+    void store();
+    void draw();
+    bool handle(int item); // false: it isn't the page's
+
+    bool isChosen = false; // the user has chosen its picture since it was loaded
+
+  private:
+    static int changed(__VN_Dialog *);
+    void show();
+    void grey();
+    void showPicture(bool again);
+    bool takePicture(bool again);
+    void showCrop(bool isDrawn); // false: the picture isn't on the screen yet
+    void bindCrop(bool isDrawn);
+    void showShader();
+    void drawTiles();
+
+    void replace(__VN_LclMap *settings);
+    void choosePicture(const char *name);
+    void browse();
+    void read();
+    void save();
+    void chooseMethod(int former);
+    void drag();
+    void paint();
+    void fitToZone();
+
+    static vn_Texture2DPage *open;
+    __VN_Dialog *dialog;
+    vn_DialogFollower follower;
+    __VN_Model *model;
+    VN_CropView *view;
+    __VN_LclMap *work = nullptr, *source = nullptr;
+    std::vector<vn_RecordField> fields;
+    VN_UdfUiControls shader = {};
+    int32_t frame, shownFrame = 0;
+    int viewMode = 0;
+    bool isFound = false; // the picture itself is in the view, no stand-in
+};

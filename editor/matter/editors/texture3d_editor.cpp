@@ -1,0 +1,537 @@
+// The editor of solid textures: of a model, of its material, or of one texture alone. It works on a copy, which is taken over
+// when the user accepts.
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/savekey.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/colour_model.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/tt/txt3d.h"
+#include "editor/matter/editors.h"
+#include "editor/matter/editors/ball.h"
+#include "editor/matter/editors/colour_ramp.h"
+#include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/editors/preview_render.h"
+#include "editor/matter/editors/texture_target.h"
+#include "editor/matter/udf.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum : int { TEXTURE_DIALOG = 9051 };
+enum Item {
+    NAME = 2,
+    LOAD,
+    CUSTOM = 8,
+    RAMP = 10,
+    COLOUR_MODEL,
+    PALETTE,
+    FREQUENCY = 73,
+    ANGLE = 77,
+    TURBULENCE = 81,
+    ITERATIONS = 85,
+    SHADER = 45,
+    BALL = 50,
+    REDRAW,
+    UPDATE,
+    SLICE_Z,
+    SLICE_X,
+    SPHERE,
+    SHOWS_PICTURE,
+    PREVIEW = 112,
+    KEY,
+    SAVE,
+    REMOVE,
+    RESET,
+    CANCEL,
+    OK
+};
+constexpr vn_ColourFields colourFields = {{13, 17, 21}, {14, 18, 22}, COLOUR_MODEL, RAMP, 26};
+constexpr float DEGREES = 0.0174532925f;
+
+// Where the texture belongs: to the model, or to its material. Without a model it is edited alone
+struct Wearer {
+    __VN_Model *model = nullptr;
+    __VN_Material *material = nullptr;
+
+    __VN_Texture3D *texture() const { return material ? material->texture3D : model->txt3D; }
+};
+
+class Texture3DEditor
+{
+  public:
+    // edited null: a new one, like `sample` (null: the default one)
+    Texture3DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
+                    __VN_Texture3D *edited, __VN_Texture3D *sample);
+    Texture3DEditor(const Texture3DEditor &) = delete;
+    ~Texture3DEditor();
+
+    int run(__VN_Texture3D **made); // 1 something was accepted; made: takes a new one, or null
+
+  private:
+    static int changed(__VN_Dialog *);
+    void show();
+    void showShader();
+    void grey();
+    void store();
+    void followAnimation();
+    void draw();
+
+    void reset(__VN_Texture3D *source);
+    void handle(int item);
+    void load();
+    void save();
+    void renderPreview();
+    __VN_Texture3D *add();
+    void takeOff(__VN_Texture3D *texture);
+    bool apply(__VN_Texture3D **made); // false: refused, the dialog stays
+
+    static Texture3DEditor *open;
+    __VN_Dialog *dialog;
+    vn_DialogFollower follower;
+    const Wearer wearer;
+    const __VN_Material *shownOn;
+    __VN_Texture3D *edited, *sample;
+    __VN_Texture3D *const work;
+    const std::vector<vn_RecordField> fields;
+    vn_ColourRamp ramp;
+    VN_UdfUiControls shader = {};
+    VN_RGBA seen[5] = {}; // the edited texture's colours, at `frame`
+    int frame = VN_frameCurrent, view = SPHERE;
+};
+} // namespace
+
+Texture3DEditor *Texture3DEditor::open = nullptr;
+static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+
+static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
+{
+    enum : int { ALPHA = 1, INTENSITY, NONE };
+    VN_Vector &scale = texture->scale, &rotation = texture->rotation, &translation = texture->translation;
+    return {{5, &texture->kind, VN_CHOICE, VN_SOLID_MARBLE},
+            {6, &texture->kind, VN_CHOICE, VN_SOLID_WOOD},
+            {7, &texture->kind, VN_CHOICE, VN_SOLID_CLOUD},
+            {34, &scale.x},
+            {35, &scale.y},
+            {36, &scale.z},
+            {38, &rotation.x, VN_VALUE, 0, DEGREES},
+            {39, &rotation.y, VN_VALUE, 0, DEGREES},
+            {40, &rotation.z, VN_VALUE, 0, DEGREES},
+            {42, &translation.x},
+            {43, &translation.y},
+            {44, &translation.z},
+            {58, &texture->effectMapping, VN_CHOICE, ALPHA},
+            {59, &texture->effectMapping, VN_CHOICE, INTENSITY},
+            {61, &texture->reflection},
+            {65, &texture->transparency},
+            {69, &texture->roughness},
+            {FREQUENCY, &texture->frequency},
+            {ANGLE, &texture->angle, VN_VALUE, 0, DEGREES},
+            {TURBULENCE, &texture->turbulence},
+            {ITERATIONS, &texture->nbIter},
+            {89, &texture->exponent},
+            {93, &texture->alphaMapping, VN_CHOICE, NONE},
+            {94, &texture->alphaMapping, VN_CHOICE, ALPHA},
+            {95, &texture->alphaMapping, VN_CHOICE, INTENSITY},
+            {97, &texture->blending},
+            {101, &texture->ambient},
+            {105, &texture->diffuse},
+            {109, &texture->specular}};
+}
+
+// ---- Textures take settings
+
+// All but the shader
+static void giveSettings(__VN_Texture3D *from, __VN_Texture3D *to)
+{
+    __VN_UDF *shader = to->udf;
+    __VN_UserNode *userData = std::exchange(to->userData, nullptr);
+    VN_txt3dTransfer(from, to, VN_SHADERCOPY_NONE);
+    VN_userDataDispose(&userData);
+    to->udf = shader;
+}
+
+static void nameElement(__VN_Texture3D *texture, const std::string &name)
+{
+    vn_edNameElement(VN_edGetElemFromTexture3D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES3D],
+                     name.c_str());
+}
+
+// ---- What is shown
+
+Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *material,
+                                 __VN_Texture3D *texture, __VN_Texture3D *template3d)
+    : dialog(shown), follower(shown, changed), wearer(owner), shownOn(material), edited(texture),
+      sample(template3d), work(VN_texture3DAllocate()), fields(fieldsOf(work)), ramp(shown, RAMP, work)
+{
+    for (const int item : {int(PREVIEW), int(KEY), int(REMOVE)})
+        VN_setStateGhost(dialog, item, !wearer.model);
+    VN_setStateGhost(dialog, CUSTOM, 1);
+    reset(edited ? edited : sample);
+
+    open = this;
+    for (const vn_RecordField &field : fields)
+        follower.follow(field.item);
+    for (const int item : colourFields.values)
+        follower.follow(item);
+    follower.follow(colourFields.alpha);
+}
+
+Texture3DEditor::~Texture3DEditor()
+{
+    open = nullptr;
+    VN_txt3dFree(nullptr, work);
+}
+
+int Texture3DEditor::changed(__VN_Dialog *)
+{
+    if (open) {
+        open->store();
+        open->draw();
+    }
+    return 1;
+}
+
+void Texture3DEditor::reset(__VN_Texture3D *source)
+{
+    giveSettings(source ? source : &VN_defaultTxt3d, work);
+    VN_udfDispose(std::exchange(work->udf, source ? VN_udfCopy(source->udf) : nullptr));
+    const __VN_Elem *elem = edited ? VN_edGetElemFromTexture3D(edited, nullptr) : nullptr;
+    VN_strSet(&work->name,
+              elem && elem->listNode
+                  ? elem->listNode->name
+                  : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
+    if (edited)
+        std::copy(std::begin(edited->colors), std::end(edited->colors), seen);
+    follower.showAnimation(edited, VN_SOURCE_TEXTURE3D);
+    VN_setTexed(dialog, NAME, work->name);
+    show();
+}
+
+void Texture3DEditor::show()
+{
+    vn_recordShow(dialog, fields);
+    vn_colourFieldsName(dialog, colourFields, colourModel);
+    vn_colourFieldsSet(dialog, colourFields, colourModel, *ramp.chosen());
+    grey();
+    showShader();
+}
+
+void Texture3DEditor::showShader()
+{
+    __VN_UDF *own = edited ? edited->udf : nullptr;
+    shader = {SHADER,
+              SHADER + 1,
+              SHADER + 2,
+              SHADER + 3,
+              -1,
+              &work->udf,
+              &VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS],
+              own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    VN_udfUiHandleAction(dialog, &shader, 1, -1);
+}
+
+void Texture3DEditor::grey()
+{
+    for (const vn_RecordField &field : fields) {
+        const bool isStretched = field.item == FREQUENCY || field.item == ANGLE || field.item == TURBULENCE;
+        if (isStretched || field.item == ITERATIONS)
+            vn_recordGrey(dialog, field, field.item - 1, field.item + 2,
+                          work->kind == (isStretched ? VN_SOLID_CLOUD : VN_SOLID_WOOD));
+    }
+}
+
+void Texture3DEditor::draw()
+{
+    ramp.draw();
+    if (!vn_itemIsOn(dialog, SHOWS_PICTURE)) {
+        vn_ballHide(dialog, BALL);
+        return;
+    }
+    const int size = vn_ballSize(dialog, BALL);
+    vn_ballDraw(dialog, BALL,
+                view == SPHERE ? vn_ballOfTexture(shownOn ? *shownOn : VN_defaultMaterial, *work, size)
+                               : vn_sliceOfTexture(*work, view == SLICE_X ? 'x' : 'z', size));
+}
+
+// ---- What is typed
+
+// The numbers are followed by the dialog itself, the colours have only one set of fields.
+void Texture3DEditor::followAnimation()
+{
+    if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
+        return;
+    for (size_t i = 0; i < 5; ++i) {
+        const VN_RGBA &now = edited->colors[i];
+        if (now.red != seen[i].red || now.green != seen[i].green || now.blue != seen[i].blue ||
+            now.alpha != seen[i].alpha)
+            work->colors[i] = seen[i] = now;
+    }
+    vn_colourFieldsSet(dialog, colourFields, colourModel, *ramp.chosen());
+}
+
+void Texture3DEditor::store()
+{
+    followAnimation();
+    vn_recordStore(dialog, fields);
+    work->nbIter = std::clamp(work->nbIter, 1, 8);
+    vn_colourFieldsTake(dialog, colourFields, colourModel, ramp.chosen());
+    VN_updTxt3dTurb(work);
+}
+
+// ---- Files
+
+void Texture3DEditor::load()
+{
+    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_TEXTURES3D, "t3D");
+    if (!file)
+        return;
+    __VN_Texture3D *loaded = VN_elemdictReadTexture3D(file->path.c_str());
+    if (!loaded) {
+        displayStatusWarning("Cannot load the requested 3D texture.");
+        return;
+    }
+    VN_udfDispose(std::exchange(loaded->udf, nullptr));
+    reset(loaded);
+    VN_txt3dFree(nullptr, loaded);
+    VN_setTexed(dialog, NAME, file->name.c_str());
+    VN_displayStatus("3D texture loaded.");
+}
+
+void Texture3DEditor::save()
+{
+    const std::optional<vn_ElementFile> file =
+        vn_placeElementFile(VN_CHAP_TEXTURES3D, "t3D", vn_typedText(dialog, NAME));
+    if (!file)
+        return;
+    VN_strSet(&work->name, file->name.c_str());
+    VN_setTexed(dialog, NAME, work->name);
+    if (VN_elemdictWriteTexture3D(file->path.c_str(), work))
+        VN_displayStatus("3D texture saved.");
+    else
+        displayStatusWarning("Cannot save the 3D texture.");
+}
+
+// ---- The scene
+
+// A new one for the wearer, like the copy
+__VN_Texture3D *Texture3DEditor::add()
+{
+    __VN_Texture3D *made = VN_texture3DCopy(work);
+    if (!made)
+        return nullptr;
+    VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE3D, 0);
+    VN_copyT3DShader(made, made->udf);
+    if (wearer.material)
+        vn_texture3Dlassociate(wearer.material, made);
+    else
+        vn_texture3Dgassociate(wearer.model, made);
+    return made;
+}
+
+void Texture3DEditor::takeOff(__VN_Texture3D *texture)
+{
+    if (wearer.material)
+        VN_texture3Dldisassociate(wearer.material, texture, 1);
+    else
+        VN_texture3Dgdisassociate(wearer.model, texture, 1);
+    if (!VN_texture3DStillUsed(texture))
+        VN_edDisposeTexture3D(texture);
+    vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+}
+
+bool Texture3DEditor::apply(__VN_Texture3D **made)
+{
+    __VN_Elem *elem = edited ? VN_edGetElemFromTexture3D(edited, nullptr) : nullptr;
+    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES3D))
+        return false;
+    if (!VN_udfUiChangeName(dialog, &shader, 1)) {
+        showShader();
+        return false;
+    }
+    store();
+    const std::string name = vn_typedText(dialog, NAME);
+    VN_strSet(&work->name, name.c_str());
+    if (edited) {
+        if (elem && elem->listNode)
+            VN_strSet(&work->name, elem->listNode->name);
+        giveSettings(work, edited);
+        vn_udfHandOver(edited, VN_cid.id[VN_CHAP_TEXTURES3D], &edited->udf, &work->udf);
+    } else if (made) {
+        *made = VN_texture3DCopy(work);
+        return true;
+    } else if ((edited = add())) {
+        nameElement(edited, name);
+    }
+    if (edited)
+        VN_texture3DSetDirty(edited);
+    if (wearer.model)
+        vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+    return true;
+}
+
+void Texture3DEditor::renderPreview()
+{
+    store();
+    __VN_Texture3D *shown = edited ? edited : add(), *former = edited ? VN_texture3DCopy(edited) : nullptr;
+    __VN_UDF *own = edited ? edited->udf : nullptr;
+    if (edited) {
+        giveSettings(work, edited);
+        edited->udf = work->udf;
+    }
+    vn_renderEdited({wearer.material ? VN_PREVIEW_LOCAL_TEXTURE3D : VN_PREVIEW_GLOBAL_TEXTURE3D, wearer.model,
+                     vn_modelCurrentMaterial(wearer.model), nullptr, shown});
+    if (edited) {
+        edited->udf = own;
+        giveSettings(former, edited);
+        VN_txt3dFree(nullptr, former);
+    } else if (shown) {
+        takeOff(shown);
+    }
+}
+
+// ---- The user
+
+void Texture3DEditor::handle(int item)
+{
+    if (VN_udfUiHandleAction(dialog, &shader, 1, item))
+        return;
+    store();
+    if (vn_recordClick(dialog, fields, item)) {
+        store();
+        show();
+    } else if (item == RAMP) {
+        const VN_Event *click = VN_activeDialEvent;
+        ramp.click(click->x, click->y, click->value, [this] {
+            VN_updTxt3dTurb(work);
+            draw();
+        });
+        vn_colourFieldsSet(dialog, colourFields, colourModel, *ramp.chosen());
+        VN_updTxt3dTurb(work);
+    } else if (item == COLOUR_MODEL) {
+        vn_colourFieldsNext(dialog, colourFields, &colourModel);
+    } else if (item == PALETTE) {
+        vn_colourFieldsPick(dialog, colourFields, colourModel);
+    } else if (item >= SLICE_Z && item <= SPHERE) {
+        view = item;
+    } else if (item == SHOWS_PICTURE) {
+        vn_flipItem(dialog, SHOWS_PICTURE);
+    } else if (item == LOAD) {
+        load();
+    } else if (item == SAVE) {
+        save();
+    } else if (item == RESET) {
+        reset(edited ? edited : sample);
+    } else if (item == PREVIEW) {
+        renderPreview();
+    }
+    draw();
+}
+
+int Texture3DEditor::run(__VN_Texture3D **made)
+{
+    VN_dialogDraw(dialog);
+    int isKeyed = 0;
+    for (;;) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == CANCEL)
+            return isKeyed;
+        if (item == REMOVE && edited) {
+            takeOff(edited);
+            return 1;
+        }
+        if (item == OK && apply(made))
+            return 1;
+        if (item == KEY && apply(made)) {
+            isKeyed = 1;
+            wearer.material ? VN_savekeyLTexture3D(wearer.model) : VN_savekeyGTexture3D(wearer.model);
+            reset(edited);
+        } else if (item == REMOVE) {
+            displayStatusWarning(" No 3D texture is assigned to the current material.");
+        } else if (item > 0 && item != OK && item != KEY) {
+            handle(item);
+        }
+    }
+}
+
+// ---- Which texture
+
+static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_Texture3D *edited,
+               __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
+{
+    const vn_InRgb inRgb;
+    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_DIALOG);
+    if (!dialog)
+        return 0;
+    VN_setTitle(dialog, title);
+    const int isAccepted = Texture3DEditor(dialog, wearer, shownOn, edited, sample).run(made);
+    VN_dialogClose(dialog);
+    vn_checkScene();
+    VN_cleanUpTriangle(1);
+    VN_refreshAll(1);
+    return isAccepted;
+}
+
+int VN_smallt3dEditor(__VN_GrafNode *node)
+{
+    auto *texture = node ? static_cast<__VN_Texture3D *>(node->data) : nullptr;
+    if (!texture)
+        return 0;
+    displayStatusWarning("Blendings are shown with the default material.");
+    return run("Info 3D Texture", {}, nullptr, texture);
+}
+
+void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out)
+{
+    VN_displayStatus("");
+    if (texture && out) {
+        run("3D Solid Texture", {}, nullptr, nullptr, texture, out);
+        return;
+    }
+    const vn_TextureTarget target =
+        vn_textureTarget(VN_GRAF_TEXTURE3D, {"Select either a model or a 3D texture...",
+                                             "3D textures need single selection mode.",
+                                             "3DTextures edit in single select mode only."});
+    if (target.texture)
+        VN_smallt3dEditor(target.texture);
+    if (!target.model)
+        return;
+    vn_GivenMaterial given(target.model, scope);
+    if (!given.material())
+        return;
+    const Wearer wearer = {target.model, scope ? nullptr : given.material()};
+    if (run(scope ? "3D Solid Texture (global)" : "3D Solid Texture (local)", wearer, given.material(),
+            wearer.texture()))
+        given.keep();
+}

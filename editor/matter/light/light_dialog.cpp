@@ -1,0 +1,436 @@
+// The dialog in which lights are made and edited. It works on a copy: Cancel leaves the scene alone.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/colour_model.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/anim/savekey.h"
+#include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/light.h"
+#include "editor/matter/udf.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/record_dialog.h"
+
+namespace
+{
+enum : int { LIGHT_DIALOG = 9010 };
+enum Item {
+    PREFIX = 2,
+    NAME = 4,
+    INFINITE = 6,
+    POINT,
+    SPOT,
+    SUN,
+    SUN_POSITION,
+    SWATCH = 12,
+    COLOUR_MODEL,
+    PALETTE,
+    SELECTIVE = 27,
+    INCLUDE,
+    EXCLUDE,
+    AREA = 44,
+    AREA_LABEL,
+    AREA_NOTE = 49,
+    LAST_OF_SAMPLES = 57,
+    RELATIVE,
+    RELATIVE_LABEL,
+    SHADOW_MAP = 64,
+    FILTERED_MAP,
+    KEY = 86,
+    CANCEL,
+    OK
+};
+constexpr vn_ColourFields colourFields = {{15, 19, 23}, {16, 20, 24}, COLOUR_MODEL, SWATCH};
+constexpr float DEGREES = 0.0174532925f;
+
+using Fields = std::vector<vn_RecordField>;
+} // namespace
+
+static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+
+int VN_lightGetColMode()
+{
+    return colourModel;
+}
+
+static Fields fieldsOf(light *lig)
+{
+    return {{INFINITE, &lig->type, VN_CHOICE, VN_LIGHT_INFINITE},
+            {POINT, &lig->type, VN_CHOICE, VN_LIGHT_POINT},
+            {SPOT, &lig->type, VN_CHOICE, VN_LIGHT_SPOT},
+            {SUN, &lig->type, VN_CHOICE, VN_LIGHT_SUN},
+            {SELECTIVE, &lig->selective},
+            {INCLUDE, &lig->include, VN_CHOICE, 1},
+            {EXCLUDE, &lig->include, VN_CHOICE, 0},
+            {31, &lig->start},
+            {33, &lig->end},
+            {35, &lig->cone, VN_VALUE, 0, DEGREES},
+            {39, &lig->spread, VN_VALUE, 0, DEGREES},
+            {AREA, &lig->area},
+            {46, &lig->areaType, VN_CHOICE, VN_AREA_RECTANGLE},
+            {47, &lig->areaType, VN_CHOICE, VN_AREA_SPHERE},
+            {48, &lig->areaType, VN_CHOICE, VN_AREA_DISK},
+            {51, &lig->areaSamplesU},
+            {55, &lig->areaSamplesV},
+            {RELATIVE, &lig->areaRelative},
+            {62, &lig->shadowType, VN_CHOICE, VN_SHADOW_NONE},
+            {63, &lig->shadowType, VN_CHOICE, VN_SHADOW_TRACED},
+            {SHADOW_MAP, &lig->shadowType, VN_CHOICE, VN_SHADOW_MAP},
+            {FILTERED_MAP, &lig->shadowType, VN_CHOICE, VN_SHADOW_FILTERED_MAP},
+            {67, &lig->umbra},
+            {71, &lig->penumbra},
+            {75, &lig->mapResolution},
+            {77, &lig->filterSize},
+            {79, &lig->filterStep}};
+}
+
+static void copyFields(light *from, light *to)
+{
+    const Fields source = fieldsOf(from), target = fieldsOf(to);
+    for (size_t i = 0; i < source.size(); ++i)
+        std::visit(
+            [&](auto *value) {
+                *value = *std::get<std::remove_reference_t<decltype(value)>>(source[i].value);
+            },
+            target[i].value);
+    to->colour = from->colour;
+}
+
+// ---- What counts for a light of its kind
+
+static void greyRange(__VN_Dialog *dialog, int first, int last, bool isGreyed)
+{
+    for (int item = first; item <= last; ++item)
+        VN_setStateGhost(dialog, item, isGreyed);
+}
+
+static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
+{
+    const bool isSpot = lig.type == VN_LIGHT_SPOT, hasPlace = isSpot || lig.type == VN_LIGHT_POINT,
+               isArea = hasPlace && lig.area, hasShadow = lig.shadowType != VN_SHADOW_NONE,
+               isFiltered = lig.shadowType == VN_SHADOW_FILTERED_MAP,
+               hasMap = isFiltered || lig.shadowType == VN_SHADOW_MAP;
+    const struct {
+        int first, last;
+        bool counts;
+    } groups[] = {{PREFIX, PREFIX, !isNew},
+                  {INFINITE, SUN, isNew},
+                  {SUN_POSITION, SUN_POSITION, lig.type == VN_LIGHT_SUN},
+                  {INCLUDE, EXCLUDE, lig.selective != 0},
+                  {30, 33, hasPlace},
+                  {34, 41, isSpot},
+                  {AREA, AREA, hasPlace},
+                  {AREA_LABEL, LAST_OF_SAMPLES, isArea},
+                  {RELATIVE, RELATIVE_LABEL, isArea && isSpot},
+                  {SHADOW_MAP, FILTERED_MAP, isSpot},
+                  {66, 69, hasShadow},
+                  {70, 73, isFiltered},
+                  {74, 75, hasMap},
+                  {76, 79, isFiltered}};
+    for (const auto &[first, last, counts] : groups)
+        greyRange(dialog, first, last, !counts);
+}
+
+// Follows from what was chosen or typed
+static void validate(light *lig)
+{
+    const bool isMapped = lig->shadowType == VN_SHADOW_MAP || lig->shadowType == VN_SHADOW_FILTERED_MAP;
+    if (isMapped && lig->type != VN_LIGHT_SPOT)
+        lig->shadowType = VN_SHADOW_TRACED;
+    if (lig->type == VN_LIGHT_SUN && !lig->sun)
+        vn_initSunDefault(lig);
+    VN_lightValidateAreaLight(lig); // it gets a shape
+    VN_validLightMapRes(lig, lig->mapResolution);
+    VN_validLightFilterStep(lig, lig->filterStep);
+    lig->filterSize = std::max(lig->filterSize, 0);
+    lig->areaSamplesU = std::max(lig->areaSamplesU, 1);
+    lig->areaSamplesV = std::max(lig->areaSamplesV, 1);
+}
+
+static std::string newName(int kind)
+{
+    const char *base = kind == VN_LIGHT_INFINITE ? "inf_light"
+                       : kind == VN_LIGHT_SPOT   ? "spot"
+                       : kind == VN_LIGHT_SUN    ? "sun"
+                                                 : "light";
+    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], base);
+}
+
+static __VN_Elem *elemOf(light *lig)
+{
+    int index = -1;
+    return VN_edGetElemFromLight(lig, &index)
+               ? VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], VN_edGetLigFromLigInt(index))
+               : nullptr;
+}
+
+// An interest is called after its light.
+static void nameInterest(light *lig)
+{
+    const __VN_Elem *elem = elemOf(lig);
+    __VN_Elem *interest = VN_edGetElemFromLight(lig, nullptr);
+    if (elem && interest != elem)
+        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest,
+                              interest->listNode->prefix,
+                              (std::string(elem->listNode->name) + "_int").c_str());
+}
+
+// ---- The dialog
+
+static int showColour(__VN_Dialog *dialog)
+{
+    vn_swatchDraw(dialog, SWATCH, vn_colourFieldsGet(dialog, colourFields, colourModel));
+    return 1;
+}
+
+namespace
+{
+class LightDialog
+{
+  public:
+    LightDialog(__VN_Dialog *dialog, light *edited, light *work);
+    LightDialog(const LightDialog &) = delete;
+
+    bool run(); // true: accepted
+
+  private:
+    void show();
+    void store();
+    void showShader();
+    void handle(int item);
+    bool apply(); // false: refused, the dialog stays
+
+    __VN_Dialog *dialog;
+    vn_DialogFollower follower;
+    light *edited; // null: it is a new one
+    light *work;
+    const Fields fields;
+    VN_UdfUiControls shader = {};
+    std::string proposed; // name of a new one
+};
+} // namespace
+
+LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
+    : dialog(shown), follower(shown, showColour), edited(lig), work(copy), fields(fieldsOf(copy))
+{
+    VN_setTitle(dialog, edited ? "Edit Light" : "Create Light");
+    follower.showAnimation(edited, VN_SOURCE_LIGHT);
+
+    const __VN_Elem *elem = edited ? elemOf(edited) : nullptr;
+    if (!edited)
+        proposed = newName(work->type);
+    const VN_DbListNode *names = elem ? elem->listNode : nullptr;
+    VN_setTexed(dialog, PREFIX, names && names->prefix ? names->prefix : "");
+    VN_setTexed(dialog, NAME, names && names->name ? names->name : proposed.c_str());
+    VN_scrollSetVisible(dialog, KEY, edited != nullptr);
+    VN_scrollSetVisible(dialog, AREA_NOTE, VN_defaultControl.output != VN_RENDER_TRACER);
+
+    show();
+    for (const int item : colourFields.values)
+        follower.follow(item);
+}
+
+void LightDialog::show()
+{
+    vn_recordShow(dialog, fields);
+    vn_colourFieldsName(dialog, colourFields, colourModel);
+    vn_colourFieldsSet(dialog, colourFields, colourModel, work->colour);
+    grey(dialog, *work, !edited);
+    showShader();
+}
+
+void LightDialog::showShader()
+{
+    __VN_Elem *elem = edited && edited->shader ? VN_edGetElemFromUDF(edited->shader, nullptr) : nullptr;
+    shader = {80, 81, 82, 83, -1, &work->shader, &VN_cid.id[VN_CHAP_LIGHT_SHADERS], elem};
+    VN_udfUiHandleAction(dialog, &shader, 1, -1);
+}
+
+void LightDialog::store()
+{
+    vn_recordStore(dialog, fields);
+    vn_colourFieldsTake(dialog, colourFields, colourModel, &work->colour);
+    validate(work);
+}
+
+static void copySun(const light *from, light *to)
+{
+    if (to->type != VN_LIGHT_SUN || !from->sun)
+        return;
+    if (!to->sun)
+        vn_initSunDefault(to);
+    VN_strSet(&to->sun->location, from->sun->location);
+    to->sun->latitude = from->sun->latitude;
+    to->sun->longitude = from->sun->longitude;
+    to->sun->time = from->sun->time;
+    VN_lightSunValidateDateTime(to);
+}
+
+bool LightDialog::apply()
+{
+    if (edited &&
+        !vn_renameElement(dialog, NAME, elemOf(edited), VN_CHAP_LIGHTS, vn_typedText(dialog, PREFIX).c_str()))
+        return false;
+    if (!VN_udfUiChangeName(dialog, &shader, 1)) {
+        showShader();
+        return false;
+    }
+    store();
+    if (!edited)
+        return true;
+
+    nameInterest(edited);
+    copyFields(work, edited);
+    copySun(work, edited);
+    vn_udfHandOver(edited, VN_cid.id[VN_CHAP_LIGHTS], &edited->shader, &work->shader);
+    VN_lightValidateSelective(edited);
+    if (edited->areaType == VN_AREA_SPHERE || edited->areaType == VN_AREA_DISK)
+        edited->areaScaling.y = edited->areaScaling.x;
+    VN_lightValidateAreaType(edited);
+    edited->dirty = 1;
+    vn_checkScene();
+    return true;
+}
+
+void LightDialog::handle(int item)
+{
+    if (VN_udfUiHandleAction(dialog, &shader, 1, item))
+        return;
+    if (vn_recordClick(dialog, fields, item)) {
+        store();
+        if (item >= INFINITE && item <= SUN && vn_typedText(dialog, NAME) == proposed) {
+            proposed = newName(work->type);
+            VN_setTexed(dialog, NAME, proposed.c_str());
+        }
+        show();
+    } else if (item == COLOUR_MODEL) {
+        vn_colourFieldsNext(dialog, colourFields, &colourModel);
+    } else if (item == PALETTE) {
+        vn_colourFieldsPick(dialog, colourFields, colourModel);
+    } else if (item == SUN_POSITION) {
+        VN_displaySunPositionDialog(work, 1);
+    }
+}
+
+bool LightDialog::run()
+{
+    VN_dialogDraw(dialog);
+    for (;;) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == CANCEL)
+            return false;
+        if (item == OK && apply())
+            return true;
+        if (item == KEY && apply()) {
+            VN_savekeyLightMatter(edited);
+            showShader();
+        } else if (item > 0 && item != OK && item != KEY) {
+            handle(item);
+        }
+    }
+}
+
+// ---- Its two uses
+
+// 1 accepted
+static int run(light *edited, light *work, std::string *name = nullptr)
+{
+    const vn_InRgb inRgb;
+    __VN_Dialog *dialog = work ? VN_dialogOpen(LIGHT_DIALOG) : nullptr;
+    if (!dialog)
+        return 0;
+    const bool isAccepted = LightDialog(dialog, edited, work).run();
+    if (name)
+        *name = vn_typedText(dialog, NAME);
+    VN_dialogClose(dialog);
+    return isAccepted;
+}
+
+// Lights come from the front, by a default: spots look at the origin, the others stand there
+static void place(light *lig)
+{
+    lig->interest = {0, 0, 0};
+    switch (lig->type) {
+    case VN_LIGHT_POINT:
+        lig->position = {0, 0, 0};
+        break;
+    case VN_LIGHT_SPOT:
+        lig->position = {0, 0, 1};
+        break;
+    case VN_LIGHT_INFINITE:
+        lig->position = {1, 1, 1};
+        break;
+    case VN_LIGHT_SUN:
+        VN_lightSunValidateDateTime(lig);
+        break;
+    }
+    VN_lightValidateAreaType(lig);
+}
+
+void VN_createLightDialog()
+{
+    light *made = VN_lightCopy(&VN_defaultLight);
+    std::string name;
+    if (!run(nullptr, made, &name))
+        return VN_lightDispose(made);
+
+    place(made);
+    __VN_UDF *shader = std::exchange(made->shader, nullptr);
+    VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);
+    vn_udfSettle(made, VN_cid.id[VN_CHAP_LIGHTS], nullptr, shader);
+    made->shader = shader;
+    vn_edNameElement(elemOf(made), VN_cid.id[VN_CHAP_LIGHTS], name.c_str());
+    nameInterest(made);
+    vn_checkScene();
+    VN_refreshAll(1);
+    if (made->type == VN_LIGHT_SUN)
+        vn_printMessage(VN_SEVERITY_STATUS, "Sun position (%.2f, %.2f, %.2f)", double(made->position.x),
+                        double(made->position.y), double(made->position.z));
+    VN_refreshCounter();
+}
+
+void VN_editLightDialog(__VN_GrafNode *node)
+{
+    const auto isLight = [](const __VN_GrafNode *one) {
+        return one && (vn_graftypeIsLight(one->type) || one->type == VN_GRAF_SPOT_INTEREST);
+    };
+    if (!isLight(node))
+        node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
+    if (!isLight(node)) {
+        displayStatusWarning("A light must be selected.");
+        return;
+    }
+    auto *edited = static_cast<light *>(node->data);
+    light *work = VN_lightCopy(edited);
+    if (work)
+        work->shader = VN_udfCopy(edited->shader);
+    run(edited, work);
+    VN_lightDispose(work);
+    VN_refreshAll(1);
+}

@@ -1,0 +1,160 @@
+// A selective light lights the models of its set, or all others. The set is held twice: as flags by the models' element
+// indexes, for the renderers, and as relations, which scenes store.
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/matter/light.h"
+#include "editor/matter/pick_command.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+static constexpr int redrawNodes =
+    VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
+
+// --- the flags. A model that is no element has the index -1, and no place among them
+
+// --- the selection mode
+
+int VN_setSelSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *node = list ? list->first : nullptr;
+    while (node &&
+           !(VN_grafNodeIsSelected(node) &&
+             (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT || node->type == VN_GRAF_INFINITE)))
+        node = node->next;
+    if (!node) {
+        VN_displayStatusMessage("Selective light: Select a light to edit.");
+        VN_statusDisplayMouse("", "", "End mode");
+        return 0;
+    }
+
+    const auto *lig = static_cast<light *>(node->data);
+    if (!lig->selective) {
+        VN_displayStatusMessage("This is not a selective light.");
+        VN_statusDisplayMouse("", "", "");
+        return 0;
+    }
+
+    VN_superModeOff(1);
+    VN_statusDisplayMessage("Selective light: Object selection.", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
+
+    // The views show the set as a selection
+    for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
+        if (vn_graftypeIsModel(shown->type))
+            shown->selected = vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    VN_refreshSystem(nullptr, nullptr, redrawNodes);
+    return 1;
+}
+
+static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
+{
+    const bool in = !vn_lightHolds(lig, model);
+    vn_lightChooseModel(lig, model, in);
+    if (node)
+        node->selected = in ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+}
+
+static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
+{
+    int chapter, index;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_elemdictFindElemFromGrafNode(selection, &chapter, &index) : nullptr;
+    if (!elem)
+        return;
+
+    for (const __VN_Elem *member :
+         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, VN_cid.id[VN_CHAP_MODELS]))
+        if (member->data)
+            toggle(lig, member->grafNode, static_cast<__VN_Model *>(member->data));
+}
+
+int VN_selectiveLightHandler(VN_Event *event)
+{
+    if (!event || !VN_setSelSelection())
+        return 0;
+
+    // With several selected lights the last one is edited
+    light *lig = nullptr;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (VN_grafNodeIsSelected(node) && vn_graftypeIsLight(node->type))
+            lig = static_cast<light *>(node->data);
+    if (!lig || !lig->selective)
+        return 0;
+
+    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    if (!picked || (!vn_graftypeIsModel(picked->type) && picked->type != VN_GRAF_SELECTION))
+        return 1;
+
+    if (picked->type == VN_GRAF_SELECTION) {
+        toggleNamedSelection(lig, picked);
+    } else {
+        const bool branch = event->code == gl::MIDDLEMOUSE;
+        int left = branch ? picked->nbSub : 0;
+        for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
+            toggle(lig, node, vn_grafnodeModel(node));
+    }
+    VN_refreshSystem(nullptr, nullptr, redrawNodes);
+    return 1;
+}
+
+// --- add or remove the selected models with one click on the light
+
+static void flash(__VN_GrafNode *lightNode)
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    VN_myclearSelect();
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr); // the models
+    vn_flashNodes(nullptr, lightNode);
+}
+
+void VN_selLightHandler(VN_Event *event, int mode)
+{
+    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!picked || (!vn_graftypeIsLight(picked->type) && picked->type != VN_GRAF_SPOT_INTEREST))
+        return;
+
+    auto *lig = static_cast<light *>(picked->data);
+    if (!lig->selective) {
+        VN_displayStatus("Not a selective light");
+        return;
+    }
+
+    VN_displayStatus("");
+    const bool add = mode == 1;
+    bool found = false;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
+            continue;
+
+        __VN_Model *model = vn_grafnodeModel(node);
+        found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
+        vn_lightChooseModel(lig, model, add);
+    }
+
+    if (found)
+        flash(picked);
+    else
+        VN_displayStatus("No selected models");
+}

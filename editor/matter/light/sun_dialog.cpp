@@ -1,0 +1,298 @@
+// The place, date and time by which a sun light stands
+
+#include <time.h>
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/matter/light.h"
+#include "core/matter/light/locations.h"
+#include "core/system/event.h"
+#include "core/system/text.h"
+#include "editor/matter/light.h"
+#include "editor/matter/light/sun_dialog.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/text_rows.h"
+
+namespace
+{
+enum : int { SUN_DIALOG = 9015, LOCATIONS_DIALOG = 9020, DATES_DIALOG = 9021 };
+enum SunItem {
+    OK = 1,
+    CANCEL,
+    NAME,
+    LATITUDE,
+    LONGITUDE,
+    HOUR,
+    MINUTE,
+    DAY,
+    MONTH,
+    YEAR,
+    CHOOSE_LOCATION,
+    SAVE_LOCATION,
+    PRESET_DATE
+};
+} // namespace
+
+static void showNumber(__VN_Dialog *dialog, int item, int value)
+{
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+}
+
+static void showDate(__VN_Dialog *dialog, const tm &date)
+{
+    showNumber(dialog, HOUR, date.tm_hour);
+    showNumber(dialog, MINUTE, date.tm_min);
+    showNumber(dialog, DAY, date.tm_mday);
+    showNumber(dialog, MONTH, date.tm_mon + 1);
+    showNumber(dialog, YEAR, date.tm_year + 1900);
+}
+
+void VN_sunPutTime(__VN_Dialog *dialog, light *lig)
+{
+    const time_t seconds = lig->sun ? lig->sun->time : 0;
+    tm date;
+    if (localtime_r(&seconds, &date))
+        showDate(dialog, date);
+}
+
+static void showLocation(__VN_Dialog *dialog, const vn_Location &location)
+{
+    VN_setTexed(dialog, NAME, location.name.c_str());
+    VN_setTexed(dialog, LATITUDE, vn_angleFormat(location.latitude, 1).c_str());
+    VN_setTexed(dialog, LONGITUDE, vn_angleFormat(location.longitude, 0).c_str());
+}
+
+// ---- What the user types ----
+
+// Numbers that no date has are put right; dates behind the end of a month mean days of the next one.
+static void correctNumber(__VN_Dialog *dialog, int item)
+{
+    static constexpr struct {
+        int item, least, most;
+    } limits[] = {{HOUR, 0, 23}, {MINUTE, 0, 59}, {DAY, 0, 31}, {MONTH, 1, 12}, {YEAR, 1970, 9999}};
+    for (const auto &limit : limits)
+        if (limit.item == item) {
+            const float typed = VN_getTexedFloat(dialog, item);
+            const int value = int(std::clamp(typed, float(limit.least), float(limit.most)));
+            if (float(value) != typed)
+                showNumber(dialog, item, value);
+        }
+}
+
+static int angle(__VN_Dialog *dialog, int item, int32_t *minutes)
+{
+    return vn_angleParse(vn_typedText(dialog, item).c_str(), item == LATITUDE, minutes);
+}
+
+// Nothing, and the user is told, when it isn't complete.
+static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
+{
+    vn_Location location = {vn_typedText(dialog, NAME), 0, 0};
+    if (location.name.empty()) {
+        VN_setTexed(dialog, NAME, "Location");
+        VN_dialogRequest("The location needs a name.", "", "", "Ok");
+    } else if (!angle(dialog, LATITUDE, &location.latitude)) {
+        VN_dialogRequest("The latitude is incorrect.", "It is written like 45 30 N", "", "Ok");
+    } else if (!angle(dialog, LONGITUDE, &location.longitude)) {
+        VN_dialogRequest("The longitude is incorrect.", "It is written like 73 30 W", "", "Ok");
+    } else {
+        return location;
+    }
+    VN_dialDraw(dialog, 0);
+    return {};
+}
+
+// The hour is that of the clock on that day, in summer as in winter.
+static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
+{
+    const time_t seconds = former;
+    tm kept = {};
+    localtime_r(&seconds, &kept);
+    tm date = {};
+    date.tm_sec = kept.tm_sec;
+    date.tm_min = VN_getTexedLong(dialog, MINUTE);
+    date.tm_hour = VN_getTexedLong(dialog, HOUR);
+    date.tm_mday = VN_getTexedLong(dialog, DAY);
+    date.tm_mon = VN_getTexedLong(dialog, MONTH) - 1;
+    date.tm_year = VN_getTexedLong(dialog, YEAR) - 1900;
+    date.tm_isdst = -1;
+    if (date.tm_min == kept.tm_min && date.tm_hour == kept.tm_hour && date.tm_mday == kept.tm_mday &&
+        date.tm_mon == kept.tm_mon && date.tm_year == kept.tm_year)
+        return former;
+    return mktime(&date);
+}
+
+// ---- Choosing from lists ----
+
+// The row of a list that the user takes, by OK or with a double click; -1 none. clicked(item, &rows, &row) sees the other
+// buttons
+template <class Clicked>
+static int chooseRow(int number, const std::vector<std::string> &texts, const Clicked &clicked)
+{
+    enum { LIST = 3 };
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return -1;
+    int row = -1;
+    {
+        vn_TextRows rows(dialog, LIST);
+        rows.set(texts);
+        VN_dialogDraw(dialog);
+        for (int item = 0; item != OK && item != CANCEL;) {
+            const VN_Event *event = VN_dialogHandleEvent(dialog);
+            item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+            if (item == LIST) {
+                row = rows.clicked();
+                rows.mark([=](int i) { return i == row; });
+                if (event->type == VN_EVENT_DIALOG_DOUBLE && row >= 0)
+                    item = OK;
+            } else if (item == CANCEL) {
+                row = -1;
+            } else if (item > 0) {
+                clicked(item, &rows, &row);
+            }
+        }
+    }
+    VN_dialogClose(dialog);
+    return row;
+}
+
+static std::vector<std::string> rowsOf(const std::vector<vn_Location> &list)
+{
+    std::vector<std::string> texts(list.size());
+    std::transform(list.begin(), list.end(), texts.begin(), vn_locationRow);
+    return texts;
+}
+
+// Deletes from the list too. 1: the list isn't as it was
+static int chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
+{
+    enum { DELETE = 4 };
+    std::vector<vn_Location> left = *list;
+    bool accepted = false;
+    const int row =
+        chooseRow(LOCATIONS_DIALOG, rowsOf(left), [&](int item, vn_TextRows *rows, int *selected) {
+            accepted = item == OK;
+            if (item == DELETE && *selected >= 0) {
+                left.erase(left.begin() + *selected);
+                *selected = -1;
+                rows->set(rowsOf(left));
+            }
+        });
+    if (row >= 0)
+        showLocation(dialog, left[row]);
+    const bool isChanged = (accepted || row >= 0) && left.size() != list->size();
+    if (isChanged)
+        *list = left;
+    return isChanged;
+}
+
+static void choosePresetDate(__VN_Dialog *dialog)
+{
+    static constexpr struct {
+        const char *row;
+        int month;
+    } presets[] = {{"Vernal Equinox       March      21", 3},
+                   {"Summer Solstice      June       21", 6},
+                   {"Autumnal Equinox     September  21", 9},
+                   {"Winter Solstice      December   21", 12}};
+    std::vector<std::string> rows;
+    for (const auto &preset : presets)
+        rows.push_back(preset.row);
+    const int row = chooseRow(DATES_DIALOG, rows, [](int, vn_TextRows *, int *) {});
+    if (row < 0)
+        return;
+    showNumber(dialog, DAY, 21);
+    showNumber(dialog, MONTH, presets[row].month);
+}
+
+// ---- The dialog ----
+
+static int saveLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
+{
+    const std::optional<vn_Location> location = typedLocation(dialog);
+    if (!location)
+        return 0;
+    if (location->name.size() > 25)
+        VN_dialogRequest("The name of the location has more than 25",
+                         "characters. It will be truncate at 25.", "", "Ok");
+    vn_locationListPut(list, *location);
+    return 1;
+}
+
+static void store(__VN_Dialog *dialog, light *lig, const vn_Location &location)
+{
+    for (int item = HOUR; item <= YEAR; ++item)
+        correctNumber(dialog, item);
+    const int64_t time = typedTime(dialog, lig->sun ? lig->sun->time : 0);
+    if (!lig->sun)
+        vn_initSunDefault(lig);
+    VN_strSet(&lig->sun->location, location.name.c_str());
+    lig->sun->latitude = location.latitude;
+    lig->sun->longitude = location.longitude;
+    lig->sun->time = time;
+    VN_lightSunValidateDateTime(lig);
+}
+
+void VN_displaySunPositionDialog(light *lig, int mayMove)
+{
+    vn_askSunPosition(lig, mayMove);
+}
+
+int vn_askSunPosition(light *lig, int mayMove)
+{
+    __VN_Dialog *dialog = lig ? VN_dialogOpen(SUN_DIALOG) : nullptr;
+    if (!dialog)
+        return 1; // without a screen the sun stands where it is
+    dialog->source = lig;
+    dialog->sourceKind = VN_SOURCE_SUN;
+
+    if (const VN_SunData *sun = lig->sun) {
+        const bool isNamed = sun->location && *sun->location;
+        showLocation(dialog, {isNamed ? sun->location : "Location", sun->latitude, sun->longitude});
+        VN_sunPutTime(dialog, lig);
+    } else {
+        tm first = {};
+        first.tm_mday = 1;
+        first.tm_year = 70;
+        showLocation(dialog, {"Location", 0, 0});
+        showDate(dialog, first);
+    }
+    for (const int item : {NAME, LATITUDE, LONGITUDE, CHOOSE_LOCATION, SAVE_LOCATION})
+        VN_setStateGhost(dialog, item, !mayMove);
+    VN_dialogDraw(dialog);
+
+    std::vector<vn_Location> list = vn_locationListRead();
+    bool isListChanged = false;
+    std::optional<vn_Location> accepted;
+    for (int item = 0; item != CANCEL && !accepted;) {
+        item = VN_dialogGetEvent(dialog);
+        correctNumber(dialog, vn_dialogTyped(dialog));
+        if (item == OK) {
+            accepted = typedLocation(dialog);
+        } else if (item == CHOOSE_LOCATION) {
+            isListChanged |= chooseLocation(dialog, &list);
+        } else if (item == SAVE_LOCATION) {
+            isListChanged |= saveLocation(dialog, &list);
+        } else if (item == PRESET_DATE) {
+            choosePresetDate(dialog);
+        }
+        if (item >= CHOOSE_LOCATION && item <= PRESET_DATE)
+            VN_dialDraw(dialog, 0);
+    }
+    if (accepted)
+        store(dialog, lig, *accepted);
+    if (isListChanged)
+        vn_locationListWrite(list);
+    dialog->source = nullptr;
+    dialog->sourceKind = VN_SOURCE_NONE;
+    VN_dialogClose(dialog);
+    return accepted.has_value();
+}

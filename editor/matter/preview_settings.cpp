@@ -1,0 +1,209 @@
+// The dialog of the preview's settings: size, what is rendered, by whom, and which part of the picture
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/view.h"
+#include "draw/gl_layer.h"
+#include "editor/matter/matter.h"
+#include "editor/matter/matter_command.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/view/refresh.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+int32_t vn_prevRenderer = 1;
+
+namespace
+{
+enum Item {
+    WIDTH = 2,
+    HEIGHT = 4,
+    AUTOMATIC_HEIGHT,
+    OWN_HEIGHT,
+    FORMAT,
+    RAY_DEPTH = 9,
+    LEAF = 11,
+    TREE_DEPTH = 13,
+    EXIT,
+    ONE_SIDED,
+    RATIO,
+    MATERIALS = 19,
+    FIRST_RENDERER = 25,
+    PIXELS = 30,
+    PERCENT = 35,
+    DRAG_REGION = 43,
+    DRAG_BEFORE
+};
+enum : int { SETTINGS_DIALOG = 9030 };
+
+struct Switch {
+    int item;
+    int16_t *value;
+};
+struct Size {
+    int width, height;
+};
+} // namespace
+
+static const std::vector<Switch> &switches()
+{
+    static VN_RenControl &control = VN_defaultControl;
+    static VN_RenSwitches &preview = control.prv;
+    static const std::vector<Switch> all = {{MATERIALS, &preview.dotxt},    {20, &preview.do2dtxt},
+                                            {21, &preview.do3dtxt},         {22, &preview.doreflct},
+                                            {23, &preview.dorefrct},        {24, &preview.doshadow},
+                                            {ONE_SIDED, &control.dobkcull}, {DRAG_BEFORE, &control.prvdwsub}};
+    return all;
+}
+
+static void showNumber(__VN_Dialog *dialog, int item, int value)
+{
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+}
+
+// What is rendered without its materials has no textures, mirrors or shadows.
+static void showSwitches(__VN_Dialog *dialog)
+{
+    for (const Switch &one : switches()) {
+        VN_setStateItem(dialog, one.item, *one.value);
+        if (one.item > MATERIALS && one.item < FIRST_RENDERER)
+            VN_setStateGhost(dialog, one.item, !VN_defaultControl.prv.dotxt);
+    }
+    VN_setStateItem(dialog, AUTOMATIC_HEIGHT, VN_defaultControl.resautoy);
+    VN_setStateItem(dialog, OWN_HEIGHT, !VN_defaultControl.resautoy);
+    for (const int renderer : {1, 2})
+        VN_setStateItem(dialog, FIRST_RENDERER + renderer - 1, vn_prevRenderer == renderer);
+}
+
+static int typedSize(__VN_Dialog *dialog, int item)
+{
+    return std::clamp(VN_getTexedLong(dialog, item), 1, 32767);
+}
+
+// Fields of a picture have the same number of lines.
+static Size sizeOf(__VN_Dialog *dialog)
+{
+    Size size = {typedSize(dialog, WIDTH), typedSize(dialog, HEIGHT)};
+    const VN_Camera *camera = VN_procData->camera;
+    if (VN_defaultControl.resautoy && camera && camera->aspect > 0)
+        size.height = std::clamp(
+            int(float(size.width) / camera->aspect * VN_getTexedFloat(dialog, RATIO) + 0.5f), 1, 32767);
+    if (VN_defaultControl.onfields)
+        size.height = std::max(size.height & ~1, 2);
+    if (size.height != VN_getTexedLong(dialog, HEIGHT))
+        showNumber(dialog, HEIGHT, size.height);
+    return size;
+}
+
+static void showRegion(__VN_Dialog *dialog)
+{
+    const VN_RenControl &control = VN_defaultControl;
+    const float parts[] = {control.lftsfo, control.botsfo, 1 - control.rgtsfo, 1 - control.topsfo};
+    for (int i = 0; i < 4; ++i)
+        VN_setTexed(dialog, PERCENT + i, std::to_string(parts[i] * 100).c_str());
+    const Size size = sizeOf(dialog);
+    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 0);
+}
+
+static void dragRegion(__VN_Dialog *dialog)
+{
+    const Size size = sizeOf(dialog);
+    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
+    VN_dialogClose(dialog);
+    const int isChanged = VN_doSubregion();
+    VN_dialogOpen(SETTINGS_DIALOG);
+    if (isChanged)
+        showRegion(dialog);
+    VN_dialogDraw(dialog);
+}
+
+static void show(__VN_Dialog *dialog)
+{
+    const VN_RenControl &control = VN_defaultControl;
+    if (const VN_Camera *camera = VN_procData->camera) {
+        const int format = std::clamp(camera->pictureFormat, 0, 14);
+        char text[64];
+        snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[format], double(VN_fmtAspect[format]));
+        VN_setItemTitle(dialog, FORMAT, text);
+    }
+    showSwitches(dialog);
+    showNumber(dialog, WIDTH, control.prv.xres);
+    showNumber(dialog, HEIGHT, control.prv.yres);
+    VN_setTexed(dialog, RATIO, std::to_string(control.ratio).c_str());
+    showNumber(dialog, RAY_DEPTH, control.rtdepth);
+    showNumber(dialog, LEAF, control.tpleaf);
+    showNumber(dialog, TREE_DEPTH, control.maxtd);
+    showRegion(dialog);
+}
+
+static void store(__VN_Dialog *dialog)
+{
+    VN_RenControl &control = VN_defaultControl;
+    const Size size = sizeOf(dialog);
+    control.prv.xres = int16_t(size.width);
+    control.prv.yres = int16_t(size.height);
+    control.rtdepth = int16_t(typedSize(dialog, RAY_DEPTH));
+    control.tpleaf = int16_t(typedSize(dialog, LEAF));
+    control.maxtd = int16_t(typedSize(dialog, TREE_DEPTH));
+    if (const float ratio = VN_getTexedFloat(dialog, RATIO); ratio > 0)
+        control.ratio = ratio;
+    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
+    if (control.onfields)
+        control.yres &= ~1;
+}
+
+// Shaded views light surfaces on one side or on both.
+static void relightViews()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        if (view->glWindow != -1 && view->displayType != VN_DISPLAY_WIRE)
+            VN_initShadeViewLowLevel(view);
+    VN_rgbRefresh();
+}
+
+void vn_mtrPreviewSetupDialog()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(SETTINGS_DIALOG);
+    if (!dialog)
+        return;
+    VN_RenControl &control = VN_defaultControl;
+    const int formerSides = control.dobkcull;
+    show(dialog);
+    VN_dialogDraw(dialog);
+
+    for (int item = 0; item != EXIT;) {
+        item = vn_dialogGetItem(dialog);
+        if (item <= 0)
+            continue;
+        const Size size = sizeOf(dialog);
+        if (item >= PIXELS && item < PIXELS + 4 && item == vn_dialogTyped(dialog))
+            vn_subregionPixFieldsUpdate(dialog, size.width, size.height);
+        else
+            vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 0);
+
+        for (const Switch &one : switches())
+            if (item == one.item)
+                *one.value = !*one.value;
+        if (item == AUTOMATIC_HEIGHT || item == OWN_HEIGHT)
+            control.resautoy = item == AUTOMATIC_HEIGHT;
+        if (item == FIRST_RENDERER || item == FIRST_RENDERER + 1)
+            vn_prevRenderer = item - FIRST_RENDERER + 1;
+        showSwitches(dialog);
+        if (item == DRAG_REGION)
+            dragRegion(dialog);
+    }
+    store(dialog);
+    VN_dialogClose(dialog);
+    if (control.dobkcull != formerSides)
+        relightViews();
+}

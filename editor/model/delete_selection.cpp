@@ -1,0 +1,233 @@
+// The command that deletes what is selected. It looks first whether all of it may go, and asks about models that no file
+// has as they are.
+
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/scene_info.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/schematic.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
+#include "editor/model/module.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+// A node goes with others, so each is looked up when its turn has come.
+struct Selected {
+    void *data;
+    VN_GrafType type;
+
+    __VN_GrafNode *node() const
+    {
+        __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), data, type);
+        return found && VN_grafNodeIsSelected(found) ? found : nullptr;
+    }
+};
+
+static std::vector<Selected> selectedNodes()
+{
+    std::vector<Selected> selected;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (VN_grafNodeIsSelected(node))
+            selected.push_back({node->data, node->type});
+    return selected;
+}
+
+static bool isCamera(const __VN_GrafNode *node)
+{
+    return node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+}
+
+static const char *whyNotDeleted(const __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return nullptr;
+    if (!VN_skeValidateCopyDelete(model, node->selected))
+        return "A part of a chain cannot be deleted";
+    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
+        return "The physical properties wouldn't be valid any more.";
+    if (model->father && vn_nullMakesSurface(model->father))
+        return "Can't delete a part of a hierarchy in relation.";
+    return nullptr;
+}
+
+static bool isUnsaved(const __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return false;
+    const bool branch = node->selected == VN_SELECTED_HEAD;
+    for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
+        vn_forgetAnimatedChanges(each);
+        if (each->changed)
+            return true;
+    }
+    return false;
+}
+
+static void show(__VN_GrafNode *node)
+{
+    constexpr int highlight = 3;
+    VN_GrafList *list = vn_currentGrafList();
+    const int below = vn_grafnodeModel(node) && node->selected == VN_SELECTED_HEAD ? node->nbSub : 0;
+    for (int i = 0; i <= below && node; ++i, node = node->next)
+        VN_foolDisplay(list, 0, highlight, node);
+}
+
+static void deleteNode(__VN_GrafNode *node)
+{
+    if (vn_grafnodeModel(node))
+        vn_envelopeReleaseDeleted(node, node->selected == VN_SELECTED_HEAD);
+    VN_graflistDeleteSelection(vn_currentGrafList(), node);
+}
+
+static void deleteAll(std::span<const Selected> selected)
+{
+    for (const Selected &each : selected)
+        if (__VN_GrafNode *node = each.node(); node && !isCamera(node) && !whyNotDeleted(node))
+            deleteNode(node);
+}
+
+// ---- One by one
+
+enum class Answer : int { YES, ALL, NO, CANCEL };
+
+static Answer ask(__VN_GrafNode *node)
+{
+    const char *question = nullptr;
+    if (vn_grafnodeModel(node))
+        question = isUnsaved(node) ? "Do you want to delete this model?" : nullptr;
+    else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
+        question = "Do you want to delete this light?";
+    else if (node->type == VN_GRAF_WAVE)
+        question = "Do you want to delete this wave?";
+    else if (node->type == VN_GRAF_SELECTION)
+        question = "Do you want to delete this named selection?";
+    if (!question)
+        return Answer::YES;
+
+    VN_myclearSelect();
+    show(node);
+    gl::swapbuffers();
+    const int answer = vn_dialogAskLoss(question, "", "", "Yes", "Delete All", "No", "Cancel");
+    return answer < 0 ? Answer::YES : Answer(answer);
+}
+
+static bool canBeDeleted(VN_GrafType type)
+{
+    return vn_graftypeIsModel(type) || vn_graftypeIsLight(type) || type == VN_GRAF_SPOT_INTEREST ||
+           type == VN_GRAF_WAVE || type == VN_GRAF_SELECTION || type == VN_GRAF_MATERIAL ||
+           type == VN_GRAF_TEXTURE2D || type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
+}
+
+static void deleteOneByOne(std::span<const Selected> selected)
+{
+    for (size_t i = 0; i < selected.size(); ++i) {
+        __VN_GrafNode *node = selected[i].node();
+        if (node && isCamera(node)) { // a scene has one
+            VN_hideCamera();
+            VN_itemRelaxConstraint(node->data, node->type);
+        }
+        if (!node || !canBeDeleted(node->type) || whyNotDeleted(node))
+            continue;
+
+        switch (ask(node)) {
+        case Answer::YES:
+            deleteNode(node);
+            break;
+        case Answer::ALL:
+            return deleteAll(selected.subspan(i)); // what the user has kept stays
+        case Answer::NO:
+            break;
+        case Answer::CANCEL:
+            return;
+        }
+    }
+}
+
+// ---- Before
+
+enum class Manner { ALL, ONE_BY_ONE };
+
+// What dialogs 1351, for one node, and 1350 answer; nothing: the user has thought better of it
+static std::optional<Manner> confirm(bool several)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(several ? 1350 : 1351);
+    if (!dialog)
+        return Manner::ALL;
+
+    VN_dialogDraw(dialog);
+    const int cancel = several ? 3 : 2;
+    int item;
+    do
+        item = VN_dialogGetEvent(dialog);
+    while (item < 1 || item > cancel);
+    VN_dialogClose(dialog);
+    return item == cancel ? std::nullopt : std::optional(item == 1 ? Manner::ALL : Manner::ONE_BY_ONE);
+}
+
+static std::optional<Manner> howToDelete(const std::vector<Selected> &selected)
+{
+    bool anyUnsaved = false;
+    for (const Selected &each : selected) {
+        const __VN_GrafNode *node = each.node();
+        if (const char *refusal = whyNotDeleted(node)) {
+            VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
+            return std::nullopt;
+        }
+        anyUnsaved |= isUnsaved(node);
+    }
+    if (!anyUnsaved)
+        return Manner::ONE_BY_ONE;
+
+    VN_myclearSelect();
+    for (const Selected &each : selected)
+        show(each.node());
+    gl::swapbuffers();
+    return confirm(selected.size() > 1);
+}
+
+void VN_deleteSelection(int noQuestions)
+{
+    const std::vector<Selected> selected = selectedNodes();
+    if (selected.empty())
+        return;
+
+    const std::optional<Manner> manner = noQuestions ? Manner::ALL : howToDelete(selected);
+    if (!manner)
+        return VN_refreshAll(1);
+
+    const int opened = VN_historyOpenCluster();
+    const int32_t slides = std::exchange(VN_schemSlideItem, selected.size() == 1);
+    *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
+    VN_schemSlideItem = slides;
+    if (opened)
+        VN_historyCloseCluster();
+
+    VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
+    vn_checkScene();
+    vn_cusRefreshAll();
+    VN_refreshFcurve(1);
+    VN_refreshCounter();
+}

@@ -1,0 +1,248 @@
+// One copy or instance becomes part of the scene: its place, its name, its looks, its father.
+
+#include "editor/model/duplicate/copy_in_scene.h"
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/wave.h"
+#include "core/dialog/dialog.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/schematic.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/matrix.h"
+#include "editor/model/duplicate.h"
+#include "editor/ui/keymode/keys.h"
+
+const char *vn_whyNotCopied(const __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
+        return "A part of a chain cannot be duplicated";
+    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 1))
+        return "The physical properties wouldn't be valid any more.";
+    return nullptr;
+}
+
+// ---- Groups
+
+vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies)
+{
+    vn_CopyGroup group = {VN_glbDuplic.connectionTo == 2, 0, 0, nullptr};
+    if (copies < 2 || VN_glbDuplic.connectionTo == 0)
+        return group;
+
+    group.always = VN_glbDuplic.connectionTo == 1;
+    group.roots = VN_glbDuplic.connectionTo == 2 && VN_glbDuplic.createNull;
+    if (group.always || group.roots)
+        group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, 0);
+    group.link = 1;
+    return group;
+}
+
+void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNode *last)
+{
+    if (group.null && group.null->nbSub > 0)
+        last = group.null;
+    else if (group.null)
+        VN_graflistDeleteGrafnode(list, group.null);
+    if (last)
+        VN_selectGrafnode(list, last, last->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+}
+
+void vn_instanceLike(__VN_Model *instance, __VN_Model *model)
+{
+    VN_instSetRelation(instance, model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : model);
+}
+
+// ---- A model
+
+static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, int instance)
+{
+    if (instance) {
+        __VN_Model *copy = VN_modelAllocate("inst");
+        if (copy)
+            copy->role = VN_ALGO_INSTANCE;
+        return copy;
+    }
+    if (state != VN_SELECTED_HEAD)
+        return VN_modelCopyNode(source, 1);
+
+    __VN_Model *copy = VN_modelCopy(source, nullptr);
+    if (copy) {
+        VN_envelopRebuild(copy, 0, 0);
+        if (source->type == VN_MODELTYPE_META_SYSTEM)
+            VN_metaGroupCopy(copy, source);
+    }
+    return copy;
+}
+
+// A step goes on from where the source is in the world, along its own axes.
+static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &scaling,
+                   const VN_Vector &rotation, const VN_Vector &translation)
+{
+    const VN_Vector size = {copy->scal.x * scaling.x, copy->scal.y * scaling.y, copy->scal.z * scaling.z};
+    const VN_Vector angles = {copy->vrot.x + rotation.x, copy->vrot.y + rotation.y,
+                              copy->vrot.z + rotation.z};
+    VN_Vector place;
+    VN_vectorMultiplyMatrix(&translation, source->gmat, &place, 1);
+    VN_modelSetState(copy, &size, &angles, &place);
+}
+
+// With a prefix, the names of the copies stay those of the source; without, each gets one of its own.
+static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const __VN_Elem *elem = source->father ? nullptr : VN_edGetElemFromModel(source, nullptr);
+    const char *prefix = elem && elem->listNode ? elem->listNode->prefix : nullptr;
+    if (!prefix || !*prefix) {
+        __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
+        if (node)
+            VN_modelRename(copy, 1, 0);
+        return node;
+    }
+
+    const std::string free = VN_elemdictGetNewPrefix(dict, models, prefix);
+    const int32_t former = VN_uniqueNameFlag;
+    VN_uniqueNameFlag = 0;
+    __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
+    int index = -1;
+    if (node && VN_edGetElemFromModel(copy, &index))
+        VN_elemdictPropagatePrfxAndShare(dict, models, index, free.c_str(), 0);
+    VN_uniqueNameFlag = former;
+    return node;
+}
+
+static void joinSystem(__VN_Model *ball, __VN_GrafNode *copy)
+{
+    __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(ball->definition));
+    if (!system)
+        return;
+    VN_metaballAddInSystem(copy, static_cast<VN_MetaSystem *>(system->definition));
+    if (system->envRole == VN_ENV_RIGID &&
+        VN_dialogRequest2("The parent meta-system is a rigid envelope.",
+                          "Do you want the new meta-clay element to", "become part of this envelope?", "No",
+                          "Yes") == 1)
+        VN_envelopAddNewParts(system, vn_grafnodeModel(copy));
+}
+
+int vn_branchHasLattice(__VN_Model *root)
+{
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        if (VN_modelLattice(model, nullptr))
+            return 1;
+    return 0;
+}
+
+__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
+                                           VN_Vector scaling, VN_Vector rotation, VN_Vector translation,
+                                           VN_SelectState state, int link, int always, int roots, int steps,
+                                           int, int select, int instance)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *copy = list && source ? newModel(source, state, instance) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    VN_modelCopyTransformation(source, copy);
+    if (steps)
+        moveOn(source, copy, scaling, rotation, translation);
+
+    __VN_GrafNode *added = addNamed(list, source, copy, select);
+    if (!added) {
+        VN_modelDispose(&copy, 0);
+        return nullptr;
+    }
+    if (!instance)
+        VN_copyInstanceRelation(source, copy, 0);
+    VN_modelCopyFromSetup(source, copy);
+    if (vn_branchHasLattice(source))
+        VN_modelUpdateDependency(VN_modelRoot(copy), 0);
+
+    __VN_GrafNode *ancestor = nullptr;
+    if (source->type == VN_MODELTYPE_METABALL && !instance)
+        joinSystem(source, added);
+    else if (link && always && parent)
+        vn_modelJoinInPlace(parent, added);
+    else if (link && node && VN_modelUnselectedParent(node, &ancestor) && ancestor)
+        vn_modelJoinInPlace(ancestor, added);
+    else if (link && roots && parent)
+        vn_modelJoinInPlace(parent, added);
+
+    if (!instance)
+        VN_cusCopyEffects(source, copy);
+    if (source->chnVars && !instance) {
+        VN_dynaLinkRootToGravity(copy);
+        VN_edElementSetDynamics(copy, vn_dynamicsHolder(copy));
+    }
+    VN_schematicHierOperation(nullptr, vn_currentDict(), VN_edGetElemFromModel(copy, nullptr),
+                              VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED);
+    return added;
+}
+
+// ---- Other objects
+
+template <class Data, class CopyShader>
+static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
+{
+    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, node->type, 1) : nullptr;
+    if (!added)
+        return nullptr;
+    vn_paintNode(added, node->colour);
+    if (node->nbSub > 0 && node->next && added->next)
+        vn_paintNode(added->next, node->next->colour);
+    copyShader(copy);
+    return added;
+}
+
+__VN_GrafNode *vn_copyObject(const __VN_GrafNode *node)
+{
+    if (node->type == VN_GRAF_SPOT && node->prev)
+        node = node->prev; // the interest heads the pair
+    switch (node->type) {
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN: {
+        auto *source = static_cast<light *>(node->data);
+        return addObject(node, source ? VN_lightCopy(source) : nullptr,
+                         [=](light *copy) { VN_copyLightShader(copy, source->shader); });
+    }
+    case VN_GRAF_MATERIAL: {
+        auto *source = static_cast<__VN_Material *>(node->data);
+        return addObject(node, VN_materialCopy(source),
+                         [=](__VN_Material *copy) { VN_copyMaterialShaders(copy, source); });
+    }
+    case VN_GRAF_TEXTURE3D: {
+        auto *source = static_cast<__VN_Texture3D *>(node->data);
+        return addObject(node, VN_txt3dCopy(source),
+                         [=](__VN_Texture3D *copy) { VN_copyT3DShader(copy, source->udf); });
+    }
+    case VN_GRAF_WAVE:
+        return addObject(node, VN_waveDuplicate(static_cast<wave_list_struct *>(node->data)),
+                         [](wave_list_struct *) {});
+    default:
+        return nullptr;
+    }
+}

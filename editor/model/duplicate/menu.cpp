@@ -1,0 +1,301 @@
+// The menu of copies and instances, and what its commands ask for.
+
+#include <math.h>
+#include <stddef.h>
+#include <string.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/plot.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/model/duplicate.h"
+#include "core/model/model_types.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/anim/plot_copies.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/instance.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/view/settings/dialog.h"
+
+// ---- Steps from one copy to the next ----
+
+int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **data, int showCount)
+{
+    constexpr float radian = 0.0174532925f;
+    enum { COUNT_LABEL = 3, COUNT, SCALING = 12, ROTATION = 16, TRANSLATION = 20 };
+    auto *steps = *data = static_cast<__VN_RepetitionData *>(VN_calloc(1, sizeof(__VN_RepetitionData)));
+    *steps = {1, {1, 1, 1}, {}, {}};
+    const vn_NumberField numbers[] = {{SCALING, &steps->scaling.x, "%g"},
+                                      {SCALING + 1, &steps->scaling.y, "%g"},
+                                      {SCALING + 2, &steps->scaling.z, "%g"},
+                                      {ROTATION, &steps->rotation.x, "%g", radian},
+                                      {ROTATION + 1, &steps->rotation.y, "%g", radian},
+                                      {ROTATION + 2, &steps->rotation.z, "%g", radian},
+                                      {TRANSLATION, &steps->translation.x, "%g"},
+                                      {TRANSLATION + 1, &steps->translation.y, "%g"},
+                                      {TRANSLATION + 2, &steps->translation.z, "%g"}};
+    return vn_runDialog(
+        1240,
+        [=, &numbers](__VN_Dialog *dialog) {
+            VN_setTitle(dialog, title);
+            for (const int item : {COUNT_LABEL, COUNT})
+                VN_scrollSetVisible(dialog, item, showCount);
+            VN_setTexed(dialog, COUNT, "1");
+            vn_numberFieldsShow(dialog, numbers);
+        },
+        [](__VN_Dialog *, int) {},
+        [=, &numbers](__VN_Dialog *dialog) {
+            steps->count = VN_getTexedLong(dialog, COUNT);
+            vn_numberFieldsStore(dialog, numbers);
+        });
+}
+
+// ---- A range of frames ----
+
+namespace
+{
+struct Range {
+    float start, end, step;
+    int32_t copies, byStep;
+};
+} // namespace
+
+static bool refuse(const char *line1, const char *line2, const char *line3 = "")
+{
+    VN_dialogRequest(line1, line2, line3, "Ok");
+    return false;
+}
+
+static bool isPossible(const Range &range)
+{
+    const auto isWhole = [](float value) { return value == floorf(value); };
+    if (!(range.step > 0))
+        return refuse("The frame step must", "be greater than 0.");
+    if (VN_glbAnim.imageLock && !(isWhole(range.step) && isWhole(range.start) && isWhole(range.end)))
+        return refuse("You are in image-image", "timing method.", "Use integer.");
+    if (range.copies < 1)
+        return refuse("The number of copy must", "be greater than 0.");
+    if (range.start < float(VN_frameStart))
+        return refuse("Frame start must be greater or ", "equal than the real first frame.");
+    if (range.end > float(VN_frameEnd))
+        return refuse("Frame end must be smaller or ", "equal than the real last frame.");
+    if (range.end < range.start)
+        return refuse("Frame start must be smaller or equal", "than frame end without being",
+                      "greater than the real last frame.");
+    return true;
+}
+
+int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies, int *byStep)
+{
+    static bool isFirst = true; // then the whole scene is proposed
+    enum { OK = 1, CANCEL, START = 4, END = 6, BY_STEP, BY_NUMBER, STEP, COPIES };
+    const float sceneStart = float(VN_frameStart), sceneEnd = float(std::max(VN_frameStart, VN_frameEnd));
+    Range range = {isFirst ? sceneStart : std::clamp(*start, sceneStart, sceneEnd),
+                   isFirst ? sceneEnd : std::clamp(*end, sceneStart, sceneEnd), *step, *copies, *byStep};
+    const vn_RecordField fields[] = {{START, &range.start},
+                                     {END, &range.end},
+                                     {STEP, &range.step},
+                                     {COPIES, &range.copies},
+                                     {BY_STEP, &range.byStep, VN_CHOICE, 1},
+                                     {BY_NUMBER, &range.byStep, VN_CHOICE, 0}};
+    __VN_Dialog *dialog = VN_dialogOpen(3015);
+    if (!dialog)
+        return 0;
+    isFirst = false;
+    VN_setTitle(dialog, title);
+    vn_recordShow(dialog, fields);
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    bool isAccepted = false;
+    while (!isAccepted && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item != OK) {
+            vn_recordClick(dialog, fields, item);
+            continue;
+        }
+        vn_recordStore(dialog, fields);
+        isAccepted = isPossible(range);
+        if (!isAccepted)
+            VN_dialogDraw(dialog);
+    }
+    VN_dialogClose(dialog);
+    if (!isAccepted)
+        return 0;
+    *start = range.start;
+    *end = range.end;
+    *step = range.step;
+    *copies = range.copies;
+    *byStep = range.byStep;
+    return 1;
+}
+
+static void duplicateFromAnimation(int instance)
+{
+    VN_DuplicSettings &by = VN_glbDuplic;
+    if (VN_glbManip.target != VN_MANIP_OBJ)
+        return displayStatusWarning("You must be in Mode Object");
+    if (vn_selectedModels(VN_WALK_ALL).empty())
+        return displayStatusWarning("An object must be selected.");
+    if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &by.startFrame, &by.endFrame, &by.frameStep,
+                                &by.nbCopies, &by.byStep))
+        return;
+
+    // Copies stand still.
+    const VN_DuplicSettings former = by;
+    for (int32_t *animation :
+         {&by.materialAnim, &by.txt2dLclAnim, &by.txt3dLclAnim, &by.txt2dGlbAnim, &by.txt3dGlbAnim,
+          &by.latticeAnim, &by.klusterAnim, &by.transfoAnim, &by.shapeAnim, &by.deformAnim})
+        *animation = 0;
+    const float range = by.endFrame - by.startFrame;
+    VN_duplicateFromAnim(by.byStep         ? by.frameStep
+                         : by.nbCopies > 1 ? range / float(by.nbCopies - 1)
+                                           : 0,
+                         instance);
+    by = former;
+    if (!by.byStep && by.nbCopies > 1 && range <= 0.0001f)
+        displayStatusWarning("All your copies are at the same place.");
+}
+
+// ---- What copies take over ----
+
+// Three buttons for two flags
+namespace
+{
+struct Sharing {
+    int item;
+    int32_t *copy, *share;
+    int32_t choice; // 0 a copy, 1 the same one, 2 neither
+};
+} // namespace
+
+static void greyOptions(__VN_Dialog *dialog)
+{
+    const auto grey = [=](int item, bool greyed) { VN_setStateGhost(dialog, item, greyed); };
+    const auto isOn = [=](int item) { return vn_itemIsOn(dialog, item); };
+    const bool materials = isOn(7), animation = isOn(10);
+    for (const int item : {10, 11, 12, 13, 16, 17, 18, 19})
+        grey(item, !materials);
+    grey(15, !materials || !animation || !isOn(12));
+    grey(20, !materials || !animation || !isOn(17));
+    constexpr int withCopy[][2] = {{25, 22}, {30, 27}, {35, 32}, {55, 52}, {70, 69}, {71, 69}};
+    for (const auto &[item, copy] : withCopy)
+        grey(item, !isOn(copy));
+}
+
+void vn_dialogDuplicationOptions()
+{
+    enum { CLEAR = 63, DEFAULTS };
+    VN_DuplicSettings &by = VN_glbDuplic;
+    Sharing sharings[] = {{7, &by.materialDup, &by.materialShr, 0},
+                          {17, &by.txt3dLclDup, &by.txt3dLclShr, 0},
+                          {27, &by.txt3dGlbDup, &by.txt3dGlbShr, 0}};
+    std::vector<vn_RecordField> fields = {
+        {10, &by.materialAnim}, {15, &by.txt2dLclAnim}, {20, &by.txt3dLclAnim}, {25, &by.txt2dGlbAnim},
+        {30, &by.txt3dGlbAnim}, {35, &by.latticeAnim},  {45, &by.transfoAnim},  {50, &by.shapeAnim},
+        {55, &by.klusterAnim},  {60, &by.deformAnim},   {71, &by.createNull},   {76, &by.polyMerge}};
+    const auto choice = [&](int item, int32_t *value, int is) {
+        fields.push_back({item, value, VN_CHOICE, is});
+    };
+    for (const auto &[item, value] :
+         {std::pair(12, &by.txt2dLclDup), std::pair(22, &by.txt2dGlbDup), std::pair(32, &by.latticeDup),
+          std::pair(37, &by.userDataDup), std::pair(52, &by.klusterDup), std::pair(73, &by.geometryCurr)}) {
+        choice(item, value, 1);
+        choice(item + 1, value, 0);
+    }
+    for (int i = 0; i < 3; ++i) {
+        choice(67 + i, &by.connectionTo, i);
+        for (Sharing &sharing : sharings)
+            choice(sharing.item + i, &sharing.choice, i);
+    }
+
+    const auto show = [&](__VN_Dialog *dialog) {
+        for (Sharing &sharing : sharings)
+            sharing.choice = *sharing.copy ? 0 : *sharing.share ? 1 : 2;
+        vn_recordShow(dialog, fields);
+        greyOptions(dialog);
+    };
+    const VN_DuplicSettings former = by;
+    const int accepted = vn_runDialog(
+        1530, show,
+        [&](__VN_Dialog *dialog, int item) {
+            if (item == CLEAR || item == DEFAULTS) {
+                vn_recordStore(dialog, fields); // the other options stay as they are shown
+                if (item == CLEAR)
+                    memset(&by, 0,
+                           offsetof(VN_DuplicSettings, connectionTo)); // the flags for copies come first
+                else
+                    VN_duplicationInfoInit(0);
+                show(dialog);
+            } else if (vn_recordClick(dialog, fields, item)) {
+                greyOptions(dialog);
+            }
+        },
+        [&](__VN_Dialog *dialog) {
+            vn_recordStore(dialog, fields);
+            for (const Sharing &sharing : sharings) {
+                *sharing.copy = sharing.choice == 0;
+                *sharing.share = sharing.choice == 1;
+            }
+        });
+    if (!accepted)
+        by = former;
+}
+
+// ---- The menu ----
+
+void VN_menuDuplicate(VN_Event *event)
+{
+    enum {
+        COPY,
+        REPEAT,
+        ANIMATE,
+        INSTANCE,
+        REPEAT_INSTANCE,
+        ANIMATE_INSTANCE,
+        EXPAND,
+        EXPAND_ALL,
+        SWAP,
+        OPTIONS
+    };
+    const int target = VN_glbManip.target, ofPolygons = target == VN_MANIP_POL;
+    switch (event->code) {
+    case COPY:
+        vn_duplicateSelection(ofPolygons || target == VN_MANIP_TAG, 0);
+        break;
+    case REPEAT:
+        vn_duplicateRepetitive(ofPolygons, "Repetitive Duplication", 0);
+        break;
+    case INSTANCE:
+        vn_duplicateSelection(0, 1);
+        break;
+    case REPEAT_INSTANCE:
+        vn_duplicateRepetitive(ofPolygons, "Repetitive Instantiation", 1);
+        break;
+    case ANIMATE:
+    case ANIMATE_INSTANCE:
+        duplicateFromAnimation(event->code == ANIMATE_INSTANCE);
+        break;
+    case EXPAND:
+    case EXPAND_ALL:
+        VN_expandInstance(event->code == EXPAND_ALL);
+        break;
+    case SWAP:
+        VN_swapMaster();
+        break;
+    case OPTIONS:
+        vn_dialogDuplicationOptions();
+        break;
+    }
+    VN_refreshAllControls();
+}

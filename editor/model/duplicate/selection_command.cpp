@@ -1,0 +1,253 @@
+// The command that duplicates or instantiates what is selected.
+
+#include <stdlib.h>
+
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/geometry/mesh_command/shown_meshes.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/duplicate/copy_in_scene.h"
+
+// ---- Polygons, inside their mesh
+
+static bool mayChangePolygons(__VN_Model *model)
+{
+    if (vn_modelHasDeformer(model) || VN_quickStretchActive(model)) {
+        VN_dialogRequest("You can't change the geometry", "of an object", "that has a deformation.", "Ok");
+        return false;
+    }
+    if (model->nbdef > 1) {
+        VN_dialogRequest("You have defined shape keys for this Mesh.",
+                         "Because of that, you can't duplicate ", "selected polygons.", "Ok");
+        return false;
+    }
+    return true;
+}
+
+// The new ones are selected then, and so are moved on.
+static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_RepetitionData *steps)
+{
+    enum { TRANSLATE, ROTATE, SCALE };
+    for (int i = 0; i < steps->count; ++i) {
+        const int done = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+        if (done < 0)
+            return done;
+        VN_meshUpdatePolygonLists(mesh);
+        VN_meshTransformSelectedPolygons(mesh, model, SCALE, steps->scaling, nullptr, VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, ROTATE, steps->rotation, nullptr, VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, TRANSLATE, steps->translation, nullptr, VN_identite);
+    }
+    return 1;
+}
+
+static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *steps)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    const int before = mesh->nbPolygons;
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    const int done = steps ? duplicatePolygons(model, mesh, steps)
+                     : VN_glbManip.target == VN_MANIP_TAG
+                         ? VN_meshExtrudePolygonSelected(mesh)
+                         : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+    if (done < 0 && mesh->nbPolygons == before) // else the first of several were made
+        return done;
+    VN_meshUpdatePolygonLists(mesh);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+    vn_meshChanged(mesh);
+    vn_modelIsEdited(model);
+    return done;
+}
+
+static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
+{
+    constexpr int beyondLimit = -2;
+    bool isMesh = false, wasTried = false, isDone = false, isFull = false;
+    const vn_HistoryStep step;
+    for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!vn_modelIsMesh(model))
+            continue;
+        isMesh = true;
+        if (VN_glbManip.target == VN_MANIP_TAG && !VN_objectIsTagged(model))
+            continue;
+        if (!mayChangePolygons(model))
+            return;
+        const int done = duplicatePolygons(node, steps);
+        wasTried = true;
+        isDone |= done >= 0;
+        isFull |= done == beyondLimit;
+    }
+
+    if (isFull)
+        VN_maxNbPolWarning();
+    else if (!isMesh)
+        displayStatusWarning("A mesh must be selected (Mode Point...)");
+    else if (!isDone)
+        displayStatusWarning(wasTried ? "There are no tagged polygons..." : "There are no tagged points...");
+}
+
+// ---- Objects
+
+static const char *whyNoCopy(VN_GrafType type, int instance)
+{
+    switch (type) {
+    case VN_GRAF_TEXTURE2D:
+        return instance ? "2D Textures cannot be instantiated." : "2D Textures cannot be duplicated.";
+    case VN_GRAF_ANIMATION:
+        return instance ? "Animation cannot be instantiated." : "Animation cannot be duplicated.";
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return instance ? "The camera cannot be instantiated." : "The camera cannot be duplicated.";
+    case VN_GRAF_MATERIAL:
+        return instance ? "Materials cannot be instantiated." : nullptr;
+    case VN_GRAF_TEXTURE3D:
+        return instance ? "3D Textures cannot be instantiated." : nullptr;
+    case VN_GRAF_WAVE:
+        return instance ? "Waves cannot be instantiated." : nullptr;
+    default:
+        return instance ? "A light cannot be instantiated." : nullptr;
+    }
+}
+
+// Null: it may be copied
+static const char *whyNot(const __VN_GrafNode *node, int instance)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return whyNoCopy(node->type, instance);
+    if (!instance)
+        return vn_whyNotCopied(node);
+    return model->father ? "Can only create instances from ROOT models." : nullptr;
+}
+
+// Copies change the selection, so what was selected is kept aside.
+namespace
+{
+struct Source {
+    __VN_GrafNode *node;
+    VN_SelectState state;
+};
+} // namespace
+
+static bool isChosen(__VN_GrafNode *node, bool onlyModels)
+{
+    const bool isWithLight =
+        node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
+    return VN_grafNodeIsSelected(node) && !isWithLight && (!onlyModels || vn_grafnodeModel(node));
+}
+
+static void sayNothingIsSelected(bool onlyModels)
+{
+    displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
+}
+
+static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onlyModels)
+{
+    std::vector<Source> sources;
+    bool isEmpty = true;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!isChosen(node, onlyModels))
+            continue;
+        isEmpty = false;
+        if (const char *reason = whyNot(node, instance))
+            vn_warnUser(reason);
+        else
+            sources.push_back({node, node->selected});
+    }
+    if (isEmpty)
+        sayNothingIsSelected(onlyModels);
+    else
+        VN_backSelected(0, 1);
+    return sources;
+}
+
+// With steps each copy is made from the one before and moved on.
+static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
+{
+    const std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
+    if (sources.empty())
+        return;
+
+    const vn_LongWork work("Duplicating the selection");
+    const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
+    int models = 0;
+    for (const Source &source : sources)
+        models += vn_grafnodeModel(source.node) != nullptr;
+    const vn_CopyGroup group = vn_groupCopies(list, models * each.count);
+    __VN_GrafNode *last = nullptr;
+    for (const auto &[node, state] : sources) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model) {
+            vn_copyObject(node);
+            continue;
+        }
+        for (int i = 0; i < each.count && !vn_isGivenUp(); ++i) {
+            __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+                node, group.null, model, each.scaling, each.rotation, each.translation, state, group.link,
+                group.always, group.roots, steps != nullptr, 0, 1, instance);
+            if (!copy)
+                break;
+            if (instance)
+                vn_instanceLike(vn_grafnodeModel(copy), model);
+            last = copy;
+            model = vn_grafnodeModel(copy);
+        }
+    }
+    vn_closeCopyGroup(list, group, last);
+}
+
+static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (polygons)
+        duplicateSelectedPolygons(steps);
+    else
+        duplicateObjects(list, instance, steps);
+    VN_dynamicChainsUpdate();
+    vn_checkScene();
+    VN_refreshCounter();
+    vn_cusRefreshAll();
+}
+
+void vn_duplicateSelection(int polygons, int instance)
+{
+    duplicate(polygons, instance, nullptr);
+}
+
+void vn_duplicateRepetitive(int polygons, const char *title, int instance)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list ? list->first : nullptr;
+    while (node && !isChosen(node, true))
+        node = node->next;
+    if (!polygons && !node)
+        return sayNothingIsSelected(true);
+
+    __VN_RepetitionData *steps = nullptr;
+    if (VN_dialogRepetitiveTransformation(title, &steps, 1) && steps->count > 0)
+        duplicate(polygons, instance, steps);
+    free(steps);
+}

@@ -1,0 +1,142 @@
+// The commands that mark edges of a mesh: selected, visible, hidden, or hard, where the surface isn't smoothed.
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <utility>
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/model/module.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+enum : int { SELECTED = 0x1, VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 };
+
+static void markEdge(VN_Mesh *mesh, int number, int flag, int button)
+{
+    VN_Edge &edge = vn_meshEdge(mesh, number);
+    if (button == gl::LEFTMOUSE)
+        edge.flags |= uint16_t(flag);
+    else if (button == gl::MIDDLEMOUSE)
+        edge.flags &= uint16_t(~flag);
+    else if (button == gl::RIGHTMOUSE)
+        edge.flags ^= uint16_t(flag);
+    if (flag == HIDDEN || flag == VISIBLE)
+        edge.flags &= uint16_t(~(flag == HIDDEN ? VISIBLE : HIDDEN));
+}
+
+static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
+{
+    constexpr uint16_t mark = 0x8000;
+    const auto eachVertex = [&](auto visit) {
+        for (const int edge : edges)
+            for (const int vertex : {vn_meshEdge(mesh, edge).vertex1, vn_meshEdge(mesh, edge).vertex2})
+                if (vertex >= 0)
+                    visit(mesh->vertices[vertex]);
+    };
+    eachVertex([](VN_Vertex &vertex) { vertex.flags |= mark; });
+    VN_meshComputesVertexNormal(mesh, -2);
+    eachVertex([](VN_Vertex &vertex) { vertex.flags &= uint16_t(~mark); });
+}
+
+static void markEdges(__VN_Model *model, const std::vector<int> &edges, int flag, int button)
+{
+    // The shapes too: files have these, and a deformed copy is made anew from them.
+    const int nbEdges = static_cast<const VN_Mesh *>(model->definition)->nbEdges;
+    int next = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &next)) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        if (mesh->nbEdges != nbEdges)
+            continue;
+        for (const int edge : edges)
+            markEdge(mesh, edge, flag, button);
+        vn_meshChanged(mesh);
+        if (flag == HARD)
+            renewNormals(mesh, edges);
+    }
+    vn_modelMarkChanged(model, VN_CHANGED_TAGS);
+    if (flag == HARD)
+        VN_modelTouchGeometry(model);
+    VN_refreshAll(1);
+}
+
+static __VN_Model *refuse(const char *reason)
+{
+    VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
+    return nullptr;
+}
+
+static __VN_Model *meshOf(const __VN_GrafNode *node)
+{
+    if (!node || !node->selected)
+        return refuse("An object must be selected.");
+    __VN_Model *model = vn_grafnodeModel(node);
+    return model && model->type == VN_MODELTYPE_MESH && model->definition
+               ? model
+               : refuse("The model must be a polygon mesh.");
+}
+
+void VN_mtrEdge(VN_Event *event, int flag)
+{
+    auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
+    const __VN_GrafNode *node = view ? VN_gLSelect(view) : nullptr;
+    __VN_Model *model = node ? meshOf(node) : nullptr;
+    if (!model)
+        return;
+
+    int edge = 0;
+    if (!VN_graflistHitSelection(view, &edge) || edge < 1 ||
+        edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
+        return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
+
+    markEdges(model, {edge}, flag, event->code);
+    char text[64];
+    snprintf(text, sizeof text, "Edge # %d has been selected.", edge);
+    VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
+}
+
+void VN_mtrRectEdge(VN_Event *event, int flag)
+{
+    auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
+    if (!view)
+        return;
+    int left, right, bottom, top;
+    VN_screenRectangleGet(view, &left, &right, &bottom, &top);
+    const VN_GrafList *list = vn_viewGrafList(view);
+    if (!list || list->multiSelect) {
+        refuse("A box selects edges in single selection mode only.");
+        return;
+    }
+    __VN_Model *model = meshOf(list->lastSelected);
+    if (!model || !VN_grafnodeInitProjection(view, list->lastSelected, 0, 0, 1))
+        return;
+
+    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+    std::vector<bool> inside(mesh->nbVertices);
+    for (int i = 0; i < view->pickProjection->count; ++i) {
+        const VN_PickPoint &point = view->pickProjection->entries[i];
+        if (point.index >= 0 && point.index < mesh->nbVertices)
+            inside[point.index] = point.x >= left && point.x <= right && point.y >= bottom && point.y <= top;
+    }
+    free(std::exchange(view->pickProjection->entries, nullptr));
+    free(std::exchange(view->pickProjection, nullptr));
+
+    std::vector<int> edges;
+    for (int number = 1; number <= mesh->nbEdges; ++number) {
+        const VN_Edge &edge = vn_meshEdge(mesh, number);
+        if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && inside[edge.vertex1] && inside[edge.vertex2])
+            edges.push_back(number);
+    }
+    markEdges(model, edges, flag, event->code);
+}

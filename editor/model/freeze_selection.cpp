@@ -1,0 +1,160 @@
+// The commands that carry what was done to the selected models into their points, and that forget from what they were made.
+
+#include <math.h>
+
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "editor/anim/plot.h"
+#include "editor/model/freeze_selection.h"
+#include "editor/model/module.h"
+#include "editor/ui/dialog.h"
+
+// ---- Transformations
+
+static bool hasTextures(const __VN_Model *model)
+{
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i] && model->mtrl[i]->texture2D)
+            return true;
+    return model->txt != nullptr;
+}
+
+// Turned and stretched differently along its axes: its textures would be skewed, which they can't.
+static bool skewsTextures(const __VN_Model *model)
+{
+    const VN_Vector &size = model->gscl;
+    const bool uniform = fabsf(size.x - size.y) < 1e-6f && fabsf(size.x - size.z) < 1e-6f;
+    return !uniform && !VN_matrixEqual(model->grot, VN_identite) && hasTextures(model);
+}
+
+static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
+{
+    for (const __VN_GrafNode *node : models)
+        if (skewsTextures(vn_grafnodeModel(node)))
+            return VN_systemWarning("This may lead to a bad texture support. To avoid that,",
+                                    "the non-uniform scaling should be frozen first.",
+                                    "Continue the Freeze Rotation? ");
+    return true;
+}
+
+static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
+{
+    void (*const freeze[])(__VN_Model *) = {VN_modelFreeze, VN_modelFreezeScaling, VN_modelFreezeRotation,
+                                            VN_modelFreezeTranslation};
+    for (__VN_GrafNode *node : models) {
+        if (vn_isGivenUp())
+            break;
+        VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+        freeze[kind](vn_grafnodeModel(node));
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshCounter();
+}
+
+// ---- Constructions
+
+enum : int { CONSTRUCTION = 2603, OK = 1, CANCEL, DELETE_GENERATORS, PLOT_SHAPES = 6 };
+
+static int deletesGenerators = 0; // as the user left it
+
+static bool askForConstruction()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(CONSTRUCTION);
+    if (!dialog)
+        return false;
+
+    int chosen = deletesGenerators, item = 0;
+    VN_setStateItem(dialog, DELETE_GENERATORS, chosen);
+    VN_dialogDraw(dialog);
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item == DELETE_GENERATORS) {
+            VN_setStateItem(dialog, DELETE_GENERATORS, chosen = !chosen);
+        } else if (item == PLOT_SHAPES) {
+            VN_scenePlotShapeFromAnim();
+            VN_dialogDraw(dialog);
+        }
+    }
+    VN_dialogClose(dialog);
+    if (item == OK)
+        deletesGenerators = chosen;
+    return item == OK;
+}
+
+static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
+{
+    // Generators that go with the first one may be selected too.
+    std::vector<__VN_Model *> made;
+    for (const __VN_GrafNode *node : models)
+        made.push_back(vn_grafnodeModel(node));
+
+    bool shapesChanged = false;
+    for (__VN_Model *model : made) {
+        if (!VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+            continue;
+        const auto freeze = [=](int id, int withGenerators) {
+            vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL), id);
+            VN_edFreezeConstructFromModel(model, id, withGenerators);
+        };
+        for (const int id : vn_madeFromOthers)
+            freeze(id, deletesGenerators);
+        freeze(VN_REL_INVERTED_MODEL, 0);
+        freeze(VN_REL_SURFACE_ZIP, 0);
+        shapesChanged |= VN_modelValidateShape(model) != 0;
+    }
+    if (shapesChanged)
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAll(1);
+}
+
+void vn_freezeSelection(int kind)
+{
+    if (kind < VN_FREEZE_ALL || kind > VN_FREEZE_CONSTRUCTION)
+        return;
+
+    const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
+    if (kind == VN_FREEZE_CONSTRUCTION) {
+        bool made = false;
+        for (const __VN_GrafNode *node : models)
+            made |= VN_modelHasModellingRel(vn_grafnodeModel(node)) ||
+                    VN_modelHasSelfModellingRel(vn_grafnodeModel(node));
+        if (!made)
+            return VN_statusDisplayMessage("An object with a modelling relation must be selected.",
+                                           VN_SEVERITY_ERROR);
+        if (!askForConstruction())
+            return;
+    }
+    if (models.empty())
+        return VN_statusDisplayMessage("An object must be selected.", VN_SEVERITY_ERROR);
+    if (kind == VN_FREEZE_ROTATION && !userAgrees(models))
+        return;
+
+    const vn_LongWork work("Freezing the selection");
+    const int opened = VN_historyOpenCluster();
+    if (kind == VN_FREEZE_CONSTRUCTION)
+        freezeConstruction(models);
+    else
+        freezeTransformation(kind, models);
+    if (opened)
+        VN_historyCloseCluster();
+    vn_checkScene();
+    VN_mdlStatusMessages();
+}

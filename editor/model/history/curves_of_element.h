@@ -1,0 +1,63 @@
+#pragma once
+
+#include <optional>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/savekey.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "editor/model/history/curve_copy.h"
+
+namespace history
+{
+
+// visit(relation, curve) for the curves of an element itself. Those that switch its relations aren't among them
+template <class Visit>
+void eachCurve(const __VN_Elem *elem, const Visit &visit)
+{
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *holder = rel->chapter == animation && rel->id != VN_REL_ACTIVATION_CURVE
+                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
+                                          : nullptr;
+            if (holder && holder->hierLevel > 0 && holder->data)
+                visit(*rel, static_cast<fcurve *>(holder->data));
+        }
+}
+
+// Returns the curve's element in ANIMATION, or -1
+inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
+{
+    fcurve *own = copy.release(elem->data);
+    const int index = own ? VN_edFcvAdd(own, elem, chapter, elem->index) : -1;
+    if (index < 0)
+        VN_fcurveDispose(&own);
+    return index;
+}
+
+// Whether a relation acts, and the curve that tells when
+class Switch
+{
+  public:
+    explicit Switch(const VN_ARelation *source) : active(source->active)
+    {
+        if (const fcurve *own = VN_edGetFcvFromRelation(source))
+            curve.emplace(own);
+    }
+
+    void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
+    {
+        vn_relationSetActive(owner, relation, active);
+        if (curve)
+            relation->fcvElem = giveCurve(*curve, owner, chapter);
+        curve.reset();
+    }
+
+  private:
+    int active;
+    std::optional<CurveCopy> curve;
+};
+
+} // namespace history

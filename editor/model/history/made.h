@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "editor/model/history/state.h"
+
+struct __VN_GrafNode;
+
+// What a command made becomes part of its step (command.cpp). Each kind of object comes and goes in its own way.
+
+namespace history
+{
+
+bool commandIsOpen();
+void saveMade(); // what was noted since the last time
+void forgetMade();
+
+void saveExistence(__VN_GrafNode *node); // of a model with all below it, or a light
+void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
+void saveMadeMaterial(__VN_GrafNode *node);
+void saveMadeWave(__VN_GrafNode *node);
+void saveMadeTexture(__VN_GrafNode *node);
+bool isNoted(const void *object); // it is new
+
+// Of materials, textures, lights and the camera, as they are: those that a command changes go into its step
+std::vector<std::unique_ptr<State>> copySettings();
+std::unique_ptr<State> copyLight(const __VN_GrafNode *node);
+std::unique_ptr<State> copyCamera(const __VN_GrafNode *node);
+
+} // namespace history

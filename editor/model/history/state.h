@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+#include <stddef.h>
+
+#include "core/model/graflist.h"
+
+struct __VN_Model;
+
+// What the undo history holds: one saved state each, in the order in which they were saved.
+
+namespace history
+{
+
+struct Changes {
+    bool placement = false, geometry = false, values = false;
+};
+
+class State
+{
+  public:
+    State() = default;
+    State(const State &) = delete;
+    State &operator=(const State &) = delete;
+    virtual ~State() = default;
+
+    // What is there goes in, what was saved comes out. An object that has gone is passed over. False: the step can't be
+    // replayed any further
+    virtual bool exchange(Changes &changes) = 0;
+
+    // Whether all is as it was saved. Such states leave the step at the end of the command, and an empty step goes
+    virtual bool isIdle() const { return false; }
+
+    virtual size_t bytes() const { return 0; }           // of memory, where it can be much
+    virtual const void *made() const { return nullptr; } // the object that the step made
+    virtual const void *joined() const
+    {
+        return nullptr;
+    } // the model that it gave a father, or took one from
+    virtual const void *dressed() const { return nullptr; } // whose materials it holds
+    virtual const void *shaped() const { return nullptr; }  // whose shapes it holds
+};
+
+bool records(); // neither off nor replaying
+void save(std::unique_ptr<State> state);
+
+// Of objects that a command made: undone last and done again first, since the rest of the step speaks of them
+void saveFirst(std::unique_ptr<State> state);
+
+// Whether the step under way tells it already
+bool stepMade(const void *object);
+bool stepJoined(const void *model);
+bool stepDressed(const void *model);
+bool stepShaped(const void *model);
+void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
+std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
+std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
+size_t geometryBytes(const __VN_Model *model); // about
+int saveClusters(const __VN_GrafNode *node);   // with the user data of points and polygons; 0 no geometry
+
+// An object of the scene. Its node changes when it is deleted and comes back, so it is looked up each time
+class Object
+{
+  public:
+    explicit Object(const __VN_GrafNode *node);
+    __VN_GrafNode *node() const; // null: it isn't in the scene now
+    __VN_Model *model() const;   // likewise
+    const void *record() const { return data; }
+
+  private:
+    void *data;
+    VN_GrafType type;
+    int serial = 0; // of a model: another one may have got its address
+};
+
+} // namespace history

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "core/database/file_name.h"
+#include "editor/model/history/formula.h"
+#include "editor/model/history/relations.h"
+#include "editor/model/history/state.h"
+
+struct __VN_Elem;
+struct __VN_Material;
+struct __VN_UDF;
+
+namespace history
+{
+
+// What ties an object and all below it to the rest of the scene: its animation, its constraints and those that it has a
+// part in, expressions that drive or read it, paths, deformations, the lights that choose it, its shaders. All that ends
+// when it is deleted
+class Ties
+{
+  public:
+    explicit Ties(__VN_GrafNode *node);
+    ~Ties();
+    Ties(const Ties &) = delete;
+
+    void restoreLooks(__VN_GrafNode *node) const; // colours and displays
+    void restoreShaders(__VN_Model *root);        // before the elements come back
+    void restoreShaders(__VN_Material *material); // likewise
+    void restore();                               // once they are there
+
+  private:
+    // Of an element that doesn't wait for its object. The one that is made for it then would ask for a name that has a file
+    struct File {
+        explicit File(const __VN_Elem *elem);
+        void restore(__VN_Elem *elem) const;
+
+        vn_FileName names;
+        int isNew;
+    };
+    struct Curve {
+        End owner;
+        CurveCopy copy;
+        File file; // that the curves of the hierarchy lie in
+    };
+    // Of a material or texture, which may go before the object comes back
+    struct Shader {
+        const void *owner;
+        int number;
+        __VN_UDF *copy;
+    };
+
+    struct Look {
+        const void *object;
+        int type, colour, display;
+    };
+
+    void collect(__VN_Elem *elem, int chapter);
+    void collectCurves(__VN_Elem *elem, int chapter, int relation);
+    void collectFollower(__VN_Elem *other, int chapter, int id, const __VN_Elem *elem, int ownChapter);
+    void collectFormulas(const __VN_Elem *elem);
+    void collectInside(__VN_GrafNode *node);
+    void collectShader(const void *owner, int number, __VN_UDF *shader);
+    void collectFile(int chapter, void *object);
+    void collectFiles(__VN_Material *material);
+    void restoreShader(const void *owner, int number, __VN_UDF *&slot);
+    void renewPointers() const;
+
+    std::set<std::pair<int, int>> members; // chapter and index of what is deleted
+    Relations relations;
+    std::vector<Curve> curves;
+    std::vector<Shader> shaders;
+    std::vector<std::pair<End, File>> files; // of materials, textures and waves
+    std::vector<Formula> formulas;
+    std::vector<Look> looks;
+    std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
+};
+
+} // namespace history

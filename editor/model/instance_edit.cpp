@@ -1,0 +1,294 @@
+// The commands on instances: making them real, and giving them another master.
+
+#include <cstdlib>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/long_work.h"
+#include "core/system/status.h"
+#include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/model/instance.h"
+#include "editor/model/module.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
+#include "editor/view/pick.h"
+
+static __VN_GrafNode *nodeOf(__VN_Model *model)
+{
+    return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+}
+
+// A copy of the master in an instance's place
+
+static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
+{
+    __VN_Material *copy = vn_materialCopyInScene(source);
+    if (!copy)
+        return;
+    if (!model->mtrl) {
+        model->mtrl = static_cast<__VN_Material **>(VN_calloc(1, sizeof(__VN_Material *)));
+        if (!model->mtrl)
+            return;
+        model->nbMtrl = 1;
+        model->curMtrl = 0;
+    }
+
+    model->mtrl[model->curMtrl] = copy;
+    VN_edModelSetMaterial(model, copy);
+}
+
+static void wearMaterial(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
+{
+    __VN_Material *source = vn_modelCurrentMaterial(instance), *own = vn_modelCurrentMaterial(copy);
+    if (!source)
+        return;
+
+    if (!own) {
+        if (copy->type != VN_MODELTYPE_METABALL && copy->nbMtrl == 0)
+            wearNewMaterial(copy, source);
+    } else if (own == vn_modelCurrentMaterial(master)) {
+        // The copy shares it by the settings. The master keeps its colours.
+        VN_edModelRelaxMaterial(copy, own);
+        wearNewMaterial(copy, source);
+    } else {
+        VN_deleteMaterialShaders(own);
+        VN_userDataDispose(&own->userData);
+        VN_materialTransfer(source, own, 1);
+        VN_connectMaterialShaders(own);
+    }
+}
+
+static void takeLattices(__VN_Model *instance, __VN_Model *copy)
+{
+    if (!VN_modelTreeLattice(instance))
+        return;
+
+    VN_modelRemoveLattice(copy, 1, 1);
+    const int32_t former = VN_glbDuplic.latticeAnim;
+    VN_glbDuplic.latticeAnim = 1;
+    VN_latticeCopyFromSetup(instance, copy);
+    VN_glbDuplic.latticeAnim = former;
+}
+
+static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
+{
+    for (int left = to->nbSub; to && left >= 0; --left, to = to->next)
+        to->colour = from->colour;
+}
+
+static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
+{
+    char reason[256];
+    while (__VN_Model *child = from->son) {
+        __VN_GrafNode *node = nodeOf(child);
+        if (!node) {
+            VN_modelCutFather(child);
+            VN_modelCreateParentship(static_cast<__VN_Model *>(to->data), child);
+            continue;
+        }
+        if (!VN_modelCut(node, reason)) {
+            // A part of a chain may not be cut by the user, but here it goes on with all the rest.
+            VN_modelSaveHistoryParenting(node, nodeOf(from), 1);
+            vn_modelCutFromFather(node);
+        }
+        VN_modelSaveHistoryParenting(node, to, 0);
+        VN_modelCreateParent(to, node, 0);
+    }
+}
+
+static void connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy)
+{
+    VN_envelopRebuild(copy, 0, 0);
+    if (master->type == VN_MODELTYPE_META_SYSTEM)
+        VN_metaGroupCopy(copy, master);
+
+    VN_Vector rotation = {0.0f, 0.0f, 0.0f};
+    VN_matrixExtractXyzRotation(instance->grot, &rotation);
+    VN_modelSetState(copy, &instance->gscl, &rotation, &instance->gtrs);
+
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
+    VN_copyInstanceRelation(master, copy, 0);
+    VN_modelCopyFromSetup(master, copy);
+
+    wearMaterial(instance, master, copy);
+    VN_txtCopyFromSetup(instance, copy, 1, 0);
+    takeLattices(instance, copy);
+    VN_modelTransfoAnimCopy(instance, copy);
+    if (!node || !copyNode)
+        return;
+
+    takeColour(node, copyNode);
+    if (instance->father)
+        vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
+    moveChildren(instance, copyNode);
+    VN_graflistDeleteSelection(list, node);
+    VN_dynamicChainsUpdate();
+}
+
+static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instances)
+{
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        if (model->role == VN_ALGO_INSTANCE)
+            instances.push_back(model);
+}
+
+void VN_modelExpandInstance(__VN_Model *instance, int all)
+{
+    __VN_Model *root = nullptr;
+    std::vector<__VN_Model *> open{instance};
+    while (!open.empty()) {
+        instance = open.back();
+        open.pop_back();
+        __VN_Model *master = VN_modelMasterFromInstance(instance);
+        // A damaged scene may hold a master inside itself: its copies would hold instances for ever.
+        if (!master || (root && vn_instanceCheckCycle(master, master, nullptr)))
+            continue;
+        __VN_Model *copy = VN_modelCopy(master, nullptr);
+        if (!copy)
+            continue;
+
+        if (all)
+            collectInstances(copy, open); // before it gets the children of the instance
+        if (!root || root == instance)
+            root = copy;
+        connectExpandFromInstance(master, instance, copy);
+    }
+
+    if (root && vn_branchHasLattice(root))
+        VN_modelUpdateDependency(root, nullptr);
+}
+
+void VN_expandInstance(int all)
+{
+    const vn_LongWork work("Expanding");
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
+    VN_schematicNoRefresh(1);
+
+    // Collected first: each expansion changes the list.
+    std::vector<__VN_Model *> instances;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        const bool model = vn_graftypeIsModel(node->type);
+        if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
+            instances.push_back(static_cast<__VN_Model *>(node->data));
+    }
+    for (__VN_Model *instance : instances) {
+        if (vn_isGivenUp())
+            break;
+        VN_modelExpandInstance(instance, all);
+    }
+    vn_checkScene();
+
+    VN_schematicNoRefresh(noRefresh);
+    if (instances.empty())
+        VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
+    else
+        VN_refreshAll(1);
+}
+
+// Another master
+
+void edSwapMaster(__VN_Model *former, __VN_Model *master)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (const __VN_Elem *elem :
+         vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0, VN_RELGR_CUSTOM,
+                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
+        auto *instance = static_cast<__VN_Model *>(elem->data);
+        vn_modelSaveHistoryRelations(nodeOf(instance), VN_REL_INSTANCE_MASTER);
+        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
+        VN_instSetRelation(instance, master);
+    }
+}
+
+static void refuse(const char *message)
+{
+    VN_statusDisplayMessage(message, VN_SEVERITY_WARNING);
+    VN_mdlStatusMessages();
+}
+
+// Waits for a click on the new master. null: given up, and the user was told why
+static __VN_Model *pickMaster(__VN_Model *former)
+{
+    VN_displayMouse("Pick new master", "Pick new master", "Cancel");
+    while (const VN_Event *event = vn_nextPick()) {
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        if (!node || !vn_graftypeIsModel(node->type))
+            continue;
+
+        auto *model = static_cast<__VN_Model *>(node->data);
+        if (vn_instanceCheckCycle(former, model, nullptr)) {
+            VN_dialogRequest("This operation would lead to a cycle", "in an instantiation structure.",
+                             "A master cannot be parent of one of its instances.", "Ok");
+            VN_mdlStatusMessages();
+        } else if (model->father) {
+            refuse("A ROOT model must be selected.");
+        } else if (model->role == VN_ALGO_INSTANCE) {
+            refuse("You can't swap with an instance.");
+        } else {
+            return model;
+        }
+        return nullptr;
+    }
+    if (!VN_gotcha)
+        VN_mdlStatusMessages();
+    return nullptr;
+}
+
+void VN_swapMaster()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (list->multiSelect) {
+        VN_systemNotice("To swap a master object,", "you must be in single selection mode.", "");
+        return;
+    }
+
+    const __VN_GrafNode *node = list->lastSelected;
+    if (node && vn_graftypeIsModel(node->type)) {
+        auto *former = static_cast<__VN_Model *>(node->data);
+        if (!VN_modelIsMaster(former)) {
+            refuse("A master must be selected.");
+            return;
+        }
+        __VN_Model *master = pickMaster(former);
+        if (!master)
+            return;
+        edSwapMaster(former, master);
+        vn_checkScene();
+    }
+
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    VN_mdlStatusMessages();
+}

@@ -1,0 +1,267 @@
+// The commands that join models into hierarchies and cut them out again.
+
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/schematic.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/model/module.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/pick.h"
+#include "platform/gl/gl.h"
+
+int vn_nullMakesSurface(const __VN_Model *model)
+{
+    const __VN_Elem *elem = model && model->type == VN_MODELTYPE_NULL
+                                ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr)
+                                : nullptr;
+    for (const int relation : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
+        if (elem &&
+            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS])
+                 .empty())
+            return 1;
+    return 0;
+}
+
+static bool refuse(const char *reason, int kind = VN_SEVERITY_WARNING)
+{
+    VN_statusDisplayMessage(reason, kind);
+    return false;
+}
+
+// ---- May they be joined?
+
+// Other scenes use the hierarchy too.
+static bool mayChangeShared(__VN_Model *model, const char *what)
+{
+    const __VN_Elem *root = VN_edGetElemFromModel(VN_modelRoot(model), nullptr);
+    return !root || !root->shared ||
+           VN_dialogRequest2("The parent root model is designated as SHARED.", what,
+                             "problems to other scenes that use it.", "Cancel", "Continue") == 1;
+}
+
+static bool physicsAllow(__VN_Model *father, __VN_Model *child)
+{
+    const int allowed = VN_dynaPhyPropsValidateParent(father, child);
+    if (allowed == 0)
+        VN_dialogRequest("This operation would lead to", "an inconsistent configuration of",
+                         "physical properties.", "Ok");
+    return allowed == 1;
+}
+
+static bool mayJoin(__VN_Model *father, __VN_Model *child)
+{
+    if (vn_nullMakesSurface(father))
+        return refuse("Can't add to a hierarchy when it is in relation.");
+    if (vn_instanceCheckCycle(father, child, nullptr)) {
+        VN_dialogRequest("This operation would lead to an inconsistent",
+                         "configuration of instantiation properties.",
+                         "An instance cannot be a child of its master.", "Ok");
+        return false;
+    }
+    return mayChangeShared(father, "Adding nodes to this hierarchy might induce");
+}
+
+int vn_modelMayJoin(__VN_Model *father, __VN_Model *child)
+{
+    return mayJoin(father, child) && physicsAllow(father, child);
+}
+
+// ---- What a new child means to skins and skeletons
+
+static bool isSimplePart(const __VN_Model *child)
+{
+    switch (child->type) {
+    case VN_MODELTYPE_NULL:
+    case VN_MODELTYPE_PATCH:
+    case VN_MODELTYPE_MESH:
+    case VN_MODELTYPE_SPLINE:
+    case VN_MODELTYPE_NURBS_CURVE:
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return !child->role;
+    default:
+        return false;
+    }
+}
+
+static bool isSkeleton(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_ROOT_CHAIN || model->envRole == VN_ENV_SKEL ||
+           model->envRole == VN_ENV_ROOT_GLOBAL || model->envRole == VN_ENV_ROOT_LOCAL;
+}
+
+static void joinEnvelope(__VN_Model *father, __VN_Model *child)
+{
+    const bool isSkinPart = vn_modelIsSkin(father) || father->envRole == VN_ENV_RIGID;
+    if (father->type == VN_MODELTYPE_JOINT) {
+        if (!father->envRole)
+            father->envRole = VN_ENV_PARENT;
+        if (father->role == VN_ALGO_DYN_CHAIN)
+            VN_dynaGeometryUpdate(father);
+    } else if (isSkinPart && !child->envRole && (father->envRole == VN_ENV_RIGID || isSimplePart(child))) {
+        if (VN_dialogRequest2("The parent model is an envelope.", "Do you want the selected child to become",
+                              "part of this envelope?", "No", "Yes") == 1)
+            VN_envelopAddNewParts(father, child);
+    } else if (isSkinPart) {
+        VN_envelopAddNewSkelParts(father, child);
+    }
+    if (father->envInfo && isSkeleton(father))
+        VN_envelopAddNewSkelParts(father, child);
+}
+
+// ---- Parent
+
+static void join(__VN_GrafNode *father, __VN_GrafNode *child)
+{
+    VN_modelSaveHistoryParenting(child, father, 0);
+    VN_modelCreateParent(father, child, 1);
+    joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
+    VN_cleanUpGlist(1);
+    VN_refreshAll(1);
+    if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+        VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
+}
+
+// False: the command ends here
+static bool joinPicked(__VN_Model *father, __VN_Model *child)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (VN_modelRoot(father) == child) {
+        refuse("These objects are already in the same hierarchy");
+        return true;
+    }
+    if (!vn_modelMayJoin(father, child))
+        return false;
+    join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
+    return true;
+}
+
+// A chain that is selected as a whole is taken at its end.
+static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
+{
+    std::vector<__VN_Model *> models;
+    const __VN_Model *last = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!VN_grafNodeIsSelected(node))
+            continue;
+        if (node->selected == VN_SELECTED_HEAD && last && vn_modelIsEffector(last)) {
+            models = {const_cast<__VN_Model *>(last)};
+            VN_clearSelection(nullptr);
+            break;
+        }
+        models.push_back(vn_grafnodeModel(node));
+    }
+    return models;
+}
+
+// A new null becomes the father of what was picked.
+static void joinToNull(VN_GrafList *list, __VN_Model *child)
+{
+    __VN_Model *null = VN_modelAllocate("null");
+    __VN_GrafNode *node = null ? VN_graflistAddData(list, null, VN_GRAF_MODEL, 1) : nullptr;
+    if (!node) {
+        VN_modelDispose(&null, 0);
+        return;
+    }
+    const int opened = VN_historyOpenCluster();
+    vn_grafnodeSaveHistoryAdd(node);
+    if (!joinPicked(null, child))
+        VN_graflistDeleteGrafnode(list, node);
+    if (opened)
+        VN_historyCloseCluster();
+}
+
+void VN_doFather(VN_Event *event)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!event || !list)
+        return;
+
+    const bool picksChild = event->code == gl::LEFTMOUSE;
+    const int selected = VN_graflistCountSelected(list, nullptr);
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (VN_grafNodeIsSelected(node) && !vn_grafnodeModel(node)) {
+            refuse("Some selected item cannot be part of a hierarchy");
+            return;
+        }
+    if (selected == 0 && !picksChild) {
+        refuse("Select at least one model", VN_SEVERITY_MESSAGE);
+        return;
+    }
+
+    const std::vector<__VN_Model *> models = selectedModels(list);
+    if (picksChild && models.size() > 1) {
+        refuse("Only one model can be selected as a parent");
+        return;
+    }
+    const __VN_GrafNode *pickedNode = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_Model *picked = pickedNode ? vn_grafnodeModel(pickedNode) : nullptr;
+    if (!picked) {
+        refuse("You must pick a model.");
+        return;
+    }
+
+    if (picksChild) {
+        if (models.empty())
+            joinToNull(list, VN_modelRoot(picked));
+        else
+            joinPicked(models[0], VN_modelRoot(picked));
+    } else {
+        const int opened = VN_historyOpenCluster();
+        for (__VN_Model *model : models)
+            if (!joinPicked(picked, VN_modelRoot(model)))
+                break;
+        if (opened)
+            VN_historyCloseCluster();
+    }
+    vn_checkScene();
+}
+
+// ---- Cut
+
+void VN_cutSelected()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    std::vector<__VN_Model *> models;
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->type == VN_GRAF_SUBMODEL && VN_grafNodeIsSelected(node))
+            models.push_back(vn_grafnodeModel(node));
+
+    const int opened = VN_historyOpenCluster();
+    for (__VN_Model *model : models) {
+        if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
+            break;
+        char reason[256] = "";
+        if (!VN_modelCut(VN_findGlData(list, model, VN_GRAF_MODEL), reason)) {
+            refuse(reason);
+            break;
+        }
+    }
+    if (opened)
+        VN_historyCloseCluster();
+    VN_cleanUpGlist(0);
+    VN_refreshAllControls();
+    VN_refreshAll(1);
+}

@@ -1,0 +1,194 @@
+// The coordinates of a point, shown and typed
+
+#include <algorithm>
+#include <string>
+
+#include "core/deform/lattice.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/control_points.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform/edited_points.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "draw/overlay/points.h"
+#include "editor/info_dialog.h"
+#include "editor/model/point_edit.h"
+#include "editor/model/point_edit/picked_point.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+enum Item {
+    OK = 1,
+    CANCEL,
+    APPLY,
+    NEXT,
+    PREVIOUS,
+    KIND = 7,
+    NAME,
+    NUMBER,
+    COUNT,
+    IN_MODEL,
+    IN_WORLD,
+    X = 18,
+    W = 21
+};
+
+struct Editor {
+    __VN_Dialog *dialog;
+    vn_PickedPoint point;
+    bool inWorld = false;
+
+    void show();
+    void apply();
+    void step(int way);
+};
+} // namespace
+
+static const char *kindOf(const vn_PickedPoint &point)
+{
+    if (point.lattice)
+        return "LATTICE";
+    switch (point.type) {
+    case VN_MODELTYPE_MESH:
+        return "POLYGON";
+    case VN_MODELTYPE_PATCH:
+        return "PATCH";
+    case VN_MODELTYPE_FACE:
+        return "FACE";
+    case VN_MODELTYPE_SPLINE:
+        return "SPLINE";
+    case VN_MODELTYPE_NURBS_CURVE:
+        return "NURBS Curve";
+    default:
+        return "NURBS Surface";
+    }
+}
+
+// Of its contour; null: the point has no weight of its own
+static VN_NurbsPoint *weighted(const vn_PickedPoint &point)
+{
+    if (point.lattice)
+        return nullptr;
+    return point.curve ? &point.curve->points[point.place]
+           : point.type == VN_MODELTYPE_NURBS_SURFACE
+               ? &static_cast<VN_NurbsSrf *>(point.geometry)->points[point.place]
+               : nullptr;
+}
+
+static int countOf(const vn_PickedPoint &point)
+{
+    return point.lattice  ? int(point.lattice->nx) * point.lattice->ny * point.lattice->nz
+           : point.spline ? point.spline->nbKey
+           : point.curve  ? point.curve->dir.noPoints
+                          : vn_nbControlPoints(point.geometry, point.type);
+}
+
+static void showNumber(__VN_Dialog *dialog, int item, double value)
+{
+    char text[64];
+    snprintf(text, sizeof text, "%7.5f", value);
+    VN_setTexed(dialog, item, text);
+}
+
+void Editor::show()
+{
+    VN_Vector place = vn_pickedPosition(point);
+    if (inWorld)
+        VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
+    showNumber(dialog, X, place.x);
+    showNumber(dialog, X + 1, place.y);
+    showNumber(dialog, X + 2, place.z);
+    const VN_NurbsPoint *control = weighted(point);
+    showNumber(dialog, W, control ? control->w : 1);
+    VN_setStateGhost(dialog, W, !control);
+    VN_setItemTitle(dialog, NUMBER, std::to_string(point.place).c_str());
+    VN_setItemTitle(dialog, COUNT, std::to_string(countOf(point)).c_str());
+    VN_setStateItem(dialog, IN_MODEL, !inWorld);
+    VN_setStateItem(dialog, IN_WORLD, inWorld);
+    VN_mdlPnt = point.number;
+    VN_refreshSelected(1);
+}
+
+void Editor::apply()
+{
+    VN_Vector place = {VN_getTexedFloat(dialog, X), VN_getTexedFloat(dialog, X + 1),
+                       VN_getTexedFloat(dialog, X + 2)};
+    if (inWorld) {
+        float toModel[4][4];
+        VN_matrixCopy(VN_identite, toModel);
+        VN_matrixInverse(point.model->gmat, toModel);
+        VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+    }
+    if (VN_NurbsPoint *control = weighted(point)) {
+        const double weight = VN_getTexedFloat(dialog, W);
+        if (!(weight > 0)) {
+            vn_warnUser("wrong w value");
+            return;
+        }
+        control->w = weight; // the place is set anew below
+    }
+    vn_movePicked(point, place);
+    vn_pointsSettled(point.model);
+    VN_modelTouchGeometry(point.model);
+}
+
+// A key has three numbers; from the last point on to the first
+void Editor::step(int way)
+{
+    const int count = countOf(point), next = (point.place + way + count) % count;
+    vn_pickedPoint(point.node, point.number + (next - point.place) * (point.spline ? 3 : 1), &point);
+}
+
+void vn_editPointCoordinates(VN_Event *event)
+{
+    vn_PickedPoint picked;
+    if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, 0, &picked))
+        return;
+    const vn_HistoryStep one;
+    vn_savePoints(picked.node);
+    if (picked.spline && picked.spline->type == VN_SPLINETYPE_BEZIER) {
+        VN_dialogBezierInfo(picked.node, picked.number);
+        return;
+    }
+
+    __VN_Dialog *dialog = VN_dialogOpen(1300);
+    if (!dialog)
+        return;
+    VN_mdlDragPoint = 1;
+    VN_mdlGrafnode = picked.node;
+    picked.part = 1;
+    Editor editor = {dialog, picked};
+    VN_setItemTitle(dialog, KIND, kindOf(picked));
+    VN_setItemTitle(dialog, NAME, picked.model->name ? picked.model->name : "");
+    editor.show();
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item == OK || item == APPLY)
+            editor.apply();
+        else if (item == NEXT || item == PREVIOUS)
+            editor.step(item == NEXT ? 1 : -1);
+        else if (item == IN_MODEL || item == IN_WORLD)
+            editor.inWorld = item == IN_WORLD;
+        else
+            continue;
+        editor.show();
+    }
+    VN_mdlDragPoint = 0;
+    VN_dialogClose(dialog);
+    VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

@@ -1,0 +1,230 @@
+// One point follows the pointer as long as a button is held, with the points around it when the user edits in proportion.
+
+#include <memory>
+
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/proportion.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform/edited_points.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "draw/overlay/points.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/point_edit/picked_point.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/event.h"
+#include "editor/ui/module.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t vn_dragInPolygonPlane = 0;
+
+namespace
+{
+// The points around the dragged one, and the geometry as it was before
+struct Around {
+    VN_Proportion *weights = nullptr;
+    void *saved = nullptr;
+    VN_ModelType type;
+
+    explicit Around(const vn_PickedPoint &point, const VN_Vector &from) : type(point.type)
+    {
+        if (!VN_editProp || point.lattice)
+            return;
+        saved = vn_geometryKind(type)->copy(point.geometry);
+        weights = saved ? vn_proportionOfPoint(point.model, point.control, from) : nullptr;
+        // The point itself follows wholly, even if it isn't tagged, and with its handles
+        if (weights)
+            weights[point.control] = {0, 1, VN_PROPORTION_FOLLOWS};
+    }
+    Around(const Around &) = delete;
+    ~Around()
+    {
+        if (saved)
+            vn_geometryKind(type)->dispose(saved);
+        free(weights);
+    }
+};
+
+// A flat polygon stays flat
+struct Plane {
+    bool isOn = false;
+    VN_Vector point, normal;
+
+    explicit Plane(const vn_PickedPoint &picked)
+    {
+        if (!vn_dragInPolygonPlane || picked.type != VN_MODELTYPE_MESH || picked.lattice)
+            return;
+        const auto *mesh = static_cast<const VN_Mesh *>(picked.geometry);
+        const VN_Vertex &vertex = mesh->vertices[picked.place];
+        for (int i = 0; i < vertex.nbNeighbors && !isOn; ++i)
+            if (const int polygon = vertex.neighbors[i].polygon; polygon >= 0) {
+                isOn = true;
+                normal = mesh->polygons[polygon].normal;
+                point = mesh->vertices[mesh->polygons[polygon].nodes[0].vertex].position;
+            }
+    }
+    VN_Vector operator()(const VN_Vector &place) const
+    {
+        return isOn ? place - dot(place - point, normal) * normal : place;
+    }
+};
+
+class Drag
+{
+  public:
+    Drag(__VN_Grafport *view, const vn_PickedPoint &picked)
+        : view(view), point(picked), start(vn_pickedPosition(picked)), around(picked, start), plane(picked),
+          magnet(view->grid && view->grid->magnet)
+    {
+        VN_matrixCopy(VN_identite, toModel);
+        VN_matrixInverse(point.model->gmat, toModel);
+        VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
+    }
+    void run(bool mayTakeKey);
+
+  private:
+    void step(int x, int y);
+    bool snap(int x, int y, VN_Vector *place);
+    void move(VN_Vector to);
+
+    __VN_Grafport *view;
+    vn_PickedPoint point;
+    VN_Vector start, startInWorld;
+    Around around;
+    Plane plane;
+    bool magnet, mayTakeKey = false;
+    float toModel[4][4];
+};
+} // namespace
+
+// Onto the nearest point of other objects, wherever on the screen
+bool Drag::snap(int x, int y, VN_Vector *place)
+{
+    enum { SHOWN_UNSELECTED = 5, SHOWN = 6, FARTHEST = 2147483645, USUAL = 50 };
+    __VN_GrafNode *node = nullptr;
+    float matrix[4][4];
+    VN_setHitSize(FARTHEST);
+    const int number =
+        VN_getNearestPointProjection(view, &node, view->grid->magnetType ? SHOWN : SHOWN_UNSELECTED,
+                                     view->grid->magnet != 1, 1, matrix, x, y);
+    VN_setHitSize(USUAL);
+    vn_PickedPoint target;
+    if (!vn_pickedPoint(node, number, &target))
+        return false;
+    *place = vn_pickedPosition(target);
+    VN_vectorMultiplyMatrix(place, target.model->gmat, place, 1);
+    return true;
+}
+
+void Drag::move(VN_Vector to)
+{
+    if (!around.weights) {
+        // With the right button a handle takes its key along
+        if (mayTakeKey && point.part != 1 && vn_heldButtons().right) {
+            const VN_Vector way = to - vn_pickedPosition(point);
+            point.number += 1 - point.part;
+            point.part = 1;
+            to = vn_pickedPosition(point) + way;
+        }
+        vn_movePicked(point, to);
+        return;
+    }
+    vn_geometryKind(point.type)->transferPoints(around.saved, point.geometry);
+    VN_applyProportion(around.weights, point.type, point.geometry, start, to);
+    if (point.type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(point.geometry);
+        vn_meshChanged(mesh);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
+    vn_pointsMoved(point.geometry, point.type);
+    if (VN_shwAer)
+        vn_highlightFollowing(around.weights, point.type, point.geometry);
+}
+
+void Drag::step(int x, int y)
+{
+    VN_Vector place = startInWorld;
+    if ((!magnet || !(magnet = snap(x, y, &place))) && VN_screenToWorld(view, x, y, &place, 0, 1) != 0)
+        return;
+    VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+    place = plane(place);
+    move(place);
+
+    VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
+    vn_printMessage(VN_SEVERITY_STATUS, "Editing point # %3d (%9.5f %9.5f %9.5f)",
+                    vn_pickedShownNumber(point), double(place.x), double(place.y), double(place.z));
+    VN_modelTouchGeometry(point.model);
+}
+
+void Drag::run(bool keys)
+{
+    mayTakeKey = keys && point.spline && point.spline->type == VN_SPLINETYPE_BEZIER;
+    const int constrained = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    const bool isMaster = VN_modelIsMaster(VN_modelRoot(point.model));
+    const int all = isMaster || constrained ? VN_REFRESH_ALL : 0;
+    const auto follow = [=] {
+        if (constrained)
+            VN_sceneConstrUpdate(VN_CNSMODE_TAG_TRANSLATION, float(VN_frameCurrent) / VN_frameRate,
+                                 &VN_origin);
+    };
+
+    VN_mdlGrafnode = point.node;
+    VN_mdlPnt = point.number;
+    VN_mdlDragPoint = 1;
+    {
+        const Dragging dragging(view);
+        int lastX = -1, lastY = -1;
+        // A click without a button that is still held snaps once
+        for (bool first = true; (first && magnet) || vn_heldButtons().any(); first = false) {
+            const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
+            if (x == lastX && y == lastY)
+                continue;
+            lastX = x;
+            lastY = y;
+            step(x, y);
+            VN_mdlPnt = point.number;
+            follow();
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+        }
+    }
+    VN_mdlDragPoint = 0;
+    if (point.geometry)
+        vn_endHighlight(point.type, point.geometry);
+    vn_pointsSettled(point.model);
+    VN_modelTouchGeometry(point.model);
+    follow();
+    all ? VN_refreshAll(1) : VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}
+
+void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int index)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    vn_PickedPoint picked;
+    const bool isGiven = node && index != -1;
+    if (!(isGiven ? vn_pickedPoint(node, index, &picked)
+                  : vn_pickPoint(view, event->x, event->y, VN_editTag, &picked)))
+        return;
+    if (!isGiven || picked.lattice) // else the caller has saved it
+        vn_savePoints(picked.node);
+    Drag(view, picked).run(!isGiven);
+}

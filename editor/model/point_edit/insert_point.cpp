@@ -1,0 +1,319 @@
+// A point is put into the selected model where the user clicks, and follows the pointer until he lets go.
+
+#include <algorithm>
+
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
+#include "core/deform/point_remap.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/mesh_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/model/point_edit.h"
+#include "editor/model/point_edit/picked_point.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+extern int32_t vn_dragInPolygonPlane; // drag_point.cpp
+
+namespace
+{
+struct Click {
+    VN_Event *event;
+    __VN_Grafport *view;
+    __VN_GrafNode *node;
+    __VN_Model *model;
+    VN_Vector place; // in the model's space
+};
+
+enum Where { BEFORE, BETWEEN, BEHIND };
+} // namespace
+
+// A closed curve has no end.
+static Where whereOf(const Click &click, int isClosed)
+{
+    return isClosed || click.event->code == gl::MIDDLEMOUSE ? BETWEEN
+           : click.event->code == gl::RIGHTMOUSE            ? BEFORE
+                                                            : BEHIND;
+}
+
+static bool hit(const Click &click, int *part)
+{
+    return VN_graflistHitSelectionOnGrafNode(click.view, part, click.node);
+}
+
+// A new point has no number yet in the other definitions' shapes: there it could lie anywhere.
+static bool hasOneShape(const Click &click, const char *line1, const char *line2)
+{
+    if (click.model->nbdef <= 1)
+        return true;
+    VN_dialogRequest(line1, line2, "", "Ok");
+    return false;
+}
+
+// ---- Depth ----
+
+// A view from the front, above or the side says nothing of one axis: there a new point lies as deep as its neighbours, and one
+// in between lies between them in a perspective view too
+static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_Vector &neighbour,
+                           bool isBetween)
+{
+    VN_Vector deep = place;
+    if (click.view->ctrlCam && click.view->ctrlCam->angle != 0)
+        return deep; // it is turned, and no axis is hidden
+    switch (click.view->camera->viewType) {
+    case VN_VIEW_FRONT:
+        deep.z = neighbour.z;
+        break;
+    case VN_VIEW_TOP:
+        deep.y = neighbour.y;
+        break;
+    case VN_VIEW_RIGHT:
+        deep.x = neighbour.x;
+        break;
+    case VN_VIEW_PERSPECTIVE:
+        if (isBetween)
+            deep = neighbour;
+        break;
+    default:
+        break;
+    }
+    return deep;
+}
+
+// before, behind: points in the order of the curve; null at its ends
+static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *behind)
+{
+    if (where == BETWEEN && before && behind)
+        return withDepth(click, click.place, 0.5f * (*before + *behind), true);
+    const VN_Vector *next = where == BEFORE ? behind : before;
+    return next ? withDepth(click, click.place, *next, false) : click.place;
+}
+
+// ---- Curves ----
+
+static void insertKey(const Click &click)
+{
+    auto *spline = static_cast<VN_Spline *>(click.model->definition);
+    if (!hasOneShape(click, "You have more than one definition for this spline.",
+                     "Because of that,  you can't add a point."))
+        return;
+    const Where where = whereOf(click, spline->closed);
+    const int ends =
+        spline->phantom && spline->nbKey > 1 ? 1 : 0; // keys that only bend the curve stay outside
+    int key = where == BEFORE ? ends : spline->nbKey - ends;
+    if (where == BETWEEN && !hit(click, &key))
+        return;
+    const int count = spline->nbKey;
+    const auto keyAt = [&](int i) {
+        return count > 0 ? &spline->keys[(i + count) % count].position : nullptr;
+    };
+    const VN_Vector place = count > 1 ? depthOf(click, where, keyAt(key - 1), keyAt(key)) : click.place;
+    vn_changeDefinitions(click.node, [&](void *geometry) {
+        VN_splineAddPoint(static_cast<VN_Spline *>(geometry), key, &place);
+    });
+    // What is drawn out of a new Bezier key is its handle
+    const int part = spline->type != VN_SPLINETYPE_BEZIER ? 1 : where == BETWEEN ? 0 : 2;
+    VN_dragPoint(click.event, click.node, 3 * key + part);
+}
+
+static void insertControlPoint(const Click &click)
+{
+    auto *curve = static_cast<__VN_NurbsCrv *>(click.model->definition);
+    if (!hasOneShape(click, "You have more than one definition for this curve.",
+                     "Because of that,  you can't add a point."))
+        return;
+    const Where where = whereOf(click, curve->dir.closed);
+    const int count = curve->dir.noPoints;
+    int index = where == BEFORE ? 0 : count;
+    double u = 0;
+    if (where == BETWEEN) {
+        if (!hit(click, &index))
+            return;
+        if (curve->dir.order < 3) {
+            ++index;
+        } else if (!VN_nurbsCrvIndexHit(curve, &index, &u, 0)) {
+            vn_warnUser("Nothing inserted: the curve would stay as it is.");
+            return;
+        }
+    }
+    const auto pointAt = [&](int i) {
+        const VN_NurbsPoint &p = curve->points[(i + count) % count];
+        return VN_Vector{float(p.x / p.w), float(p.y / p.w), float(p.z / p.w)};
+    };
+    VN_Vector place = click.place;
+    if (count > 1) {
+        const VN_Vector before = pointAt(index - 1), behind = pointAt(index);
+        place = depthOf(click, where, &before, &behind);
+    }
+    vn_changeDefinitions(click.node, [&](void *geometry) {
+        VN_nurbsCrvAddPoint(static_cast<__VN_NurbsCrv *>(geometry), index, u, place.x, place.y, place.z, 1);
+    });
+    VN_dragPoint(click.event, click.node, index);
+}
+
+static void insertIntoFace(const Click &click)
+{
+    int segment = 0;
+    if (!hit(click, &segment) || !hasOneShape(click, "You have more than one definition for this face.",
+                                              "Because of that, you can't add a point."))
+        return;
+    const VN_Hvector place = {click.place.x, click.place.y, click.place.z, 1};
+    int index = segment;
+    vn_changeDefinitions(click.node, [&](void *geometry) {
+        int at = segment;
+        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &at, &place);
+        index = at;
+    });
+    auto *face = static_cast<VN_Face *>(click.model->definition);
+    VN_dragPoint(click.event, click.node, face->isSpline ? VN_faceSegmentToPoint(face, index) : index);
+}
+
+// ---- Surfaces ----
+
+static void insertRow(const Click &click)
+{
+    int pick = 0;
+    if (!hit(click, &pick))
+        return;
+    if (click.model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        VN_modelSaveHistoryGeometry(click.node, VN_GEOTARGET_WITH_CLUSTERS);
+        VN_nurbsSrfAddRowCol(click.model, pick, 1);
+    } else {
+        const auto *patch = static_cast<const VN_Patch *>(click.model->definition);
+        const int direction = pick >= patch->uLinePoints * patch->nbULines;
+        vn_changeDefinitions(click.node, [&](void *geometry) {
+            VN_patchAddRow(static_cast<VN_Patch *>(geometry), pick, direction, VN_gblIndex);
+        });
+    }
+    VN_patchZipUpdateIndex(click.model);
+    VN_modelTouchGeometry(click.model);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// An edge of the last polygon that no other one shares; 0 none
+static int borderEdge(const VN_Mesh *mesh)
+{
+    if (!mesh->nbPolygons)
+        return 0;
+    const VN_Polygon &last = mesh->polygons[mesh->nbPolygons - 1];
+    for (int i = last.nbNodes - 1; i >= 0; --i)
+        if (const int edge = abs(last.nodes[i].edge); edge && last.nodes[i].vertex >= 0) {
+            const VN_Edge &sides = vn_meshEdge(mesh, edge);
+            if (sides.polygon1 < 0 || sides.polygon2 < 0)
+                return edge;
+        }
+    return 0;
+}
+
+static void insertVertex(const Click &click)
+{
+    auto *mesh = static_cast<VN_Mesh *>(click.model->definition);
+    if (click.event->code == gl::RIGHTMOUSE ||
+        !hasOneShape(click, "You have more than one definition for this Mesh.",
+                     "Because of that, you can't add a point."))
+        return;
+    const int count = mesh->nbVertices;
+    const bool isBetween = click.event->code == gl::MIDDLEMOUSE;
+    if (isBetween && count < 3) {
+        vn_warnUser("You need a polygon to insert a middle point.");
+        return;
+    }
+    const int edge = count < 3 ? 0 : borderEdge(mesh);
+    if (isBetween || (count >= 3 && !edge)) // a closed mesh only has room on its edges
+        VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
+    else
+        vn_changeDefinitions(click.node, [&](void *geometry) {
+            VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), click.place, edge ? edge : -1);
+        });
+    mesh = static_cast<VN_Mesh *>(click.model->definition);
+    if (mesh->nbVertices <= count)
+        return;
+    vn_dragInPolygonPlane = mesh->nbVertices > 3;
+    VN_dragPoint(click.event, click.node, mesh->nbVertices - 1);
+    vn_dragInPolygonPlane = 0;
+}
+
+// ---- The commands ----
+
+void vn_insertPoint(VN_Event *event)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!view->camera || view->camera->viewType == VN_VIEW_SCHEMATIC || !list)
+        return;
+    if (list->multiSelect) {
+        VN_systemNotice("To insert a point on selection,", "you must be in single selection mode.", "");
+        return;
+    }
+    __VN_Model *model = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (!model || !model->definition)
+        return;
+    if (vn_modelHasDeformer(model) || VN_quickStretchActive(model)) {
+        VN_dialogRequest("You can't change the geometry", "of an object", "that has a deformation.", "Ok");
+        return;
+    }
+
+    Click click = {event, view, list->lastSelected, model, view->camera->interest};
+    VN_getVisiblePlane(view->camera, &click.place);
+    if (VN_screenToWorld(view, event->x, event->y, &click.place, 0, 0) != 0)
+        return;
+    float toModel[4][4];
+    VN_matrixCopy(VN_identite, toModel);
+    VN_matrixInverse(model->gmat, toModel);
+    VN_vectorMultiplyMatrix(&click.place, toModel, &click.place, 1);
+
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+    case VN_MODELTYPE_NURBS_SURFACE:
+        insertRow(click);
+        break;
+    case VN_MODELTYPE_FACE:
+        insertIntoFace(click);
+        break;
+    case VN_MODELTYPE_MESH:
+        insertVertex(click);
+        break;
+    case VN_MODELTYPE_NURBS_CURVE:
+        insertControlPoint(click);
+        break;
+    case VN_MODELTYPE_SPLINE:
+        insertKey(click);
+        break;
+    default:
+        return;
+    }
+    VN_mdlStatusMessages();
+}
+
+void vn_addMesh()
+{
+    VN_superModeOff(1);
+    VN_backSelected(1, 1);
+    __VN_Model *model = VN_modelAllocate("poly");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_setShowFlag(150, 0, 1); // else nobody sees its first points
+}

@@ -1,0 +1,131 @@
+// The weights of NURBS points follow the pointer. Where the points are doesn't change.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/control_points.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform/edited_points.h"
+#include "core/model/transform/step.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "draw/overlay/points.h"
+#include "editor/model/point_edit.h"
+#include "editor/model/point_edit/picked_point.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+
+static constexpr double LEAST = 0.001;
+
+namespace
+{
+struct Weighted {
+    VN_NurbsPoint *point;
+    double former;
+};
+} // namespace
+
+static void setWeight(VN_NurbsPoint *point, double weight)
+{
+    const double change = weight / point->w;
+    point->x *= change;
+    point->y *= change;
+    point->z *= change;
+    point->w = weight;
+}
+
+// The control points of a model that have weights: the picked one, or all tagged ones
+static std::vector<Weighted> pointsOf(const vn_PickedPoint &picked, int tagged)
+{
+    std::vector<Weighted> points;
+    vn_PointRun run;
+    int number = 0;
+    for (int i = 0; !picked.lattice && vn_pointRun(picked.geometry, picked.type, i, &run) && run.rational;
+         ++i)
+        for (int place = 0; place < run.count; ++place, ++number)
+            if (tagged ? vn_isTagged(run, place) : number == picked.control) {
+                auto *point = reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place));
+                points.push_back({point, point->w});
+            }
+    return points;
+}
+
+// How much a pixel counts, by the button
+static double rateOf(const HeldButtons &held)
+{
+    return held.left ? 0.001 : held.middle ? 0.05 : 1;
+}
+
+void vn_nurbsEditWeight(VN_Event *event, int tagged)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list || list->multiSelect) {
+        VN_systemNotice("To edit NURBS weight, ", "you must be in single selection mode.", "");
+        return;
+    }
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    vn_PickedPoint picked;
+    const bool isFound = tagged ? vn_pickedPoint(list->lastSelected, 0, &picked)
+                                : vn_pickPoint(view, event->x, event->y, 0, &picked);
+    const std::vector<Weighted> points = isFound ? pointsOf(picked, tagged) : std::vector<Weighted>();
+    if (points.empty()) {
+        vn_warnUser(tagged ? "Tagged points must be on a NURBS object."
+                           : "Picked point must be on a NURBS object.");
+        return;
+    }
+
+    const vn_HistoryStep one;
+    vn_savePoints(picked.node);
+    VN_mdlGrafnode = picked.node;
+    VN_mdlPnt = tagged ? -1 : picked.number;
+    VN_mdlDragPoint = 1;
+    const int all = VN_modelIsMaster(VN_modelRoot(picked.model)) ? VN_REFRESH_ALL : 0;
+    const double highest =
+        std::max_element(points.begin(), points.end(), [](const Weighted &a, const Weighted &b) {
+            return a.former < b.former;
+        })->former;
+    {
+        const Dragging dragging(view);
+        double change = 0;
+        int lastX = event->x, lastY = event->y;
+        for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
+            const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
+            if (x == lastX && y == lastY)
+                continue;
+            // It stops where the last weight reaches the least one
+            change = std::max(change + (x - lastX + y - lastY) * rateOf(held), LEAST - highest);
+            lastX = x;
+            lastY = y;
+            for (const Weighted &one : points)
+                setWeight(one.point, std::max(one.former + change, LEAST));
+            const bool isLeast = highest + change <= LEAST;
+            if (tagged)
+                vn_printMessage(VN_SEVERITY_MODE, "Weight increment: %+5.3f%s", change,
+                                isLeast ? "   WARNING: Min. value reached" : "");
+            else
+                vn_printMessage(VN_SEVERITY_MODE, "Current weight: %5.3f%s", points[0].point->w,
+                                isLeast ? "   WARNING: Minimum value reached" : "");
+            vn_pointsMoved(picked.geometry, picked.type);
+            VN_modelTouchGeometry(picked.model);
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+        }
+    }
+    VN_mdlDragPoint = 0;
+    vn_pointsSettled(picked.model);
+    VN_modelTouchGeometry(picked.model);
+    all ? VN_refreshAll(1) : VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}

@@ -1,0 +1,213 @@
+// The camera of a view follows the mouse: round its interest, along its sight, across it, and round its own axis.
+
+#include "editor/model/transform/camera_drag.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "core/matter/sight.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/vector_operators.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+
+static __VN_GrafNode *nodeOf(VN_Camera *camera)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    return list ? VN_findGlData(list, camera, VN_GRAF_CAMERA) : nullptr;
+}
+
+// Something else hangs on the camera that VN_getConstraintUpdateList has selected. Its own keys are in that list, too.
+static bool movesOthers()
+{
+    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
+        return false;
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_UpdList &list = dict->localUpdList;
+    return std::any_of(list.nodes, list.nodes + list.count, [dict](const VN_UpdNode &node) {
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        return elem && !elem->selected;
+    });
+}
+
+CameraDrag::CameraDrag(__VN_Grafport *of)
+    : view(of), camera(of->camera), dragging(std::in_place, of), node(nodeOf(camera)),
+      constrains(node && movesOthers())
+{
+}
+
+CameraDrag::~CameraDrag()
+{
+    dragging.reset();
+    if (!moved)
+        return;
+    for (const int swap : {int(VN_REFRESH_SWAP), 0})
+        refresh(VN_REFRESH_GHOSTED | swap);
+    gl::winset(VN_sysid);
+}
+
+void CameraDrag::refresh(int flags) const
+{
+    const bool isSeen = node && (node->display == VN_SHOW_VISIBLE || constrains);
+    VN_refreshSystem(isSeen ? nullptr : view, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_DECOR | flags);
+}
+
+void CameraDrag::keep()
+{
+    if (!std::exchange(moved, true))
+        VN_cameraSaveHistory(node);
+}
+
+void CameraDrag::show(VN_Vector way)
+{
+    VN_fastSetDirty(view, -1, 1);
+    if (constrains)
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &way);
+    VN_refreshAllControls();
+    refresh(VN_REFRESH_SWAP);
+}
+
+void CameraDrag::shift(VN_Vector way)
+{
+    keep();
+    camera->position += way;
+    camera->interest += way;
+    show(way);
+}
+
+// ---- The commands ----
+
+static __VN_Grafport *viewOf(const VN_Event *event)
+{
+    auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
+    return view && view->camera ? view : nullptr;
+}
+
+struct Pixels {
+    float x, y;
+};
+
+static Pixels pointer()
+{
+    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
+    return {float(x), float(y)};
+}
+
+// act(way of the pointer since the last time, buttons), for as long as one is held
+template <class Act>
+static void followPointer(Act act)
+{
+    Pixels last = pointer();
+    for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
+        const Pixels now = pointer();
+        const Pixels way = {now.x - last.x, now.y - last.y};
+        if (way.x == 0 && way.y == 0)
+            gl::gsync();
+        else
+            act(way, held);
+        last = now;
+    }
+}
+
+void VN_tumbling(VN_Event *event)
+{
+    __VN_Grafport *view = viewOf(event);
+    if (!view ||
+        (view->camera->viewType != VN_VIEW_PERSPECTIVE && view->camera->viewType != VN_VIEW_ORTHOGRAPHIC))
+        return;
+
+    CameraDrag drag(view);
+    VN_Camera *camera = drag.camera;
+    followPointer([&](Pixels way, HeldButtons held) {
+        const float azimuth = held.left || held.right ? 0.01f * way.x : 0;
+        const float elevation = held.left || held.middle ? 0.005f * way.y : 0;
+        if (azimuth == 0 && elevation == 0)
+            return;
+        drag.keep();
+        const VN_Vector former = camera->position;
+        vn_orbitSight(&camera->position, camera->interest, azimuth, elevation);
+        drag.show(camera->position - former);
+    });
+}
+
+// The scene stays under the pointer.
+void VN_tracking(VN_Event *event)
+{
+    __VN_Grafport *view = viewOf(event);
+    if (!view)
+        return;
+
+    CameraDrag drag(view);
+    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
+    for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
+        int goOn = 1;
+        VN_Vector way;
+        vn_translationStep(VN_GROUPTYPE_ALL, held, vn_dragDirections(held), &way, &goOn);
+        if (way.x == 0 && way.y == 0 && way.z == 0)
+            gl::gsync();
+        else
+            drag.shift(-way);
+    }
+    VN_glbManip.inputKind = inputKind;
+}
+
+void VN_dolly(VN_Event *event)
+{
+    __VN_Grafport *view = viewOf(event);
+    if (!view || view->camera->mode == VN_CAMERA_ORTHOGRAPHIC)
+        return;
+
+    CameraDrag drag(view);
+    VN_Camera *camera = drag.camera;
+    VN_Vector sight = camera->interest - camera->position; // kept: the camera may go through its interest
+    VN_vectorNormalize(&sight);
+    followPointer([&](Pixels way, HeldButtons held) {
+        const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
+        const VN_Vector back = sight * (-speed * (way.y != 0 ? way.y : way.x));
+        drag.keep();
+        camera->position += back;
+        drag.show(back);
+    });
+}
+
+void VN_cameraRoll(VN_Event *event)
+{
+    __VN_Grafport *view = viewOf(event);
+    if (!view || view->camera->mode == VN_CAMERA_ORTHOGRAPHIC)
+        return;
+
+    CameraDrag drag(view);
+    const VN_Irect &area = view->viewport;
+    const Pixels centre = {float(area.xmin + area.xmax) / 2, float(area.ymin + area.ymax) / 2};
+    followPointer([&](Pixels way, HeldButtons held) {
+        constexpr float nearest = 5; // to the centre, where a pixel would be a large turn
+        const Pixels now = pointer();
+        const Pixels arm = {now.x - centre.x, now.y - centre.y};
+        const float distance = std::hypot(arm.x, arm.y);
+        if (distance < nearest)
+            return;
+        const float speed = held.left ? 0.1f : held.right ? 2.5f : 1;
+        const float turn = std::atan2(std::hypot(way.x, way.y), distance) * speed;
+        const bool anticlockwise = (arm.x - way.x) * arm.y - (arm.y - way.y) * arm.x > 0;
+        drag.keep();
+        drag.camera->rotation.z += anticlockwise ? -turn : turn;
+        drag.show({});
+    });
+}

@@ -1,0 +1,245 @@
+// The middle button zooms in, the right one out, the left one drags what a view shows. As long as any is held the user may go
+// from button to button and from view to view.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/matter/camera.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/vector_operators.h"
+#include "draw/over_picture.h"
+#include "editor/model/transform.h"
+#include "editor/model/transform/camera_drag.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static constexpr float STEP = 1.05f, SMALLEST = 0.05f;
+
+static bool hasAxesOfItsOwn(const VN_Camera &camera)
+{
+    return camera.viewType == VN_VIEW_FCURVES || camera.viewType == VN_VIEW_DOPESHEET;
+}
+
+// ---- Zoom ----
+
+// What lies under the pointer; without a place there, the middle
+static VN_Vector underPointer(__VN_Grafport *view)
+{
+    VN_Vector point = view->camera->interest;
+    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
+    return VN_screenToWorld(view, x, y, &point, 0, 0) == 0 ? point : view->camera->interest;
+}
+
+// The size becomes so many times as large, as far as it may.
+static float stepOf(float size, bool in, float largest)
+{
+    const float next = in ? std::max(size / STEP, SMALLEST) : std::min(size * STEP, largest);
+    return size > 0 ? next / size : 1;
+}
+
+static void zoomView(CameraDrag &drag, bool in)
+{
+    VN_Camera *camera = drag.camera;
+    const bool isPerspective = camera->mode != VN_CAMERA_ORTHOGRAPHIC;
+    const bool upOnly = hasAxesOfItsOwn(*camera) && VN_isSupraModeValid(VN_KEYMODE_VERTICAL_ZOOM);
+    const bool acrossOnly =
+        hasAxesOfItsOwn(*camera) && !upOnly && VN_isSupraModeValid(VN_KEYMODE_HORIZONTAL_ZOOM);
+    const float by = stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, isPerspective ? 3.1f : 1e9f);
+    if (by == 1)
+        return;
+
+    const VN_Vector fixed = VN_zoomONCursor ? underPointer(drag.view) : camera->interest;
+    drag.keep();
+    const float former = camera->fov;
+    if (!acrossOnly)
+        camera->fov *= by;
+    if (upOnly || acrossOnly) {
+        const float stretch = upOnly ? 1 / by : by;
+        camera->aspectScale *= stretch;
+        camera->aspect *= stretch;
+    }
+    float shown = by; // in the plane of the interest
+    if (isPerspective) {
+        shown = std::tan(camera->fov / 2) / std::tan(former / 2);
+        if (camera->projPlaneHeight > 0)
+            camera->projPlaneDistance = camera->projPlaneHeight / 2 / std::tan(camera->fov / 2);
+    }
+
+    VN_Vector way = (fixed - camera->interest) * (1 - shown);
+    if (upOnly)
+        way.x = 0;
+    if (acrossOnly)
+        way.y = 0;
+    drag.shift(way);
+}
+
+static float heightOfPicture(const __VN_Grafport &view)
+{
+    const VN_PictureBuf &pictures = view.rotoSettings.dovFull;
+    const bool loaded = pictures.slots && pictures.current >= 0 && pictures.current < pictures.count;
+    return loaded ? float(pictures.slots[pictures.current].picture.height) : 0;
+}
+
+// Of the picture that the camera makes, not of the scene
+static void zoomPicture(CameraDrag &drag, bool in)
+{
+    __VN_Grafport *view = drag.view;
+    VN_Camera *camera = drag.camera;
+    drag.keep();
+    if (vn_isOverPicture(*view)) {
+        camera->zoom = std::clamp(camera->zoom + (in ? 1 : -1), 1.0f, 255.0f);
+        VN_dovPictureOffset(view);
+        const float height = heightOfPicture(*view);
+        if (camera->mode == VN_CAMERA_ORTHOGRAPHIC && height > 0) {
+            float whole = camera->fov;
+            VN_dovGetDefaultFovCam(view, &whole);
+            camera->fov = whole * float(view->viewport.ymax - view->viewport.ymin) / height / camera->zoom;
+        }
+    } else {
+        camera->zoom = std::clamp(camera->zoom * (in ? STEP : 0.95f), 1.0f, 10000.0f);
+    }
+    drag.show({});
+}
+
+static void zoom(CameraDrag &drag, bool in)
+{
+    const bool ofPicture = drag.camera->pictureFit &&
+                           (drag.camera->mode != VN_CAMERA_ORTHOGRAPHIC || vn_isOverPicture(*drag.view));
+    HeldButtons held;
+    do {
+        ofPicture ? zoomPicture(drag, in) : zoomView(drag, in);
+        gl::gsync();
+        held = vn_heldButtons();
+    } while (in ? held.middle : held.right);
+}
+
+// ---- Drag ----
+
+// By pixels, of the picture that the camera makes
+static void dragPicture(const __VN_Grafport &view, VN_Camera *camera, int across, int up)
+{
+    const VN_Irect &whole = view.viewport, &picture = vn_isOverPicture(view) ? view.viewportCopy : whole;
+    const float scale =
+        (vn_isOverPicture(view) && !view.zoomed ? view.rotoSettings.dovScale : 1) * 2 / camera->zoom;
+    camera->pan[0] += scale * float(across) / float(std::max(picture.xmax - picture.xmin, 1));
+    camera->pan[1] += scale * float(up) / float(std::max(picture.ymax - picture.ymin, 1));
+}
+
+static void dragView(CameraDrag &drag)
+{
+    __VN_Grafport *view = drag.view;
+    VN_Camera *camera = drag.camera;
+    VN_RotoSettings &behind = view->rotoSettings;
+    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
+    GridSnap snap(view);
+    int across = 0, up = 0; // in all
+
+    VN_initTransform(view);
+    if (camera->viewType == VN_VIEW_DOPESHEET) {
+        // Nothing is transformed there, but it is turned over like a page.
+        const float pixel = camera->fov / float(std::max(view->viewport.ymax - view->viewport.ymin, 1));
+        vn_transform.stepX = {pixel * camera->aspectScale, 0, 0};
+        vn_transform.stepY = {0, pixel, 0};
+    }
+    if (hasAxesOfItsOwn(*camera)) {
+        if (VN_isSupraModeValid(VN_KEYMODE_VERTICAL_ZOOM))
+            vn_transform.stepX = {};
+        else if (VN_isSupraModeValid(VN_KEYMODE_HORIZONTAL_ZOOM))
+            vn_transform.stepY = {};
+    }
+
+    for (HeldButtons held = vn_heldButtons(); held.left; held = vn_heldButtons()) {
+        const int x = vn_transform.lastX, y = vn_transform.lastY;
+        int goOn = 1;
+        VN_Vector way;
+        vn_translationStep(VN_GROUPTYPE_ALL, held, DRAG_FREELY, &way, &goOn);
+        const int right = vn_transform.lastX - x, above = vn_transform.lastY - y;
+        if (right == 0 && above == 0) {
+            gl::gsync();
+            continue;
+        }
+        across += right;
+        up += above;
+        drag.keep();
+        if (camera->pictureFit) {
+            behind.dovOffsetX += right;
+            behind.dovOffsetY += above;
+        }
+        if (camera->mode != VN_CAMERA_ORTHOGRAPHIC) {
+            dragPicture(*view, camera, right, above);
+            drag.show({});
+        } else {
+            drag.shift(-snap(way));
+        }
+    }
+    VN_glbManip.inputKind = inputKind;
+
+    if (camera->pictureFit) {
+        behind.dovPanX += float(across) / camera->zoom;
+        behind.dovPanY += float(up) / camera->zoom;
+    } else if (vn_isOverPicture(*view)) {
+        behind.dovPanX = behind.dovPanY = 0;
+        VN_doSaveCamPos(view);
+    }
+}
+
+static bool isDraggedFlat(const __VN_Grafport &view)
+{
+    const VN_Camera &camera = *view.camera;
+    return !(view.ctrlCam && view.ctrlCam->angle != 0) && camera.viewType != VN_VIEW_ORTHOGRAPHIC &&
+           (camera.mode == VN_CAMERA_ORTHOGRAPHIC || camera.pictureFit);
+}
+
+// ---- The command ----
+
+static __VN_Grafport *viewUnderPointer()
+{
+    VN_Event event = {};
+    VN_viewGrafportSelect(VN_activeCanvas, &event, gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+    auto *view = event.type == VN_EVENT_VIEW ? static_cast<__VN_Grafport *>(event.data) : nullptr;
+    return view && view->camera && view->camera->viewType != VN_VIEW_SPREADSHEET ? view : nullptr;
+}
+
+void VN_doCam(VN_Event *event)
+{
+    auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
+    if (!view || !view->camera)
+        return;
+
+    const VN_TSupraMode former = VN_supraMode;
+    if (former != VN_KEYMODE_RECTANGULAR_ZOOM)
+        VN_supraMode = VN_KEYMODE_ZOOM;
+    const bool once = VN_isSupraModeValid(VN_KEYMODE_ZOOM); // the held key asks again
+    std::optional<CameraDrag> drag(std::in_place, view);
+    int button = event->code;
+    for (;;) {
+        if (button != gl::LEFTMOUSE) {
+            zoom(*drag, button == gl::MIDDLEMOUSE);
+        } else if (isDraggedFlat(*drag->view)) {
+            dragView(*drag);
+        } else {
+            VN_Event inView = *event;
+            inView.data = drag->view;
+            VN_tracking(&inView);
+        }
+
+        const HeldButtons held = vn_heldButtons();
+        if (once || !held.any())
+            break;
+        button = held.left ? gl::LEFTMOUSE : held.middle ? gl::MIDDLEMOUSE : gl::RIGHTMOUSE;
+        if (__VN_Grafport *under = viewUnderPointer(); under && under != drag->view)
+            drag.emplace(under);
+    }
+    drag.reset();
+    VN_supraMode = former;
+}

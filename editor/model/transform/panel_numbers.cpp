@@ -1,0 +1,89 @@
+#include "core/deform/fitting.h"
+#include "core/editor_calls.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/model/transform.h"
+#include "editor/ui/canvas.h"
+
+// --- values in the panel
+
+void vn_displayLigTrans(light *lig)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->position);
+}
+
+void vn_displayLitTrans(light *lig)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->interest);
+}
+
+void vn_displayLigRot(light *lig)
+{
+    float matrix[4][4];
+    vn_lightPlacementMatrix(lig, matrix);
+
+    VN_Vector angles = {};
+    VN_matrixExtractXyzRotation(matrix, &angles);
+    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+}
+
+void vn_showInPanel(int firstCell, VN_Vector v)
+{
+    VN_controlSet(firstCell, v.x);
+    VN_controlSet(firstCell + 1, v.y);
+    VN_controlSet(firstCell + 2, v.z);
+}
+
+// Of a model: of its fitting where it lies on something, else of itself, by the axes that the user chose
+
+static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
+{
+    if (show)
+        vn_showInPanel(firstCell, {value.x * factor, value.y * factor, value.z * factor});
+    return value;
+}
+
+VN_Vector VN_displayModelScal(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->scaling : curve ? curve->scaling : model->scal, 1, VN_CELL_SCALE_X, show);
+}
+
+VN_Vector VN_displayModelRot(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->rotation
+                 : curve ? VN_Vector{0, 0, curve->rotation}
+                         : vn_modelShownAngles(model),
+                 57.29577951f, VN_CELL_ROTATE_X, show);
+}
+
+VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->translation
+                 : curve ? curve->translation
+                         : vn_modelShownPlace(model),
+                 1, VN_CELL_TRANSLATE_X, show);
+}
+
+void VN_refreshCounter()
+{
+    VN_refreshAllControls();
+}
+
+void VN_resetCounter()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list || !list->lastSelected)
+        return VN_refreshAllControls();
+    for (int cell = VN_CELL_SCALE_X; cell <= VN_CELL_TRANSLATE_Z; ++cell)
+        VN_controlSetStr(cell / 3 + 1, cell % 3, "  ...");
+}

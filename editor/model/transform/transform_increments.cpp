@@ -1,0 +1,37 @@
+// The dialog in which the user sets how far a pixel of the mouse scales, turns and moves
+
+#include <stdio.h>
+
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "editor/geometry/model_command/frame.h"
+#include "editor/model/transform.h"
+#include "editor/ui/dialog.h"
+
+enum : int { DIALOG = 3663, OK = 1, CANCEL = 2 };
+
+// The first of four fields each, in the order of VN_glbIncrem; turns are shown in degrees
+static constexpr struct {
+    int item;
+    float toShown, toStored;
+} rows[3] = {{3, 1, 1}, {15, 57.29577951308232f, 0.0174532925f}, {20, 1, 1}};
+
+void VN_dialogIncrementPref()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
+    if (!dialog)
+        return;
+
+    for (int row = 0; row < 3; ++row)
+        for (int i = 0; i < 4; ++i) {
+            char text[64];
+            snprintf(text, sizeof text, "%1.6f", double(VN_glbIncrem[row][i] * rows[row].toShown));
+            VN_setTexed(dialog, rows[row].item + i, text);
+        }
+    if (!vn_askDialog(dialog, OK, CANCEL))
+        return;
+
+    for (int row = 0; row < 3; ++row)
+        for (int i = 0; i < 4; ++i)
+            VN_glbIncrem[row][i] = VN_getTexedFloat(dialog, rows[row].item + i) * rows[row].toStored;
+}

@@ -1,0 +1,182 @@
+// One model in one pass of a transformation: chains follow their own rules, and of models that are bent along a curve or
+// spread over a surface the place on it is transformed.
+
+#include <cmath>
+
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/metaball.h"
+#include "core/deform/wave.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/transform/objects.h"
+#include "core/system/vector_operators.h"
+#include "editor/kinematics/inverse_kinematics.h"
+#include "editor/model/transform.h"
+#include "editor/model/transform/objects.h"
+
+static VN_Vector shownOf(__VN_Model *model, TransformKind kind, int show)
+{
+    return kind == SCALING    ? VN_displayModelScal(model, show)
+           : kind == ROTATION ? VN_displayModelRot(model, show)
+                              : VN_displayModelTrans(model, show);
+}
+
+// ---- Parts of chains that are selected by themselves. True: done, or not to be done ----
+
+static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+{
+    const int absolute = pass.absolute || pass.typed;
+    if (pass.kind == SCALING) {
+        if (!VN_skeJointScale(model, &value, absolute))
+            return false;
+        pass.redrawsAll = true;
+    } else if (vn_modelIsChainRoot(model)) {
+        return true;
+    } else if (pass.kind == ROTATION) {
+        if (model->type != VN_MODELTYPE_JOINT)
+            return false;
+        pass.constrains = true;
+        VN_skeJointRotate(pass.view, model, &value, absolute);
+    } else {
+        if (model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_DYN_EFFECTOR)
+            return true;
+        if (model->role != VN_ALGO_EFFECTOR)
+            return false;
+        pass.constrains = true;
+        VN_skeEffectorTrans(model, absolute ? vn_shownPlaceInWorld(model, value) : value, absolute,
+                            pass.first);
+    }
+    VN_invKinGoalInvalidate(model);
+    shownOf(model, pass.kind, 1);
+    return true;
+}
+
+// ---- Deformed along a curve or over a surface ----
+
+static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+{
+    int branch;
+    VN_PtchFitting *place = VN_modelPatchFitting(model, &branch);
+    if (!place)
+        return false;
+
+    VN_Vector &part = pass.kind == SCALING    ? place->scaling
+                      : pass.kind == ROTATION ? place->rotation
+                                              : place->translation;
+    part = pass.changed(part, value);
+    VN_pfittingUpdateMatrix(place);
+    VN_patchFitTouch(model, branch);
+    return true;
+}
+
+// Across the curve the mouse acts otherwise than along it.
+static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
+{
+    int branch;
+    VN_SplFitting *place = VN_modelSplineFitting(model, &branch);
+    if (!place)
+        return false;
+
+    const bool relative = !pass.absolute && !pass.typed;
+    if (pass.kind == SCALING) {
+        if (relative)
+            value.y *= std::fabs(value.y);
+        place->scaling = pass.changed(place->scaling, value);
+    } else if (pass.kind == ROTATION) {
+        place->rotation = value.z + (relative ? place->rotation : 0);
+    } else {
+        if (relative)
+            value.y *= 0.2f;
+        place->translation = pass.changed(place->translation, value);
+    }
+    VN_fittingUpdateMatrix(place);
+    VN_splineFitTouch(model, branch);
+    return true;
+}
+
+// ---- By itself ----
+
+static void turn(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
+{
+    if (pass.absolute || pass.typed) {
+        model->pathParam[0] = value.x;
+        model->pathParam[1] = value.y;
+        VN_modelRotationRefMatrixSet(pass.view, model, &value, mode, pass.centre);
+    } else {
+        model->pathParam[0] += value.x;
+        model->pathParam[1] += value.y;
+        VN_modelAddRotation(pass.view, model, &value, mode, pass.centre);
+    }
+    if (model->type == VN_MODELTYPE_JOINT)
+        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_ALL, model->vrot);
+}
+
+static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
+{
+    const VN_Vector former = model->trans;
+    if (pass.absolute || pass.typed)
+        vn_modelMoveToShown(model, value, mode, pass.centre);
+    else
+        VN_modelAddTranslation(model, &value, mode, pass.centre);
+
+    // The skeleton of an envelope hangs on the centre, and stays in its skin.
+    if (pass.centre && VN_mainGlobEnv(model))
+        VN_envelopCompensate(model, former - model->trans);
+}
+
+void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
+{
+    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, 0));
+    const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE;
+    if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
+        return;
+
+    const bool lies = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
+    if (!lies && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
+        if (pass.kind == ROTATION)
+            turn(pass, model, value, mode);
+        else if (pass.kind == TRANSLATION)
+            move(pass, model, value, mode);
+        else if (pass.absolute || pass.typed)
+            VN_modelSetScaling(model, &value, mode, pass.centre);
+        else
+            VN_modelAddScaling(model, &value, mode, pass.centre);
+
+        if (mode == VN_SELECT_BRANCH)
+            VN_invKinGoalInvalidate(model);
+        if (model->type == VN_MODELTYPE_METABALL && model->definition)
+            VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+    }
+    shownOf(model, pass.kind, 1);
+    pass.lastModel = model;
+}
+
+// A wave is where its icon is. It moves by the axes of the model that it runs through.
+void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
+{
+    auto *wave = static_cast<wave_list_struct *>(node->data);
+    __VN_Model *icon = VN_waveGetIconModel(wave);
+    if (!icon)
+        return;
+    if (pass.kind != TRANSLATION)
+        return vn_transformModel(pass, node, icon);
+
+    VN_Vector place = pass.valueFrom(icon->trans);
+    if (!pass.absolute && !pass.typed) {
+        VN_Vector way = pass.value;
+        float inverse[4][4];
+        if (const __VN_Model *through = VN_waveGetNextAttachedModel(wave, nullptr);
+            through && VN_matrixInverse(through->gmat, inverse)) {
+            inverse[3][0] = inverse[3][1] = inverse[3][2] = 0;
+            VN_vectorMultiplyMatrix(&way, inverse, &way, 1);
+        }
+        place = icon->trans + way;
+    }
+    VN_modelSetTranslation(icon, &place, VN_SELECT_NODE, pass.centre);
+    VN_displayModelTrans(icon, 1);
+}

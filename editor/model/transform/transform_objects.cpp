@@ -1,0 +1,422 @@
+// The selected objects are scaled, turned and moved: by the mouse while buttons are held, by the numbers of a dialog, or by
+// one number typed into the panel. What they do is one step of the undo history.
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/savekey.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/fitting.h"
+#include "core/deform/metaball.h"
+#include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform/objects.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/model/transform.h"
+#include "editor/model/transform/objects.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/module.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+VN_Vector ObjectTransform::valueFrom(const VN_Vector &shown) const
+{
+    constexpr decltype(&vn_movedByTyped) byTyped[] = {vn_scaledByTyped, vn_turnedByTyped, vn_movedByTyped};
+    return typed ? byTyped[kind](group, shown, *typed, op) : value;
+}
+
+VN_Vector ObjectTransform::changed(const VN_Vector &present, const VN_Vector &by) const
+{
+    return absolute || typed ? by : kind == SCALING ? vn_scaleTimes(present, by) : present + by;
+}
+
+// ---- Which objects ----
+
+bool vn_isChosen(const __VN_GrafNode *node)
+{
+    return node->selected != VN_SELECTED_NOT && node->display != VN_SHOW_HIDDEN;
+}
+
+// Members of a selected branch go with its head.
+static bool takesPart(const __VN_GrafNode *node)
+{
+    return vn_isChosen(node) && VN_grafNodeIsSelected(node);
+}
+
+static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    const bool isLight = vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST;
+    const light *lig = isLight ? static_cast<const light *>(node->data) : nullptr;
+    switch (transform.kind) {
+    case SCALING:
+        if (node->type == VN_GRAF_SUN)
+            return "Cannot scale the sun";
+        if (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST)
+            return "Cannot scale the camera";
+        return lig && (!lig->area || node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_INFINITE)
+                   ? "Cannot scale a light"
+                   : nullptr;
+    case ROTATION:
+        if (node->type == VN_GRAF_INFINITE)
+            return "Cannot rotate an infinity light";
+        if (node->type == VN_GRAF_POINT && !(lig->area && lig->areaSelected))
+            return "Cannot rotate an omni light";
+        [[fallthrough]];
+    case TRANSLATION:
+        return node->type == VN_GRAF_SUN ? "Cannot reposition the sun" : nullptr;
+    }
+    return nullptr;
+}
+
+static bool isConstrained(__VN_Model *model, TransformKind kind)
+{
+    static constexpr int relations[] = {VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
+                                        VN_REL_POSITION_CONSTRAINT};
+    VN_ElemDict *dict = vn_currentDict();
+    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relations[kind], 1,
+                                          VN_frameToSec(VN_frameCurrent));
+}
+
+// What a model follows in place of the user. Null: nothing
+static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+        return "It follows the first model of its boolean.";
+    if (isConstrained(model, transform.kind))
+        return "The model follows a constraint.";
+    const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
+    int branch;
+    return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
+               ? "It follows a curve: only Rotate-Z turns it."
+               : nullptr;
+}
+
+static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
+{
+    std::set<std::string> told;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (takesPart(node)) {
+            const char *reason = refusal(transform, node);
+            if (!reason && vn_grafnodeModel(node))
+                reason = leaderOf(transform, vn_grafnodeModel(node));
+            if (reason && told.insert(reason).second)
+                VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
+        }
+}
+
+static bool followsSelected(VN_GrafList *list, const __VN_Model *model)
+{
+    for (__VN_Model *above = VN_glbManip.hierarchyManip ? model->father : nullptr; above;
+         above = above->father)
+        if (VN_stateGlData(list, above) != VN_SELECTED_NOT)
+            return true;
+    return false;
+}
+
+// ---- The undo history ----
+
+static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
+{
+    int branch = node->selected == VN_SELECTED_HEAD;
+    VN_TrsfTarget target = VN_TRSFTARGET_MODEL;
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (int ofBranch; VN_modelPatchFitting(model, &ofBranch)) {
+        target = VN_TRSFTARGET_SURFACE_DEFORM;
+        branch = ofBranch;
+    } else if (VN_modelSplineFitting(model, &ofBranch)) {
+        target = VN_TRSFTARGET_CURVE_DEFORM;
+        branch = ofBranch;
+    }
+    VN_modelSaveHistoryTransform(node, branch, transform.centre, target);
+}
+
+static void save(const ObjectTransform &transform, const VN_GrafList *list)
+{
+    static constexpr const char *names[] = {"scaling", "rotation", "move"}; // as TransformKind counts
+    const __VN_GrafNode *last = nullptr;
+    int count = 0;
+    const int opened = VN_historyOpenCluster();
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!takesPart(node) || refusal(transform, node))
+            continue;
+        last = node;
+        ++count;
+        switch (node->type) {
+        case VN_GRAF_MODEL:
+        case VN_GRAF_SUBMODEL:
+            saveModel(transform, node);
+            break;
+        case VN_GRAF_CAMERA:
+        case VN_GRAF_CAMERA_INTEREST:
+            VN_cameraSaveHistory(node);
+            break;
+        case VN_GRAF_WAVE:
+            vn_waveSaveHistory(node);
+            break;
+        case VN_GRAF_FCURVE:
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(node->data, nullptr));
+            break;
+        default:
+            VN_lightSaveHistory(node); // refuses other kinds
+        }
+    }
+    if (count > 0)
+        vn_historyNameStep(names[transform.kind], last, count);
+    if (opened)
+        VN_historyCloseCluster();
+}
+
+// ---- Metaballs ----
+
+namespace
+{
+// While a single ball is dragged its system shows all of them without the surface, which would be made anew at each step.
+class BallsWithoutSurface
+{
+  public:
+    explicit BallsWithoutSurface(const VN_GrafList *list)
+    {
+        for (__VN_GrafNode *node = VN_fastMeta ? list->first : nullptr; node; node = node->next) {
+            const __VN_Model *model = vn_grafnodeModel(node);
+            if (!model || model->type != VN_MODELTYPE_META_SYSTEM || !model->definition ||
+                node->selected != VN_SELECTED_NOT || !holdsSelectedBall(node))
+                continue;
+            auto *system = static_cast<VN_MetaSystem *>(model->definition);
+            if (system->shown)
+                hidden.push_back(system);
+            system->shown = 0;
+        }
+        if (!hidden.empty())
+            VN_refreshAll(1);
+    }
+    ~BallsWithoutSurface()
+    {
+        for (VN_MetaSystem *system : hidden)
+            system->shown = 1;
+    }
+    BallsWithoutSurface(const BallsWithoutSurface &) = delete;
+    bool any() const { return !hidden.empty(); }
+
+  private:
+    static bool holdsSelectedBall(const __VN_GrafNode *system)
+    {
+        const __VN_GrafNode *node = system->next;
+        for (int i = 0; i < system->nbSub && node; ++i, node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node);
+                model && model->type == VN_MODELTYPE_METABALL && vn_isChosen(node))
+                return true;
+        return false;
+    }
+
+    std::vector<VN_MetaSystem *> hidden;
+};
+} // namespace
+
+// ---- One pass ----
+
+// False: the user gave up.
+static bool readPass(ObjectTransform &pass, HeldButtons held, int directions)
+{
+    int goOn = 1;
+    if (pass.typed)
+        return true;
+    pass.absolute = pass.kind == SCALING ? vn_scaleStep(pass.group, held, &pass.value, &goOn)
+                    : pass.kind == ROTATION
+                        ? vn_rotationStep(pass.group, held, &pass.value, &goOn)
+                        : vn_translationStep(pass.group, held, directions, &pass.value, &goOn);
+    return goOn;
+}
+
+static bool changesNothing(const ObjectTransform &pass)
+{
+    const float idle = pass.kind == SCALING ? 1 : 0;
+    return !pass.absolute && !pass.typed && pass.value.x == idle && pass.value.y == idle &&
+           pass.value.z == idle;
+}
+
+static void transformNode(ObjectTransform &pass, VN_GrafList *list, __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_SUBMODEL:
+        if (followsSelected(list, vn_grafnodeModel(node)))
+            return;
+        [[fallthrough]];
+    case VN_GRAF_MODEL:
+        if (!isConstrained(vn_grafnodeModel(node), pass.kind))
+            vn_transformModel(pass, node, vn_grafnodeModel(node));
+        return;
+    case VN_GRAF_WAVE:
+        return vn_transformWave(pass, node);
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return vn_transformCamera(pass, node);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+        return vn_transformLight(pass, node);
+    case VN_GRAF_FCURVE: {
+        auto *curve = static_cast<fcurve *>(node->data);
+        const VN_Vector value = pass.typed ? *pass.typed : pass.value;
+        pass.kind == SCALING ? vn_scaleKeys(curve, value, false) : vn_moveKeys(curve, value, false);
+        return;
+    }
+    default:
+        return;
+    }
+}
+
+static void updateConstrained(const ObjectTransform &pass)
+{
+    const int mode = pass.kind + int(pass.centre ? VN_CNSMODE_COMPENSATED_SCALING : VN_CNSMODE_SCALING);
+    VN_sceneConstrUpdate(mode, float(VN_frameCurrent) / VN_frameRate, &pass.value);
+    if (!pass.lastModel)
+        return;
+    constexpr decltype(&VN_displayModelScal) show[] = {VN_displayModelScal, VN_displayModelRot,
+                                                       VN_displayModelTrans};
+    show[pass.kind](pass.lastModel, 1);
+}
+
+void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,
+                  const std::function<void()> &change)
+{
+    const Dragging dragging(pass.view);
+    GridSnap snap(pass.view);
+    HeldButtons held = vn_heldButtons();
+    const int directions = vn_dragDirections(held);
+    const bool once = pass.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
+    do {
+        if (!readPass(pass, held, directions))
+            return;
+        if (pass.kind == TRANSLATION && !pass.absolute && !pass.typed)
+            pass.value = snap(pass.value);
+        if (changesNothing(pass)) {
+            gl::gsync();
+            continue;
+        }
+        if (pass.first)
+            save();
+        change();
+        pass.first = false;
+    } while (!once && (held = vn_heldButtons()).any());
+}
+
+bool vn_refusesRotation(const ObjectTransform &pass)
+{
+    if (pass.kind != ROTATION || pass.view->camera->viewType != VN_VIEW_FCURVES)
+        return false;
+    VN_statusDisplayMessage("No rotation in the Function Curve window.", VN_SEVERITY_WARNING);
+    return true;
+}
+
+// ---- The commands ----
+
+bool vn_isShownElsewhere(const VN_GrafList *list)
+{
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (vn_isChosen(node) && vn_grafnodeModel(node) &&
+            VN_modelIsMaster(VN_modelRoot(vn_grafnodeModel(node))))
+            return true;
+    return false;
+}
+
+// Skins that were only drawn as their hull meanwhile
+static void finishPatches()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
+            continue;
+        auto *patch = static_cast<VN_Patch *>(model->definition);
+        if (patch->surfFlags & 0x1) {
+            patch->surfFlags &= ~0x1u;
+            VN_patchComputeSurface(patch, 0);
+        }
+    }
+}
+
+static void transformObjects(ObjectTransform pass)
+{
+    __VN_Grafport *view = pass.view;
+    VN_GrafList *list = view && view->camera ? vn_viewGrafList(view) : nullptr;
+    if (!list || vn_transformInSchematic(view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
+        return;
+
+    tellRefusals(pass, list);
+    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+    pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
+                      (pass.constrains && VN_anyVisibleCameraConstraints());
+    const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
+    {
+        const BallsWithoutSurface balls(list);
+        pass.redrawsAll |= balls.any();
+        vn_runPasses(
+            pass, [&] { save(pass, list); },
+            [&] {
+                for (__VN_GrafNode *node = list->first; node; node = node->next)
+                    if (takesPart(node) && !refusal(pass, node))
+                        transformNode(pass, list, node);
+                if (pass.constrains)
+                    updateConstrained(pass);
+                const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
+                VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_SWAP | elsewhere | all);
+            });
+    }
+
+    if (!pass.first) {
+        // Where keys themselves are moved, the objects are still as they were.
+        if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
+            VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
+        finishPatches();
+        VN_fastSetDirty(nullptr, -1, 1);
+    }
+    if (pass.redrawsAll || pass.constrains || elsewhere)
+        VN_refreshAll(1);
+    else
+        VN_refreshSelected(1);
+    gl::winset(VN_sysid);
+    vn_checkScene();
+}
+
+void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op)
+{
+    transformObjects(
+        {.view = view, .kind = SCALING, .group = group, .centre = centre, .typed = typed, .op = op});
+}
+
+void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op)
+{
+    transformObjects(
+        {.view = view, .kind = ROTATION, .group = group, .centre = centre, .typed = typed, .op = op});
+}
+
+void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op)
+{
+    transformObjects(
+        {.view = view, .kind = TRANSLATION, .group = group, .centre = centre, .typed = typed, .op = op});
+}

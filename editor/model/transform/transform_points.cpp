@@ -1,0 +1,347 @@
+// Tagged points and selected polygons of the selected models are scaled, turned and moved, and marked keys of f-curves. Points
+// of a lattice stand for those of its model.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/proportion.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "core/model/control_points.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform/edited_points.h"
+#include "core/model/transform/objects.h"
+#include "core/model/view.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/transform/objects.h"
+#include "editor/model/transform/step.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+// ---- What happens to a point, in the space of its model ----
+
+namespace
+{
+struct PointChange {
+    float matrix[4][4];
+    bool moves = false; // what belongs to the point goes the same way
+
+    // A typed place: axis by axis in the space that the user chose
+    const ObjectTransform *typed = nullptr;
+    float toShown[4][4], fromShown[4][4];
+
+    VN_Vector operator()(VN_Vector point) const
+    {
+        if (!typed) {
+            VN_vectorMultiplyMatrix(&point, matrix, &point, 1);
+            return point;
+        }
+        VN_vectorMultiplyMatrix(&point, toShown, &point, 1);
+        point = typed->valueFrom(point);
+        VN_vectorMultiplyMatrix(&point, fromShown, &point, 1);
+        return point;
+    }
+};
+} // namespace
+
+static void setTranslation(float matrix[4][4], const VN_Vector &to)
+{
+    matrix[3][0] = to.x;
+    matrix[3][1] = to.y;
+    matrix[3][2] = to.z;
+}
+
+static VN_Vector wayInModel(const ObjectTransform &pass, const __VN_Model *model)
+{
+    float directions[4][4], inverse[4][4];
+    VN_matrixCopy(model->gmat, directions);
+    setTranslation(directions, {});
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(directions, inverse);
+    return VN_matrixTranslationReferTag(model->father, pass.value, inverse, 0);
+}
+
+// Points have no scaling and no angles of their own: typed ones begin with none.
+static VN_Vector factorsOrAngles(const ObjectTransform &pass)
+{
+    return pass.valueFrom(pass.kind == SCALING ? VN_Vector{1, 1, 1} : VN_Vector{});
+}
+
+static PointChange changeOf(const ObjectTransform &pass, const __VN_Model *model)
+{
+    PointChange change;
+    VN_matrixCopy(VN_identite, change.matrix);
+    if (pass.kind == SCALING) {
+        const VN_Vector factors = factorsOrAngles(pass);
+        change.matrix[0][0] = factors.x;
+        change.matrix[1][1] = factors.y;
+        change.matrix[2][2] = factors.z;
+    } else if (pass.kind == ROTATION) {
+        const VN_Vector angles = factorsOrAngles(pass);
+        VN_matrixRotationReferTag(pass.view, &angles, model->gmat, change.matrix);
+    } else {
+        change.moves = true;
+        if (!pass.absolute && !pass.typed) {
+            setTranslation(change.matrix, wayInModel(pass, model));
+        } else {
+            change.typed = &pass;
+            vn_matrixToShownAxes(model, change.toShown);
+            VN_matrixCopy(VN_identite, change.fromShown);
+            VN_matrixInverse(change.toShown, change.fromShown);
+        }
+    }
+    return change;
+}
+
+// ---- Tagged points ----
+
+static void changeTagged(void *geometry, VN_ModelType type, const PointChange &change)
+{
+    vn_PointRun points;
+    for (int run = 0; vn_pointRun(geometry, type, run, &points); ++run) {
+        VN_Spline *spline = vn_splineOfRun(geometry, type, run);
+        for (int i = 0; i < points.count; ++i) {
+            if (!vn_isTagged(points, i))
+                continue;
+            const VN_Vector from = vn_readPosition(points, i), to = change(from);
+            vn_writePosition(points, i, to);
+            if (!spline)
+                continue;
+            for (VN_Vector *handle : {&spline->keys[i].inHandle, &spline->keys[i].outHandle})
+                *handle = change.moves ? *handle + (to - from) : change(*handle);
+        }
+    }
+}
+
+// ---- One model ----
+
+namespace
+{
+struct EditedModel {
+    __VN_GrafNode *node;
+    __VN_Model *model;
+    VN_ProporTag *around; // what follows its tagged points, or null
+};
+} // namespace
+
+static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lattice *lattice, int branch)
+{
+    const PointChange change = changeOf(pass, model);
+    const VN_Vector centre =
+        pass.kind == TRANSLATION ? VN_Vector{} : 0.5f * (lattice->boxMin + lattice->boxMax);
+    const int count = int(lattice->nx) * lattice->ny * lattice->nz;
+    for (int i = 0; i < count; ++i)
+        if (lattice->flags[i] & 0x1) {
+            lattice->points[i] = change(lattice->points[i] - centre) + centre;
+            lattice->flags[i] |= 0x2;
+        }
+    VN_latticeTouch(model, branch);
+}
+
+// From where they were when it began, each by its share of the whole way
+static void changeAround(const ObjectTransform &pass, const EditedModel &edited, void *geometry)
+{
+    VN_ProporTag &tag = *edited.around;
+    __VN_Model *model = edited.model;
+    vn_geometryKind(model->type)->transferPoints(tag.saved, geometry);
+    if (pass.kind == SCALING) {
+        const VN_Vector by = factorsOrAngles(pass);
+        tag.total = {tag.total.x * by.x, tag.total.y * by.y, tag.total.z * by.z};
+        VN_applyProportionScl(tag.proportion, model->type, geometry, tag.total);
+    } else if (pass.kind == ROTATION) {
+        tag.total += factorsOrAngles(pass);
+        VN_applyProportionRot(pass.view, tag.proportion, model->type, geometry, tag.total, model->gmat);
+    } else {
+        tag.total += wayInModel(pass, model);
+        VN_applyProportion(tag.proportion, model->type, geometry, {}, tag.total);
+    }
+    if (model->type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        vn_meshChanged(mesh);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
+}
+
+static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
+{
+    __VN_Model *model = edited.model;
+    int branch = 0;
+    if (VN_Lattice *lattice = VN_modelLattice(model, &branch))
+        return changeLattice(pass, model, lattice, branch);
+    void *geometry = vn_editedGeometry(model);
+    if (!geometry || VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
+        return;
+
+    const bool toPlace = pass.kind == TRANSLATION && (pass.typed || pass.absolute);
+    if (edited.around && edited.around->active && !toPlace)
+        changeAround(pass, edited, geometry);
+    else
+        changeTagged(geometry, model->type, changeOf(pass, model));
+    vn_pointsMoved(geometry, model->type);
+    if (pass.constrains && pass.kind == TRANSLATION && !toPlace && model->type == VN_MODELTYPE_SPLINE) {
+        const VN_Vector way = wayInModel(pass, model);
+        VN_symmetrySplinePropagate(model, &way);
+    }
+    VN_modelTouchGeometry(model);
+}
+
+static void changePolygons(const ObjectTransform &pass, const EditedModel &edited)
+{
+    __VN_Model *model = edited.model;
+    auto *mesh = static_cast<VN_Mesh *>(vn_editedGeometry(model));
+    if (VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
+        return;
+    VN_meshTransformSelectedPolygons(mesh, model, TRANSLATION - pass.kind, pass.value, pass.view,
+                                     VN_identite);
+    VN_modelTouchGeometry(model);
+}
+
+// ---- The commands ----
+
+static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves)
+{
+    const int opened = VN_historyOpenCluster();
+    for (const EditedModel &edited : models)
+        vn_savePoints(edited.node);
+    for (fcurve *curve : curves)
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+    if (opened)
+        VN_historyCloseCluster();
+}
+
+static void tellNothingTagged()
+{
+    VN_statusDisplayMessage("There are no tagged points...", VN_SEVERITY_WARNING);
+}
+
+static bool hasMarkedKey(const fcurve *curve)
+{
+    return std::any_of(curve->keys, curve->keys + curve->nbKeys,
+                       [](const VN_Fcvkey &key) { return key.tag; });
+}
+
+static bool hasSelectedPolygons(__VN_Model *model)
+{
+    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(vn_editedGeometry(model)) : nullptr;
+    if (mesh)
+        VN_meshUpdatePolygonLists(mesh);
+    return mesh && mesh->polygonList;
+}
+
+static void transformParts(ObjectTransform pass, bool polygons)
+{
+    const VN_GrafList *list = pass.view && pass.view->camera ? vn_viewGrafList(pass.view) : nullptr;
+    if (!list || vn_transformInSchematic(pass.view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
+        return;
+
+    std::vector<EditedModel> models;
+    std::vector<fcurve *> curves;
+    bool stretched = false, otherKind = false;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!vn_isChosen(node))
+            continue;
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (model && (polygons ? hasSelectedPolygons(model) : VN_objectIsTagged(model) != 0)) {
+            models.push_back({node, model, nullptr});
+            stretched |= VN_quickStretchActive(model) != 0;
+        } else if (model) {
+            otherKind |= model->type != VN_MODELTYPE_MESH;
+        } else if (!polygons && node->type == VN_GRAF_FCURVE &&
+                   hasMarkedKey(static_cast<fcurve *>(node->data))) {
+            curves.push_back(static_cast<fcurve *>(node->data));
+        }
+    }
+    if (stretched)
+        VN_statusDisplayMessage("Deactivate QStretch in the dope sheet first.", VN_SEVERITY_WARNING);
+    if (polygons && models.empty() && otherKind)
+        VN_displayStatus("Only meshes have polygons that can be transformed.");
+    if (models.empty() && curves.empty())
+        return polygons ? void() : tellNothingTagged();
+
+    pass.constrains = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
+    const int nbAround = VN_editProp && !polygons ? int(models.size()) : 0;
+    VN_ProporTag *around = VN_propTagAllocate(nbAround);
+    for (int i = 0; around && i < nbAround; ++i) {
+        VN_propTagInit(models[size_t(i)].model, around, i);
+        models[size_t(i)].around = &around[i];
+        if (pass.kind == SCALING)
+            around[i].total = {1, 1, 1};
+    }
+    const int all = vn_isShownElsewhere(list) || pass.constrains ? VN_REFRESH_ALL : 0;
+
+    vn_runPasses(
+        pass, [&] { save(models, curves); },
+        [&] {
+            for (const EditedModel &edited : models)
+                polygons ? changePolygons(pass, edited) : changePoints(pass, edited);
+            const VN_Vector value = pass.typed ? *pass.typed : pass.value;
+            for (fcurve *curve : curves)
+                pass.kind == SCALING ? vn_scaleKeys(curve, value, true) : vn_moveKeys(curve, value, true);
+            if (pass.constrains)
+                VN_sceneConstrUpdate(VN_CNSMODE_TAG_SCALING + int(pass.kind),
+                                     float(VN_frameCurrent) / VN_frameRate,
+                                     pass.kind == TRANSLATION ? &pass.value : &VN_origin);
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+        });
+    vn_propTagsFree(&around, nbAround);
+    if (pass.first)
+        return;
+
+    for (const EditedModel &edited : models)
+        vn_pointsSettled(edited.model);
+    VN_fastSetDirty(nullptr, -1, 1);
+    all ? VN_refreshAll(1) : VN_refreshSelected(1);
+    gl::winset(VN_sysid);
+    vn_checkScene();
+}
+
+void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformParts({.view = view, .kind = SCALING, .group = group, .centre = 0, .typed = typed, .op = op},
+                   false);
+}
+
+void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformParts({.view = view, .kind = ROTATION, .group = group, .centre = 0, .typed = typed, .op = op},
+                   false);
+}
+
+void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformParts({.view = view, .kind = TRANSLATION, .group = group, .centre = 0, .typed = typed, .op = op},
+                   false);
+}
+
+void VN_polyTransform(__VN_Grafport *view, int group, int kind)
+{
+    const TransformKind which = kind == 0 ? TRANSLATION : kind == 1 ? ROTATION : SCALING;
+    transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
+                   true);
+}

@@ -1,0 +1,83 @@
+// Boxes of the schematic are dragged with what moves objects in the other views.
+
+#include <utility>
+
+#include "core/database/elemdict.h"
+#include "core/database/settings.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model_types.h"
+#include "core/model/schematic.h"
+#include "core/model/transform/step.h"
+#include "core/model/view.h"
+#include "core/system/vector_operators.h"
+#include "draw/gl_layer.h"
+#include "editor/model/transform/step.h"
+#include "editor/schematic.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+// Beyond the edge of the view its boxes go on moving, faster with the other buttons.
+static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector *way)
+{
+    const VN_Irect &area = view->viewport;
+    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
+    const int across = x > area.xmax   ? 1
+                       : x < area.xmin ? -1
+                                       : 0,
+              up = y > area.ymax   ? 1
+                   : y < area.ymin ? -1
+                                   : 0;
+    if (!VN_glbSchem.autoScroll || (!across && !up))
+        return false;
+    const float step = 0.01f * view->camera->fov * (held.middle ? 2 : 1) * (held.right ? 5 : 1);
+    *way = {step * float(across), step * float(up), 0};
+    return true;
+}
+
+static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
+{
+    const Dragging dragging(view);
+    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
+    HeldButtons held = vn_heldButtons();
+    const int directions = vn_dragDirections(held);
+    for (; held.any(); held = vn_heldButtons()) {
+        int goOn = 1;
+        VN_Vector way;
+        vn_translationStep(VN_GROUPTYPE_ALL, held, directions, &way, &goOn);
+        if (!scrollsAtEdge(view, held, &way) && way.x == 0 && way.y == 0) {
+            gl::gsync();
+            continue;
+        }
+
+        bool left = false;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->selected != VN_SELECTED_NOT)
+                left |= vn_schemGrafNodeAddDelta(node, &way) != 0;
+        if (left && VN_glbSchem.autoScroll) {
+            view->camera->position += way;
+            view->camera->interest += way;
+        }
+        VN_refreshSchematics(1);
+    }
+    VN_glbManip.inputKind = inputKind;
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
+    VN_refreshSchematics(1);
+}
+
+bool vn_transformInSchematic(__VN_Grafport *view, bool drags)
+{
+    if (view->camera->viewType != VN_VIEW_SCHEMATIC || VN_glbManip.inputKind == VN_INPUT_TYPED)
+        return false;
+
+    const bool acts = VN_DoubleClickStatus() || (!drags && VN_schematicMode);
+    if (acts)
+        VN_schematicAction(view, VN_gLSelect(view));
+    else if (drags)
+        dragBoxes(view, vn_viewGrafList(view));
+    return true;
+}

@@ -1,0 +1,153 @@
+// One camera or light in one pass of a transformation. Both have a place and, but for point lights, an interest, which can be
+// moved by themselves.
+
+#include <cmath>
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/graflist.h"
+#include "core/model/scaling.h"
+#include "core/model/transform/objects.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/matter/camera.h"
+#include "editor/model/transform.h"
+#include "editor/model/transform/objects.h"
+#include "editor/ui/canvas.h"
+
+static constexpr float DEGREES = 57.29577951308232f;
+
+static VN_Vector turned(VN_Vector point, const VN_Vector &angles)
+{
+    float rotation[4][4];
+    VN_matrixXyzRotation(&angles, rotation);
+    VN_vectorMultiplyMatrix(&point, rotation, &point, 1);
+    return point;
+}
+
+// ---- Lights ----
+
+// A sphere or a disk has one size: the axis that the user scales gives it.
+static void scaleArea(const ObjectTransform &pass, light *lig)
+{
+    const bool absolute = pass.absolute || pass.typed;
+    const VN_Vector by = pass.valueFrom(lig->areaScaling);
+    VN_Vector size = lig->areaScaling;
+    if (lig->areaType == VN_AREA_RECTANGLE) {
+        if (by.x != 0)
+            size.x = std::fabs(absolute ? by.x : size.x * by.x);
+        if (by.y != 0)
+            size.y = std::fabs(absolute ? by.y : size.y * by.y);
+    } else {
+        const VN_Vector former = absolute && pass.typed ? lig->areaScaling : VN_Vector{1, 1, 1};
+        const float chosen = by.x != former.x ? by.x : by.y != former.y ? by.y : by.z;
+        const float radius = std::fabs(absolute ? chosen : size.x * chosen);
+        size = {radius, radius, radius};
+    }
+    lig->areaScaling = size;
+    VN_lightValidateAreaScaling(lig);
+    vn_showInPanel(VN_CELL_SCALE_X, size);
+}
+
+static void turnArea(const ObjectTransform &pass, light *lig)
+{
+    lig->areaRotation = pass.changed(lig->areaRotation, pass.valueFrom(lig->areaRotation));
+    VN_lightValidateAreaRotation(lig);
+    vn_showInPanel(VN_CELL_ROTATE_X, lig->areaRotation * DEGREES);
+}
+
+// Typed angles are those that the panel shows: the light looks along the -Z axis that they give.
+static void turnSpot(const ObjectTransform &pass, light *lig)
+{
+    if (pass.absolute || pass.typed) {
+        float placement[4][4];
+        vn_lightPlacementMatrix(lig, placement);
+        VN_Vector angles = {};
+        VN_matrixExtractXyzRotation(placement, &angles);
+        const float distance = length(lig->interest - lig->position);
+        lig->interest = lig->position + turned({0, 0, -distance}, pass.valueFrom(angles));
+    } else {
+        vn_addLigRot(lig, &pass.value);
+    }
+    vn_displayLigRot(lig);
+}
+
+static void moveLight(const ObjectTransform &pass, light *lig, VN_GrafType type)
+{
+    const bool absolute = pass.absolute || pass.typed;
+    if (type == VN_GRAF_SPOT_INTEREST) {
+        if (absolute)
+            lig->interest = pass.valueFrom(lig->interest);
+        else
+            VN_addLitTrans(lig, &pass.value);
+        return vn_displayLitTrans(lig);
+    }
+    if (absolute)
+        lig->position = pass.valueFrom(lig->position);
+    else if (type == VN_GRAF_INFINITE)
+        lig->position += pass.value;
+    else
+        VN_addLigTrans(lig, &pass.value);
+    vn_displayLigTrans(lig);
+}
+
+void vn_transformLight(ObjectTransform &pass, const __VN_GrafNode *node)
+{
+    auto *lig = static_cast<light *>(node->data);
+    if (pass.kind == SCALING)
+        scaleArea(pass, lig);
+    else if (pass.kind == TRANSLATION)
+        moveLight(pass, lig, node->type);
+    else if (node->type == VN_GRAF_SPOT_INTEREST)
+        return;
+    else if (lig->area && lig->areaSelected)
+        turnArea(pass, lig);
+    else
+        turnSpot(pass, lig);
+
+    // The outline of an area follows its light.
+    if (lig->area)
+        VN_lightValidateAreaType(lig);
+    lig->dirty = 1;
+    pass.redrawsAll = true;
+}
+
+// ---- Cameras ----
+
+static bool looksThrough(const VN_Camera *camera)
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        if (view->camera == camera)
+            return true;
+    return false;
+}
+
+void vn_transformCamera(ObjectTransform &pass, const __VN_GrafNode *node)
+{
+    auto *camera = static_cast<VN_Camera *>(node->data);
+    const bool isInterest = node->type == VN_GRAF_CAMERA_INTEREST;
+    const bool absolute = pass.absolute || pass.typed;
+    if (pass.kind == TRANSLATION) {
+        VN_Vector &place = isInterest ? camera->interest : camera->position;
+        if (absolute)
+            place = pass.valueFrom(place);
+        else if (isInterest)
+            VN_addCitTrans(camera, &pass.value);
+        else
+            VN_addCamTrans(camera, &pass.value);
+        isInterest ? VN_displayCitTrans(camera) : VN_displayCamTrans(camera);
+    } else if (isInterest) {
+        camera->interest = turned(camera->interest, pass.valueFrom({})); // about the world's origin
+        VN_displayCitTrans(camera);
+    } else if (absolute) {
+        return VN_statusDisplayMessage("Direct Entry of Camera Roll not supported", VN_SEVERITY_WARNING);
+    } else {
+        VN_addCamRot(camera, &pass.value);
+        VN_displayCamRot(camera);
+    }
+    pass.redrawsAll |= looksThrough(camera);
+}

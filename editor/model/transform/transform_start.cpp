@@ -1,0 +1,86 @@
+// How a transformation begins: by the mouse in a view, by numbers typed into a dialog, or by one number of the control
+// panel. What is transformed is the target that the mode box shows.
+
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "editor/model/transform.h"
+#include "editor/ui/canvas.h"
+
+enum : int { SCALE = 1, ROTATE, TRANSLATE };
+
+static void transform(__VN_Grafport *view, int kind, int target, int group, const VN_Vector *typed,
+                      char operation)
+{
+    using Objects = void (*)(__VN_Grafport *, int, int, const VN_Vector *, char);
+    using Parts = void (*)(__VN_Grafport *, int, const VN_Vector *, char);
+    static const Objects objects[] = {VN_doScal, VN_doRot, VN_doTrans};
+    static const Parts tags[] = {VN_tagScal, VN_tagRot, VN_tagTrans};
+    static const Parts textures[] = {VN_txtScal, VN_txtRot, VN_txtTrans};
+    if (kind < SCALE || kind > TRANSLATE)
+        return;
+
+    switch (target) {
+    case VN_MANIP_OBJ:
+    case VN_MANIP_CTR:
+        return objects[kind - 1](view, group, target == VN_MANIP_CTR, typed, operation);
+    case VN_MANIP_TAG:
+        return tags[kind - 1](view, group, typed, operation);
+    case VN_MANIP_TXT:
+        return textures[kind - 1](view, group, typed, operation);
+    case VN_MANIP_POL:
+        // By the mouse only; its kinds count the other way round.
+        if (!typed)
+            VN_polyTransform(view, group, TRANSLATE - kind);
+        return;
+    }
+}
+
+void VN_srtHandle(__VN_Grafport *view, int target, int group)
+{
+    if (VN_activeCanvas && VN_activeCanvas->transformOn)
+        transform(view, VN_activeCanvas->transformGroup, target, group, nullptr, '\0');
+}
+
+// The scene's objects go before the curves of the f-curve editor.
+static __VN_Grafport *viewOfSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT)
+            return VN_mdlPers;
+    return VN_windowCamActive(2004);
+}
+
+void vn_typeTransformation(int kind)
+{
+    const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
+    __VN_Grafport *view = viewOfSelection();
+    transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+    VN_glbManip.inputKind = before;
+}
+
+void VN_numericSrtHandle(int kind)
+{
+    vn_typeTransformation(kind);
+    VN_superModeOff(1);
+    VN_modeBoxRefresh();
+}
+
+void VN_directSrtHandle(int kind, int axis, float value, char op)
+{
+    __VN_Grafport *view = viewOfSelection();
+    if (!view || axis < 0 || axis > 2)
+        return;
+    // A turn is typed in degrees. Those who work out a sum with the old value take its number as it was typed.
+    if (kind == ROTATE && !op)
+        value *= 0.0174532925f;
+    const float rest = kind == SCALE ? 1.0f : 0.0f;
+    const VN_Vector typed = {axis == 0 ? value : rest, axis == 1 ? value : rest, axis == 2 ? value : rest};
+    transform(view, kind, VN_glbManip.target, axis + 1, &typed, op);
+}

@@ -1,0 +1,391 @@
+// What the mouse, or the numbers of a dialog, ask for in one pass of a transformation
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model_types.h"
+#include "core/model/scaling.h"
+#include "core/model/transform/step.h"
+#include "core/model/view.h"
+#include "core/system/process.h"
+#include "core/system/vector_operators.h"
+#include "editor/devices/tablet.h"
+#include "editor/model/transform.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+VN_TransformState vn_transform = {.lastX = 0, .lastY = 0, .scale = {1, 1, 1}, .stepX = {}, .stepY = {}};
+
+static constexpr float RADIANS = 0.0174532925f;
+
+// ---- Buttons ----
+
+HeldButtons vn_heldButtons()
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    return {vn_isPressed(gl::LEFTMOUSE), vn_isPressed(gl::MIDDLEMOUSE), vn_isPressed(gl::RIGHTMOUSE)};
+}
+
+int vn_dragDirections(HeldButtons held)
+{
+    return held.right ? DRAG_ACROSS : held.middle ? DRAG_UP : DRAG_FREELY;
+}
+
+Dragging::Dragging(__VN_Grafport *view)
+    : shared(view->gprops ? view->gprops->glbVar : nullptr), interactive(std::exchange(VN_interactive, 1))
+{
+    if (shared)
+        optimize = std::exchange(shared->do_optimize, 1);
+    VN_initTransform(view);
+}
+
+Dragging::~Dragging()
+{
+    if (shared)
+        shared->do_optimize = optimize;
+    VN_interactive = interactive;
+}
+
+// ---- Pixels in the world ----
+
+static VN_Vector rowOf(const float matrix[4][4], int row)
+{
+    return {matrix[row][0], matrix[row][1], matrix[row][2]};
+}
+
+// Where the interest lies; farther away a pixel is worth more.
+static void stepsInPerspective(__VN_Grafport *view)
+{
+    const VN_Irect &area = view->viewport;
+    const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
+    VN_Vector middle = view->camera->interest, across = middle, up = middle;
+    const bool known = VN_screenToWorld(view, x, y, &middle, 0, 0) == 0 &&
+                       VN_screenToWorld(view, x + 1, y, &across, 0, 0) == 0 &&
+                       VN_screenToWorld(view, x, y + 1, &up, 0, 0) == 0;
+    vn_transform.stepX = known ? across - middle : VN_Vector{};
+    vn_transform.stepY = known ? up - middle : VN_Vector{};
+}
+
+static void stepsOfPixels(__VN_Grafport *view)
+{
+    VN_Camera *camera = view->camera;
+    const float height = float(std::max(view->viewport.ymax - view->viewport.ymin, 1));
+    const float up = camera->fov / height, across = up * camera->aspectScale;
+    const bool turned = view->ctrlCam && std::fabs(view->ctrlCam->angle) > 0.0001f;
+
+    switch (camera->viewType) {
+    case VN_VIEW_PERSPECTIVE:
+        return stepsInPerspective(view);
+    case VN_VIEW_FRONT:
+    case VN_VIEW_TOP:
+    case VN_VIEW_RIGHT:
+    case VN_VIEW_ORTHOGRAPHIC:
+        if (turned || camera->viewType == VN_VIEW_ORTHOGRAPHIC) {
+            float axes[4][4];
+            VN_camMat(camera, axes);
+            vn_transform.stepX = rowOf(axes, 0) * across;
+            vn_transform.stepY = rowOf(axes, 1) * up;
+            return;
+        }
+        if (camera->viewType == VN_VIEW_TOP) {
+            vn_transform.stepX = {across, 0, 0};
+            vn_transform.stepY = {0, 0, -up};
+            return;
+        }
+        if (camera->viewType == VN_VIEW_RIGHT) {
+            vn_transform.stepX = {0, 0, -across};
+            vn_transform.stepY = {0, up, 0};
+            return;
+        }
+        [[fallthrough]];
+    case VN_VIEW_FCURVES:
+    case VN_VIEW_SCHEMATIC:
+        vn_transform.stepX = {across, 0, 0};
+        vn_transform.stepY = {0, up, 0};
+        return;
+    default: // a dope sheet or a spreadsheet has no world
+        vn_transform.stepX = vn_transform.stepY = {};
+    }
+}
+
+void VN_initTransform(__VN_Grafport *view)
+{
+    stepsOfPixels(view);
+    vn_transform.lastX = int16_t(gl::getvaluator(VN_coordx));
+    vn_transform.lastY = int16_t(gl::getvaluator(VN_coordy));
+    vn_transform.scale = {1, 1, 1};
+}
+
+// ---- The mouse ----
+
+struct Motion {
+    float across, up; // pixels
+};
+
+static Motion pointerMotion()
+{
+    const auto since = [](int now, int16_t &last) {
+        const auto difference = int16_t(now - last);
+        last = int16_t(now);
+        return float(difference);
+    };
+    const float across = since(gl::getvaluator(VN_coordx), vn_transform.lastX);
+    return {across, since(gl::getvaluator(VN_coordy), vn_transform.lastY)};
+}
+
+// To the right and upward is more.
+static float mouseAmount(float fixedStep)
+{
+    switch (VN_glbManip.inputKind) {
+    case VN_INPUT_STEP_UP:
+        return fixedStep;
+    case VN_INPUT_STEP_DOWN:
+        return -fixedStep;
+    case VN_INPUT_TYPED:
+        return 0;
+    default:
+        const Motion motion = pointerMotion();
+        return motion.across + motion.up;
+    }
+}
+
+// In the order of VN_glbIncrem
+enum : int { SCALING, ROTATION, TRANSLATION };
+enum : int { NORMAL, SLOW, MEDIUM, FAST };
+
+static float bySpeed(HeldButtons held, const float increments[4])
+{
+    return (held.left ? increments[SLOW] : 0) + (held.middle ? increments[MEDIUM] : 0) +
+           (held.right ? increments[FAST] : 0);
+}
+
+// The buttons choose the axes or, for one axis, the speed.
+static VN_Vector byButtons(int group, HeldButtons held, const float increments[4])
+{
+    const float normal = increments[NORMAL], speed = bySpeed(held, increments);
+    switch (group) {
+    case VN_GROUPTYPE_ALL:
+        return {held.left ? normal : 0, held.middle ? normal : 0, held.right ? normal : 0};
+    case VN_GROUPTYPE_X:
+        return {speed, 0, 0};
+    case VN_GROUPTYPE_Y:
+        return {0, speed, 0};
+    case VN_GROUPTYPE_Z:
+        return {0, 0, speed};
+    default:
+        return {};
+    }
+}
+
+// ---- Numbers of a dialog ----
+
+enum : int { TRANSLATION_DIALOG = 1010, SCALING_DIALOG = 1140, ROTATION_DIALOG = 1150 };
+
+static bool askNumbers(int number, VN_Vector *values, int *absolute)
+{
+    enum : int { RELATIVE = 1, ABSOLUTE, CANCEL, X, Y, Z };
+    *absolute = 0;
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return false;
+
+    VN_dialogDraw(dialog);
+    int item = 0;
+    while (item != RELATIVE && item != ABSOLUTE && item != CANCEL)
+        item = VN_dialogGetEvent(dialog);
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        return false;
+
+    *values = {VN_getTexedFloat(dialog, X), VN_getTexedFloat(dialog, Y), VN_getTexedFloat(dialog, Z)};
+    *absolute = item == ABSOLUTE;
+    return true;
+}
+
+// ---- Scaling ----
+
+// What is not scaled by the user gives way, so that the product stays the same.
+static void keepVolume(bool x, bool y, bool z, const VN_Vector &former, VN_Vector *scale)
+{
+    const int chosen = int(x) + int(y) + int(z);
+    if (chosen == 0 || chosen == 3)
+        return;
+    const float growth =
+        (x ? scale->x / former.x : 1) * (y ? scale->y / former.y : 1) * (z ? scale->z / former.z : 1);
+    const float by = chosen == 2 ? 1 / std::fabs(growth) : 1 / std::sqrt(std::fabs(growth));
+    if (!std::isfinite(by))
+        return;
+    scale->x *= x ? 1 : by;
+    scale->y *= y ? 1 : by;
+    scale->z *= z ? 1 : by;
+}
+
+static VN_Vector awayFrom0(const VN_Vector &scale)
+{
+    return {vn_keepFromZero(scale.x, 0.0001f), vn_keepFromZero(scale.y, 0.0001f),
+            vn_keepFromZero(scale.z, 0.0001f)};
+}
+
+static VN_Vector scaleIncrease(int group, HeldButtons held)
+{
+    const float *increments = VN_glbIncrem[SCALING];
+    if (group == VN_GROUPTYPE_ALL && VN_glbManip.scaleMode == VN_MANIP_UNI &&
+        int(held.left) + int(held.middle) + int(held.right) != 2) {
+        const float speed = bySpeed(held, increments);
+        return {speed, speed, speed};
+    }
+    return byButtons(group, held, increments);
+}
+
+int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn)
+{
+    const VN_Vector former = vn_transform.scale;
+    VN_Vector scale = former;
+    if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
+        int absolute;
+        *factors = {1, 1, 1};
+        *goOn = askNumbers(SCALING_DIALOG, factors, &absolute);
+        if (absolute || !*goOn)
+            return absolute;
+        scale = {former.x * factors->x, former.y * factors->y, former.z * factors->z};
+    } else {
+        scale += scaleIncrease(group, held) * mouseAmount(0.1f);
+    }
+
+    scale = awayFrom0(scale);
+    if (VN_glbManip.scaleMode == VN_MANIP_VOL && VN_glbManip.inputKind != VN_INPUT_TYPED) {
+        const bool all = group == VN_GROUPTYPE_ALL;
+        keepVolume(all ? held.left : group == VN_GROUPTYPE_X, all ? held.middle : group == VN_GROUPTYPE_Y,
+                   all ? held.right : group == VN_GROUPTYPE_Z, former, &scale);
+        scale = awayFrom0(scale);
+    }
+    *factors = {scale.x / former.x, scale.y / former.y, scale.z / former.z};
+    vn_transform.scale = scale;
+    return 0;
+}
+
+// ---- Rotation and translation ----
+
+int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn)
+{
+    *angles = {};
+    if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
+        int absolute;
+        *goOn = askNumbers(ROTATION_DIALOG, angles, &absolute);
+        *angles *= RADIANS;
+        return absolute;
+    }
+    *angles = byButtons(group, held, VN_glbIncrem[ROTATION]) * mouseAmount(0.05f);
+    return 0;
+}
+
+int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn)
+{
+    *delta = {};
+    switch (VN_glbManip.inputKind) {
+    case VN_INPUT_TYPED: {
+        int absolute;
+        *goOn = askNumbers(TRANSLATION_DIALOG, delta, &absolute);
+        return absolute;
+    }
+    case VN_INPUT_DRAG: {
+        const Motion motion = pointerMotion();
+        const bool oneAxis = group != VN_GROUPTYPE_ALL;
+        if (oneAxis || directions & DRAG_ACROSS)
+            *delta += vn_transform.stepX * motion.across;
+        if (oneAxis || directions & DRAG_UP)
+            *delta += vn_transform.stepY * motion.up;
+        if (oneAxis)
+            *delta = {group == VN_GROUPTYPE_X ? delta->x : 0, group == VN_GROUPTYPE_Y ? delta->y : 0,
+                      group == VN_GROUPTYPE_Z ? delta->z : 0};
+        return 0;
+    }
+    default:
+        *delta = byButtons(group, held, VN_glbIncrem[TRANSLATION]) * mouseAmount(0.1f);
+        return 0;
+    }
+}
+
+int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn)
+{
+    return vn_translationStep(group, vn_heldButtons(), buttons, delta, goOn);
+}
+
+// ---- One number, typed into the panel ----
+
+static float combined(float value, float typed, char op)
+{
+    switch (op) {
+    case '+':
+        return value + typed;
+    case '-':
+        return value - typed;
+    case '*':
+        return value * typed;
+    case '/':
+        return typed != 0 ? value / typed : value;
+    default:
+        return typed;
+    }
+}
+
+VN_Vector vn_movedByTyped(int group, VN_Vector value, const VN_Vector &typed, char op)
+{
+    if (group == VN_GROUPTYPE_X)
+        value.x = combined(value.x, typed.x, op);
+    else if (group == VN_GROUPTYPE_Y)
+        value.y = combined(value.y, typed.y, op);
+    else if (group == VN_GROUPTYPE_Z)
+        value.z = combined(value.z, typed.z, op);
+    return value;
+}
+
+VN_Vector vn_scaledByTyped(int group, VN_Vector value, const VN_Vector &typed, char op)
+{
+    const VN_Vector former = value;
+    value = vn_movedByTyped(group, value, typed, op);
+    if (VN_glbManip.scaleMode == VN_MANIP_VOL && value.x != 0 && value.y != 0 && value.z != 0)
+        keepVolume(group == VN_GROUPTYPE_X, group == VN_GROUPTYPE_Y, group == VN_GROUPTYPE_Z, former, &value);
+    return value;
+}
+
+VN_Vector vn_turnedByTyped(int group, VN_Vector value, const VN_Vector &typed, char op)
+{
+    const bool addsDegrees = op == '+' || op == '-';
+    return vn_movedByTyped(group, value, addsDegrees ? typed * RADIANS : typed, op);
+}
+
+// ---- The grid ----
+
+GridSnap::GridSnap(const __VN_Grafport *view)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        if (view->grid && view->grid->snap[axis] && VN_glbManip.inputKind == VN_INPUT_DRAG)
+            step[axis] = std::max(view->grid->snapStep[axis], 0.0f);
+}
+
+VN_Vector GridSnap::operator()(VN_Vector delta)
+{
+    float *const values[] = {&delta.x, &delta.y, &delta.z};
+    for (int axis = 0; axis < 3; ++axis) {
+        if (step[axis] <= 0)
+            continue;
+        const float wanted = *values[axis] + rest[axis];
+        float beyond = VN_myfmod(wanted, step[axis]);
+        if (beyond > step[axis] / 2)
+            beyond -= step[axis];
+        rest[axis] = beyond;
+        *values[axis] = wanted - beyond;
+    }
+    return delta;
+}

@@ -1,0 +1,119 @@
+// The current 2D texture of each selected model is scaled, turned and moved: on the surface, or with VN_shwSup its support, from
+// which it is projected.
+
+#include <algorithm>
+#include <stdlib.h>
+#include <utility>
+#include <vector>
+
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist.h"
+#include "core/model/model_types.h"
+#include "core/model/transform/objects.h"
+#include "core/model/view.h"
+#include "core/system/vector_operators.h"
+#include "editor/matter/texture2d.h"
+#include "editor/model/transform/objects.h"
+#include "editor/model/transform/step.h"
+#include "editor/view/view.h"
+
+// On the surface it keeps its middle.
+static void scale(const ObjectTransform &pass, __VN_LclMap *texture)
+{
+    const float u = texture->uScale / 2 + texture->uOffset, v = texture->vScale / 2 + texture->vOffset;
+    if (VN_shwSup) {
+        const VN_Vector size = pass.changed(texture->scal, pass.valueFrom(texture->scal));
+        texture->scal = {std::max(size.x, 1.0f), std::max(size.y, 1.0f), std::max(size.z, 1.0f)};
+    } else {
+        const VN_Vector present = {texture->uScale, texture->vScale, 1};
+        const VN_Vector size = pass.changed(present, pass.valueFrom(present));
+        texture->uScale = size.x;
+        texture->vScale = size.y;
+        VN_txt2dSetScale(texture);
+        texture->uOffset = u - texture->uScale / 2;
+        texture->vOffset = v - texture->vScale / 2;
+    }
+    // Where a round projection closes hangs on the scale: its picture is defined anew.
+    if ((texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL) &&
+        !getenv("VN_OLD_UV_CONVERSION"))
+        texture->glUpdate |= 0x1 | 0x4;
+    VN_displayTxtScal(texture);
+    VN_displayTxtTrans(texture);
+}
+
+// The mouse moves it at a fifth of the speed of objects.
+static void move(const ObjectTransform &pass, __VN_LclMap *texture)
+{
+    const VN_Vector present = VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0};
+    const VN_Vector value = pass.valueFrom(present);
+    const VN_Vector place = pass.absolute || pass.typed ? value : present + 0.2f * value;
+    if (VN_shwSup) {
+        texture->trans = place;
+        vn_adjustTxtSupportCoords(texture);
+    } else {
+        texture->uOffset = place.x;
+        texture->vOffset = place.y;
+    }
+    VN_displayTxtTrans(texture);
+}
+
+static void transformTextures(ObjectTransform pass)
+{
+    const VN_GrafList *list = pass.view && pass.view->camera ? vn_viewGrafList(pass.view) : nullptr;
+    if (!list || vn_transformInSchematic(pass.view, pass.kind == TRANSLATION))
+        return;
+
+    std::vector<__VN_LclMap *> textures;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (__VN_Model *model = vn_isChosen(node) ? vn_grafnodeModel(node) : nullptr)
+            if (__VN_LclMap *texture = VN_modelGetCurrentTexture(model);
+                texture && std::find(textures.begin(), textures.end(), texture) == textures.end())
+                textures.push_back(texture);
+    if (textures.empty())
+        return;
+
+    // A surface has no depth in which the pointer could drag it.
+    const int inputKind = VN_glbManip.inputKind;
+    if (inputKind == VN_INPUT_DRAG)
+        VN_glbManip.inputKind = VN_INPUT_MOUSE;
+    vn_runPasses(
+        pass, [] {},
+        [&] {
+            for (__VN_LclMap *texture : textures) {
+                if (pass.kind == SCALING) {
+                    scale(pass, texture);
+                } else if (pass.kind == TRANSLATION) {
+                    move(pass, texture);
+                } else {
+                    texture->rot = pass.changed(texture->rot, pass.valueFrom(texture->rot));
+                    VN_displayTxtRot(texture);
+                }
+                VN_texture2DSetDirty(texture);
+            }
+            VN_refreshSelected(0);
+        });
+    VN_glbManip.inputKind = inputKind;
+    if (!pass.first)
+        VN_refreshSelected(1);
+}
+
+void VN_txtScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformTextures({.view = view, .kind = SCALING, .group = group, .centre = 0, .typed = typed, .op = op});
+}
+
+void VN_txtRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformTextures(
+        {.view = view, .kind = ROTATION, .group = group, .centre = 0, .typed = typed, .op = op});
+}
+
+void VN_txtTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
+{
+    transformTextures(
+        {.view = view, .kind = TRANSLATION, .group = group, .centre = 0, .typed = typed, .op = op});
+}

@@ -1,0 +1,352 @@
+// Constraints of the selected objects, whose references the user picks.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/kinematics/constraint.h"
+#include "editor/matter/pick_command.h"
+#include "editor/motion.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+void VN_flashObject(__VN_GrafNode *node, int)
+{
+    VN_myclearSelect();
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr);
+    vn_flashNodes(nullptr, node);
+}
+
+// ---- What can be constrained to what. Null: it can; else why not
+
+static const char *faultOfReference(const __VN_GrafNode &reference, int relation)
+{
+    const __VN_Model *model = vn_grafnodeModel(&reference);
+    switch (relation) {
+    case VN_REL_ORIENTATION_CONSTRAINT:
+    case VN_REL_SCALING_CONSTRAINT:
+    case VN_REL_BOUND_PLANE:
+    case VN_REL_PIVOT_PLANE:
+    case VN_REL_TANGENT_CONSTRAINT:
+    case VN_REL_NORMAL_CONSTRAINT:
+    case VN_REL_CLUSTER_CONSTRAINT:
+    case VN_REL_UP_VECTOR_CONSTRAINT:
+    case VN_REL_PREFERRED_AXIS:
+    case VN_REL_CLUSTER_CENTRE:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
+        if (!model)
+            return "Pick a model as a reference";
+        break;
+    default:
+        break;
+    }
+    if (relation == VN_REL_NORMAL_CONSTRAINT && model->type != VN_MODELTYPE_MESH)
+        return "Please pick a mesh.";
+
+    const VN_GrafType type = reference.type;
+    const bool isPlaced = model || vn_graftypeIsLight(type) || type == VN_GRAF_SPOT_INTEREST ||
+                          type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST;
+    return isPlaced ? nullptr : "Pick a model, light or camera.";
+}
+
+static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode &reference)
+{
+    if (node.type != VN_GRAF_CAMERA && node.type != VN_GRAF_CAMERA_INTEREST)
+        return nullptr;
+    if (node.data != VN_procData->camera)
+        return "Invalid operation on this camera";
+    if (node.data != reference.data)
+        return nullptr;
+    return node.type == VN_GRAF_CAMERA ? "A camera cannot be constrained by its interest"
+                                       : "A camera interest cannot be constrained on its camera";
+}
+
+static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode &reference, int relation)
+{
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    switch (relation) {
+    case VN_REL_POSITION_CONSTRAINT:
+    case VN_REL_UP_VECTOR_CONSTRAINT:
+        return faultOfCamera(node, reference);
+    case VN_REL_BOUND_PLANE:
+    case VN_REL_PIVOT_PLANE:
+        return model && !model->father ? nullptr : "Plane constr must be applied to root models only.";
+    case VN_REL_SCALING_CONSTRAINT:
+        return model ? nullptr : "Scaling constr must be applied to models.";
+    case VN_REL_PREFERRED_AXIS:
+        return model && model->type == VN_MODELTYPE_JOINT
+                   ? nullptr
+                   : "This constraint must be applied to a chain's joint.";
+    case VN_REL_TANGENT_CONSTRAINT:
+        if (model && vn_modelIsSkeletonPart(model))
+            return "No tangent constraint for chain";
+        break;
+    case VN_REL_NORMAL_CONSTRAINT:
+        if (model && vn_modelIsSkeletonPart(model))
+            return "No normal constraint for chain";
+        break;
+    default:
+        break;
+    }
+    return model ? nullptr : "This constraint must be applied to a model.";
+}
+
+// ---- One reference
+
+// False: it can't stand
+static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+{
+    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation))
+        return true;
+
+    VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
+    vn_relaxConstraintTo(node, reference, -1);
+    return false;
+}
+
+void vn_tellConstrained()
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    int chapter, index;
+    const __VN_Elem *first =
+        nodes.empty() ? nullptr : VN_elemdictFindElemFromGrafNode(nodes[0], &chapter, &index);
+    if (!first || !first->listNode)
+        return displayStatusWarning("Select what shall be constrained first.");
+    const size_t others = nodes.size() - 1;
+    const std::string name = std::string("\"") + first->listNode->name + "\"",
+                      more = others == 0   ? ""
+                             : others == 1 ? " and one more"
+                                           : " and " + std::to_string(others) + " more";
+    VN_displayStatus((name + more + " will be constrained. Pick the reference.").c_str());
+}
+
+void VN_motionSelectConstraint(VN_Event *event, int relation)
+{
+    if (relation == VN_REL_SYMMETRY_CONSTRAINT) {
+        VN_symmetrySet(event);
+        return VN_sceneRefresh();
+    }
+
+    __VN_GrafNode *reference = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!reference)
+        return vn_statusNothingPicked("object");
+    if (const char *fault = faultOfReference(*reference, relation))
+        return VN_displayStatusError(fault);
+
+    bool isSet = false;
+    const std::vector<__VN_GrafNode *> selected = vn_selectedNodes();
+    if (selected.empty())
+        return displayStatusWarning("An object must be selected.");
+    for (__VN_GrafNode *node : selected) {
+        if (node == reference || !node->data)
+            continue;
+        if (const char *fault = faultOf(*node, *reference, relation)) {
+            VN_displayStatusError(fault);
+            continue;
+        }
+        vn_flashNodes(node, reference);
+        if (!constrain(node, reference, relation))
+            break;
+        isSet = true;
+    }
+    if (isSet)
+        VN_sceneRefresh();
+    VN_refreshAllControls();
+}
+
+// ---- Two or three references
+
+namespace
+{
+// Models that were picked are lit until they are forgotten.
+class Picked
+{
+  public:
+    Picked() = default;
+    Picked(const Picked &) = delete;
+    ~Picked() { forget(); }
+
+    bool has(const __VN_GrafNode *node) const
+    {
+        return std::ranges::any_of(picks, [=](const Pick &pick) { return pick.node == node; });
+    }
+    void add(__VN_GrafNode *node)
+    {
+        picks.push_back({node, node->colour, node->selected});
+        node->colour = VN_select2WM;
+        node->selected = VN_SELECTED_NODE;
+    }
+    void forget()
+    {
+        for (const auto &[node, colour, selected] : picks) {
+            node->colour = colour;
+            node->selected = selected;
+        }
+        picks.clear();
+    }
+    int count() const { return int(picks.size()); }
+    std::vector<__VN_GrafNode *> nodes() const
+    {
+        std::vector<__VN_GrafNode *> all;
+        for (const Pick &pick : picks)
+            all.push_back(pick.node);
+        return all;
+    }
+
+  private:
+    struct Pick {
+        __VN_GrafNode *node;
+        int32_t colour;
+        VN_SelectState selected;
+    };
+    std::vector<Pick> picks;
+};
+} // namespace
+
+// Commands end the picking and are carried out; what is left of a press isn't one.
+static bool isCommand(const VN_Event &event)
+{
+    switch (event.type) {
+    case VN_EVENT_START:
+    case VN_EVENT_LEAVE:
+    case VN_EVENT_REENTER:
+    case VN_EVENT_CLEAN:
+    case VN_EVENT_MENU:
+    case VN_EVENT_GROUP:
+    case VN_EVENT_CONTROL:
+    case VN_EVENT_FASTKEY:
+        return true;
+    default:
+        return false;
+    }
+}
+
+static bool showsNoObjects(const __VN_Grafport *view)
+{
+    return !view || !view->camera || view->camera->viewType == VN_VIEW_FCURVES ||
+           view->camera->viewType == VN_VIEW_DOPESHEET;
+}
+
+// Empty: the user has ended it
+static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
+{
+    Picked picked;
+    for (; event && picked.count() < count; event = picked.count() < count ? VN_getEvent() : event) {
+        if (isCommand(*event)) {
+            VN_gotcha = 1;
+            return {};
+        }
+        if (event->type != VN_EVENT_VIEW)
+            continue;
+        auto *view = static_cast<__VN_Grafport *>(event->data);
+        if (showsNoObjects(view) || event->code == gl::RIGHTMOUSE) {
+            picked.forget();
+            VN_refreshSelectedBothBuffers(1);
+            return {};
+        }
+        if (event->code == gl::MIDDLEMOUSE) {
+            picked.forget();
+            displayStatusWarning("Re-Selection.");
+        } else if (__VN_GrafNode *node = VN_gLSelect(view);
+                   node && vn_grafnodeModel(node) && !picked.has(node)) {
+            picked.add(node);
+            displayStatusWarning(("Picked object #" + std::to_string(picked.count())).c_str());
+        }
+        VN_refreshSelectedBothBuffers(1);
+    }
+    return picked.count() == count ? picked.nodes() : std::vector<__VN_GrafNode *>();
+}
+
+static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode *> &points, int relation)
+{
+    __VN_Model *third = points.size() > 2 ? vn_grafnodeModel(points[2]) : nullptr;
+    VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
+    VN_edElmSetPntsConstr(model, vn_grafnodeModel(points[0]), vn_grafnodeModel(points[1]), third, relation);
+    if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+        return;
+    VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
+    VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
+}
+
+static std::vector<__VN_Model *> selectedBeside(const std::vector<__VN_GrafNode *> &points)
+{
+    std::vector<__VN_Model *> models;
+    for (__VN_GrafNode *node : vn_selectedNodes())
+        if (vn_grafnodeModel(node) && std::ranges::find(points, node) == points.end())
+            models.push_back(vn_grafnodeModel(node));
+    return models;
+}
+
+static void constrainAll(const std::vector<__VN_Model *> &models, const std::vector<__VN_GrafNode *> &points,
+                         int relation, const char *refusal)
+{
+    for (__VN_Model *model : models) {
+        if (vn_modelIsSkeletonPart(model))
+            displayStatusWarning(refusal);
+        else
+            constrainToPoints(model, points, relation);
+    }
+}
+
+void VN_motionSelect2PntsConstr(VN_Event *event, int)
+{
+    const std::vector<__VN_GrafNode *> points = pickModels(event, 2);
+    if (points.empty())
+        return;
+    constrainAll(selectedBeside(points), points, VN_REL_TWO_POINT_CONSTRAINT,
+                 "No 2Pnts constraint for chain.");
+    VN_sceneRefresh();
+}
+
+void VN_motionSelect3PntsConstr(VN_Event *event, int)
+{
+    const std::vector<__VN_GrafNode *> points = pickModels(event, 3);
+    if (points.empty())
+        return;
+    if (const std::vector<__VN_Model *> models = selectedBeside(points); !models.empty())
+        constrainAll(models, points, VN_REL_THREE_POINT_CONSTRAINT, "No 3Pnts constraint for chain.");
+    else if (__VN_Model *face = vn_constr3PntsFormFace())
+        constrainToPoints(face, points, VN_REL_THREE_POINT_CONSTRAINT);
+    VN_sceneRefresh();
+}
+
+// ---- Relaxing
+
+int VN_motionRelaxConstraint()
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    if (nodes.empty()) {
+        VN_displayStatusError("Select a constrained item first.");
+        return 0;
+    }
+    if (std::ranges::any_of(nodes, [](__VN_GrafNode *node) { return vn_countConstraints(node) > 1; }))
+        return 1;
+
+    for (const __VN_GrafNode *node : nodes)
+        VN_itemRelaxConstraint(node->data, node->type);
+    VN_sceneRefresh();
+    return 0;
+}

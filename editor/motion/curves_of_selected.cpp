@@ -1,0 +1,245 @@
+// The curves of the selected objects come into the editor, go away, or are taken from another object; expressions too.
+// Which parameters it is about tell the menu and its entry (core/anim/fcurve/fcurve_type_table.cpp).
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/anim/edited_curves.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/matter/pick_command.h"
+#include "editor/motion/commands.h"
+#include "editor/view/layout.h"
+#include "editor/view/pick.h"
+
+int32_t vn_selectsBranches = 0;
+
+// ---- What a menu is about
+
+namespace
+{
+struct Curves {
+    int menu, choice;
+    std::vector<int> types;
+
+    Curves(int fromMenu, int entry) : menu(fromMenu), choice(entry)
+    {
+        switchOn();
+        for (int i = 0; i < VN_ATD.nbFcvs; ++i)
+            if (VN_ATD.fcvIndex[i].flag)
+                types.push_back(VN_ATD.fcvIndex[i].id);
+    }
+
+    // What works on the curves of whole elements goes by that table.
+    void switchOn() const
+    {
+        VN_fcvTableSet(0);
+        vn_setFcvTableFromMenu(menu, choice);
+    }
+
+    int chapter() const { return types.empty() ? -1 : VN_fcvGetChapidFromType(types[0]); }
+    bool areOfScene() const { return chapter() == VN_cid.id[VN_CHAP_SCENES]; }
+
+    bool areOf(const __VN_GrafNode &node) const
+    {
+        if (!node.data || types.empty())
+            return false;
+        if (chapter() == VN_cid.id[VN_CHAP_CAMERAS])
+            return node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST;
+        if (chapter() == VN_cid.id[VN_CHAP_LIGHTS])
+            return vn_graftypeIsLight(node.type) || node.type == VN_GRAF_SPOT_INTEREST;
+        if (chapter() == VN_cid.id[VN_CHAP_WAVES])
+            return node.type == VN_GRAF_WAVE;
+        return areOfScene() || vn_graftypeIsModel(node.type);
+    }
+
+    // "ModelScaling", where they are of one attribute alone
+    const char *attribute() const
+    {
+        int first = -1;
+        for (const int type : types) {
+            int relation, rule, component;
+            VN_fcvGetRelInfo(type, &relation, &rule, &component);
+            if (first >= 0 && relation != first)
+                return nullptr;
+            first = relation;
+        }
+        return first >= 0 ? VN_reldictGetRelName(&VN_RD, first) : nullptr;
+    }
+};
+
+struct Animated {
+    __VN_GrafNode *node;
+    __VN_Elem *elem;
+    int chapter, index;
+};
+} // namespace
+
+static Animated animatedOf(__VN_GrafNode *node, const Curves &curves)
+{
+    Animated found = {node, nullptr, -1, -1};
+    if (node && curves.areOf(*node))
+        found.elem =
+            vn_getDicInfoFromGrafnode(node, curves.menu, curves.choice, &found.chapter, &found.index);
+    return found;
+}
+
+// Each element once: a camera and its interest share theirs. Empty: the user is told
+static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
+{
+    std::vector<Animated> all;
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
+        const bool isSelected = curves.areOfScene() || VN_grafNodeIsSelected(node) ||
+                                (withMembers && node->selected != VN_SELECTED_NOT);
+        const Animated found = isSelected ? animatedOf(node, curves) : Animated{};
+        if (found.elem &&
+            std::ranges::none_of(all, [&](const Animated &each) { return each.elem == found.elem; }))
+            all.push_back(found);
+    }
+    if (all.empty())
+        displayStatusWarning("An item must be selected.");
+    return all;
+}
+
+// ---- Into the editor
+
+void vn_selectCurves(VN_Event *event)
+{
+    const Curves curves(event->value, event->code);
+    const std::vector<Animated> all = selectedOf(curves, vn_selectsBranches);
+    if (all.empty())
+        return;
+    if (VN_clearSelectedFcv)
+        VN_fcvScnglClear();
+
+    int count = 0;
+    for (const Animated &each : all) {
+        curves.switchOn();
+        count += vn_elemdictSelectElemAnim(vn_currentDict(), each.elem, each.chapter, each.index);
+    }
+    if (count)
+        return VN_windowSetFcurveActive();
+    const char *attribute = curves.attribute();
+    VN_displayStatus(
+        (std::string("No valid ") + (attribute ? attribute + std::string(" ") : "") + "fcurve found")
+            .c_str());
+}
+
+// ---- Away
+
+void vn_resetCurves(VN_Event *event)
+{
+    const Curves curves(event->value, event->code);
+    const std::vector<Animated> all = selectedOf(curves, false);
+    const int opened = VN_historyOpenCluster();
+    for (const Animated &each : all) {
+        vn_elementSaveHistoryCurves(each.elem, each.chapter);
+        vn_itemSaveHistoryPath(each.node->data, each.node->type);
+        curves.switchOn();
+        VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
+    }
+    if (opened)
+        VN_historyCloseCluster();
+    if (!all.empty())
+        VN_refreshView(1, 1);
+}
+
+// ---- From another object
+
+// Null: they can be copied
+static const char *faultOfCopy(const Animated &to, const Animated &from, const Curves &curves)
+{
+    if (to.elem == from.elem)
+        return "Cannot copy fcurve to self";
+
+    const __VN_Model *model = vn_grafnodeModel(to.node), *source = vn_grafnodeModel(from.node);
+    constexpr int COPY_DYNAMICS = 821;
+    if (curves.menu == COPY_DYNAMICS && !(model && model->phyProps))
+        return "Model has no physical properties, fcv not copied";
+    if (model && source && to.chapter == VN_cid.id[VN_CHAP_LATTICES]) {
+        const bool isBranch = curves.types[0] == VN_FCV_BRANCH_LATTICE_KEYS;
+        if (isBranch ? model->nbBranchLat != source->nbBranchLat : model->nbNodeLat != source->nbNodeLat)
+            return "Not copied: the numbers of lattice keys differ.";
+    }
+    return nullptr;
+}
+
+void vn_copyCurves(VN_Event *event, int menu, int choice)
+{
+    const Curves curves(menu, choice);
+    const Animated from = animatedOf(VN_gLSelect(static_cast<__VN_Grafport *>(event->data)), curves);
+    if (!from.elem)
+        return;
+
+    VN_flashObject(from.node, 0);
+    for (const Animated &to : selectedOf(curves, false)) {
+        if (const char *fault = faultOfCopy(to, from, curves)) {
+            VN_displayStatusError(fault);
+            continue;
+        }
+        curves.switchOn();
+        if (to.chapter == from.chapter)
+            VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
+    }
+    VN_sceneRefresh();
+}
+
+static bool hasExpressions(__VN_Elem *elem)
+{
+    return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, VN_REL_EXPRESSION_LINK,
+                                    VN_cid.id[VN_CHAP_EXPRESSIONS]);
+}
+
+void vn_copyExpressions(VN_Event *event)
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    if (nodes.empty())
+        return VN_displayStatusError("An item must be selected.");
+    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    int chapter, index;
+    __VN_Elem *from = picked ? VN_elemdictFindElemFromGrafNode(picked, &chapter, &index) : nullptr;
+    if (!from)
+        return;
+    if (!hasExpressions(from))
+        return VN_displayStatusError("Item picked has no expression");
+
+    VN_flashObject(picked, 0);
+    for (__VN_GrafNode *node : nodes) {
+        int ownChapter, ownIndex;
+        __VN_Elem *to = VN_elemdictFindElemFromGrafNode(node, &ownChapter, &ownIndex);
+        if (!to || to == from)
+            continue;
+        if (ownChapter != chapter) {
+            displayStatusWarning("Not copied: the picked item is of another type.");
+            continue;
+        }
+        if (VN_copyElemExpression(from, to, ownIndex, ownChapter))
+            VN_displayStatus("Cycles detected while copying expressions");
+        else
+            vn_printMessage(VN_SEVERITY_STATUS, "Expressions copied from %s to %s", from->listNode->name,
+                            to->listNode->name);
+    }
+    VN_sceneRefresh();
+}

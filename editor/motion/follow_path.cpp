@@ -1,0 +1,179 @@
+// Objects get on paths that the user picks.
+
+#include <algorithm>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/dialog/dialog.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/schematic.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/matter/pick_command.h"
+#include "editor/motion/commands.h"
+#include "editor/motion/explicit_path.h"
+#include "editor/motion/path_follow.h"
+#include "editor/ui/module/client.h"
+#include "editor/view/pick.h"
+
+bool vn_severalSelected()
+{
+    if (VN_graflistCountSelected(vn_currentGrafList(), nullptr) < 2)
+        return false;
+    VN_dialogRequest("This button does not work when", "many items are selected.", "Please select only one.",
+                     "Ok");
+    return true;
+}
+
+static __VN_GrafNode *onlySelected()
+{
+    __VN_GrafNode *node = nullptr;
+    if (vn_severalSelected())
+        return nullptr;
+    if (!VN_graflistCountSelected(vn_currentGrafList(), &node))
+        displayStatusWarning("An item must be selected.");
+    return node;
+}
+
+static __VN_GrafNode *pickCurve(VN_Event *event)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (model && (vn_pathSpline(model) || vn_pathNurbs(model)))
+        return node;
+    vn_statusNothingPicked("curve");
+    return nullptr;
+}
+
+static bool closesCircle()
+{
+    if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+        return false;
+    VN_dialogRequest("Setting this path would cause a cycle.", "Path not set.", "", "Ok");
+    return true;
+}
+
+// ---- One object gets on a path
+
+static bool canBePath(const __VN_GrafNode *node, const __VN_GrafNode *curve)
+{
+    if (node != curve)
+        return true;
+    VN_displayStatusError("A model cannot be its own path.");
+    return false;
+}
+
+void vn_pickPath(VN_Event *event)
+{
+    __VN_GrafNode *node = onlySelected();
+    if (node && node->type == VN_GRAF_SUN)
+        return displayStatusWarning("Sun cannot be assigned to a path.");
+    __VN_GrafNode *curve = node ? pickCurve(event) : nullptr;
+    if (!curve || !canBePath(node, curve))
+        return;
+
+    vn_flashNodes(nullptr, curve);
+    __VN_Model **path = vn_pathSlot(node->data, node->type), *former = path ? *path : nullptr;
+    vn_itemSetPathTiming(node->data, node->type, vn_grafnodeModel(curve), 1);
+    if (path && *path != former && closesCircle()) {
+        if (former)
+            vn_itemSetPath(node->data, node->type, former);
+        else
+            vn_itemResetPath(node);
+    }
+    VN_schemSetDefaultColor(node);
+    VN_sceneRefresh();
+}
+
+void vn_pickTrajectory(VN_Event *event)
+{
+    __VN_GrafNode *node = onlySelected();
+    if (node && !vn_grafnodeModel(node))
+        return VN_displayStatusError("Trajectories apply to models only.");
+    __VN_GrafNode *curve = node ? pickCurve(event) : nullptr;
+    if (!curve || !canBePath(node, curve))
+        return;
+
+    vn_flashNodes(nullptr, curve);
+    vn_replaceAnyTranslationByExplPath(vn_grafnodeModel(node), vn_grafnodeModel(curve), 1);
+    VN_schemSetDefaultColor(node);
+    VN_sceneRefresh();
+}
+
+// ---- All that are on one get another
+
+static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
+{
+    const VN_PathItem item = vn_pathItem(node->data, node->type);
+    fcurve *percents = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    if (!percents || item.model == curve)
+        return false;
+
+    __VN_Model *former = *item.path;
+    vn_itemSetPath(node->data, node->type, curve);
+    if (closesCircle()) {
+        vn_itemSetPath(node->data, node->type, former);
+        return true; // the user was told
+    }
+    if (vn_hasPathKeys(percents) && former != curve)
+        vn_fcurveSetKeyType(percents, VN_KEY_FREE, 0, 0); // they stood for points of the other path
+    VN_schemSetDefaultColor(node);
+    return true;
+}
+
+void vn_replacePath(VN_Event *event)
+{
+    vn_endMode();
+    __VN_GrafNode *curve = pickCurve(event);
+    if (!curve)
+        return;
+
+    vn_flashNodes(nullptr, curve);
+    bool allHadPaths = true;
+    for (__VN_GrafNode *node : vn_selectedNodes())
+        allHadPaths &= replacePath(node, vn_grafnodeModel(curve));
+    VN_sceneRefresh();
+    if (!allHadPaths)
+        VN_displayStatusError("At least one item doesn't have a valid path");
+}
+
+// ---- Without picking
+
+void vn_pathTiming()
+{
+    if (!VN_graflistCountSelected(vn_currentGrafList(), nullptr))
+        return VN_displayStatusError("Select an item on a path first");
+    if (const __VN_GrafNode *node = onlySelected()) {
+        vn_itemSetPathTiming(node->data, node->type, nullptr, 0);
+        VN_sceneRefresh();
+    }
+}
+
+void vn_showPathOfSelected(int display)
+{
+    if (const __VN_GrafNode *node = onlySelected())
+        vn_itemShowPath(node->data, node->type, display);
+    VN_sceneRefresh();
+}
+
+void vn_translationsToTrajectories()
+{
+    bool isModel = false, isConverted = false;
+    for (const __VN_GrafNode *node : vn_selectedNodes())
+        if (__VN_Model *model = vn_grafnodeModel(node)) {
+            isModel = true;
+            isConverted |= vn_explPosFcvConvertToExplPath(model) != nullptr;
+        }
+    if (!isConverted)
+        return VN_displayStatusError(isModel ? "No model with explicit translation selected"
+                                             : "A model must be selected.");
+    VN_sceneRefresh();
+}

@@ -1,0 +1,95 @@
+// Keys of the selected objects as wholes: all that lie at a frame are copied and pasted, and get another type.
+
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/matter/pick_command.h"
+#include "editor/motion/commands.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// A function for each kind of object
+template <class Result, class... More>
+struct ForKind {
+    Result (*model)(__VN_Model *, More...);
+    Result (*camera)(VN_Camera *, More...);
+    Result (*lit)(light *, More...);
+
+    // False: the object is of none of them
+    template <class Use>
+    bool call(const __VN_GrafNode &node, const Use &use) const
+    {
+        if (vn_graftypeIsModel(node.type))
+            use(model, static_cast<__VN_Model *>(node.data));
+        else if (node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST)
+            use(camera, static_cast<VN_Camera *>(node.data));
+        else if (vn_graftypeIsLight(node.type) || node.type == VN_GRAF_SPOT_INTEREST)
+            use(lit, static_cast<light *>(node.data));
+        else
+            return false;
+        return true;
+    }
+};
+} // namespace
+
+// ---- At the current frame
+
+void vn_frameKeysClick(VN_Event *event)
+{
+    constexpr ForKind<int, float, int> take = {vn_copyModelKeyToBuffer, vn_copyCameraKeyToBuffer,
+                                               vn_copyLightKeyToBuffer};
+    constexpr ForKind<int, float> paste = {vn_pasteModelKeyFromBuffer, vn_pasteCameraKeyFromBuffer,
+                                           vn_pasteLightKeyFromBuffer};
+    if (vn_severalSelected())
+        return;
+    __VN_GrafNode *node = nullptr;
+    if (!VN_graflistCountSelected(vn_currentGrafList(), &node))
+        return VN_displayStatusError("A model must be selected.");
+
+    const float time = VN_frameToSec(VN_frameCurrent);
+    const int button = event->code;
+    int count = 0;
+    if (button == gl::RIGHTMOUSE)
+        paste.call(*node, [&](auto function, auto *item) { count = function(item, time); });
+    else
+        take.call(*node, [&](auto function, auto *item) {
+            count = function(item, time, button == gl::MIDDLEMOUSE);
+        });
+    vn_printMessage(VN_SEVERITY_STATUS, "%d keys %s.", count,
+                    button == gl::RIGHTMOUSE    ? "pasted"
+                    : button == gl::MIDDLEMOUSE ? "cut"
+                                                : "copied");
+    if (button != gl::LEFTMOUSE)
+        VN_sceneRefresh();
+}
+
+// ---- Their type
+
+void vn_setKeyTypes(VN_Event *event)
+{
+    enum : int { FREE_AT_FRAME = 5 };
+    constexpr ForKind<void, int, int, float> set = {
+        vn_setModelAnimFcurveKeyType, vn_setCameraAnimFcurveKeyType, vn_setLightAnimFcurveKeyType};
+    static constexpr int types[] = {VN_KEY_FREE, VN_KEY_LOCKED, VN_KEY_PATH};
+    const bool atFrame = event->code == FREE_AT_FRAME;
+    const int type = atFrame ? VN_KEY_FREE : types[event->code];
+
+    bool isAny = false;
+    for (const __VN_GrafNode *node : vn_selectedNodes())
+        isAny |= set.call(*node, [&](auto function, auto *item) {
+            function(item, type, atFrame, VN_frameToSec(VN_frameCurrent));
+        });
+    if (!isAny)
+        return VN_displayStatusError("An item must be selected.");
+    VN_refreshView(1, 1);
+}

@@ -1,0 +1,123 @@
+#include <math.h>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/system/status.h"
+#include "editor/anim_dialog.h"
+#include "editor/motion/path_follow.h"
+
+// --- timing
+
+void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end)
+{
+    const bool timed = pathFcv && pathFcv->nbKeys >= 2;
+    *start = timed ? VN_fkeyFrame(pathFcv->keys) : VN_frameStart;
+    *end = timed ? VN_fkeyFrame(pathFcv->keys + pathFcv->nbKeys - 1) : VN_frameEnd;
+}
+
+static void fromEndToEnd(fcurve *fcv, int start, int end)
+{
+    VN_fcurveRemoveAllKeys(fcv);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(start, 0, 0, 0, fcv->interp));
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(end, 100, 0, 0, fcv->interp));
+}
+
+static void stretch(fcurve *fcv, int start, int end)
+{
+    const float first = fcv->keys[0].time, last = vn_fcurveLastKey(fcv)->time, to = VN_frameToSec(start);
+    if (!(last > first)) {
+        fromEndToEnd(fcv, start, end);
+        return;
+    }
+    // Up to and with the last key
+    vn_fcurveOffsetAndScale(fcv, first, first, HUGE_VALF, to - first,
+                            (VN_frameToSec(end) - to) / (last - first));
+}
+
+int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item || (!path && !*item.path) || start == end)
+        return 0;
+
+    fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
+    const bool changes = path && path != *item.path;
+    if (fcv && changes)
+        vn_fcurveSetKeyType(fcv, VN_KEY_FREE, 0, 0); // they stood for points of the other path
+    if (changes)
+        vn_itemSetPath(record, type, path);
+
+    if (!fcv && path)
+        fcv = vn_pathItemAddCurve(item, item.kind->percents);
+    if (!fcv)
+        return 0;
+    if (newTiming || fcv->nbKeys < 2)
+        fromEndToEnd(fcv, start, end);
+    else
+        stretch(fcv, start, end);
+    return 1;
+}
+
+// --- by dialog
+
+// What keeps an item off a path, told to the user. Explicit curves would win over the path, a constraint over both.
+static bool mayFollow(const VN_PathItem &item)
+{
+    if (vn_pathItemCurve(item, item.kind->translation)) {
+        VN_displayStatusError("The selected item already has explicit translation");
+        return false;
+    }
+
+    void *held = item.model ? item.model : item.record;
+    const int chapter = item.model ? VN_cid.id[VN_CHAP_MODELS] : item.chapter;
+    return !VN_edIsItemConstrained(vn_currentDict(), held, chapter, item.kind->constraint, 1,
+                                   VN_frameToSec(VN_frameCurrent)) ||
+           VN_dialogRequest2("The selected item is already constrained to ",
+                             "some item. Constraint will override path",
+                             "unless deactivated. Put on path anyway?", "Ok", "Cancel") == 0;
+}
+
+void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int putOn)
+{
+    if (!record)
+        return;
+    if (!vn_pathKind(type)) {
+        VN_displayStatusError("The selected item cannot be assigned to a path.");
+        return;
+    }
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item || !mayFollow(item))
+        return;
+
+    VN_ARelation *explicitPath = vn_explicitPathRelation(item.elem);
+    if (explicitPath && !putOn) {
+        int frame = vn_getExplPathFirstFrameFromRelation(explicitPath);
+        if (vn_setExplicitPathTiming(&frame) == 1)
+            *static_cast<int32_t *>(explicitPath->data) = frame;
+        return;
+    }
+    if (!putOn && !*item.path) {
+        VN_displayStatusError("No path translation exists for the selected item.");
+        return;
+    }
+
+    int start, end, newTiming = 0;
+    const fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
+    vn_pathFcurveFrameRange(fcv, &start, &end);
+    if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) != 1)
+        return;
+    if (start == end) {
+        VN_displayStatusError("The way along a path takes more than one frame.");
+        return;
+    }
+    if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
+}

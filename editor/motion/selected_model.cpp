@@ -1,0 +1,203 @@
+// Shapes, clusters and lattices of the selected model, and the boxes that models are shown as.
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/deform/shape.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
+#include "editor/anim/element_anim.h"
+#include "editor/deform/cluster.h"
+#include "editor/info_dialog.h"
+#include "editor/motion/commands.h"
+#include "editor/ui/module.h"
+#include "editor/view/pick.h"
+
+// ---- Shapes
+
+void vn_shapeDialog()
+{
+    if (__VN_Model *model = vn_modelActive()) {
+        VN_dialogShapeInfo(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL));
+        VN_setInterpDot(model);
+    }
+}
+
+void vn_shapeKeyClick(VN_Event *event)
+{
+    __VN_Model *model = vn_modelActive();
+    __VN_GrafNode *picked = model ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!model)
+        return;
+    if (!picked || !vn_grafnodeModel(picked))
+        return VN_displayStatusError("You need to pick a model.");
+    VN_flashObject(picked, 0);
+    vn_itemSetShapeKey(model, VN_GRAF_MODEL, vn_grafnodeModel(picked));
+    VN_sceneRefresh();
+}
+
+void vn_shapeInterpolation(VN_Event *event)
+{
+    if (__VN_Model *model = vn_modelActive()) {
+        vn_modelSaveHistoryInterpolation(model);
+        model->shapeInterp = int16_t(event->code);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        VN_setInterpDot(model);
+        VN_sceneRefresh();
+    }
+}
+
+// ---- Clusters
+
+void vn_clusterDialog()
+{
+    __VN_GrafNode *node = nullptr;
+    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) != 1)
+        return displayStatusWarning("One model must be selected.");
+    constexpr int SHOW_MENU = 150, TAGS = 5;
+    VN_setShowFlag(SHOW_MENU, TAGS, 1);
+    VN_dialogClusterInfo(node);
+    VN_setInterpDot(vn_grafnodeModel(node));
+}
+
+void vn_saveClusterKey()
+{
+    __VN_Model *model = vn_modelActive();
+    if (!model)
+        return;
+    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                VN_GEOTARGET_WITH_CLUSTERS); // the first key notes the points at rest
+    enum : int { CANCELLED = -3, REPLACED, FAILED };
+    const int key = vn_clusterAddKey(model);
+    if (key == FAILED)
+        return VN_displayStatusError("Cannot save cluster key");
+    if (key == CANCELLED)
+        return;
+    if (key == REPLACED)
+        VN_displayStatus("Cluster replaced");
+    else
+        vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been added.", key);
+    VN_setInterpDot(model);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_deleteClusterAnimation()
+{
+    __VN_Model *model = vn_modelActive();
+    if (!model || (model->klusters && vn_dialogAskLoss("You will lose all your cluster animation...", "",
+                                                       "Delete anyway?", "Ok", "Cancel") != 0))
+        return;
+    if (!vn_modelDeleteAllClusterAnim(model))
+        return VN_displayStatusError("No model cluster");
+    VN_fcvScrollBuild();
+    VN_sceneRefresh();
+    VN_setInterpDot(model);
+}
+
+void vn_clusterInterpolation(VN_Event *event)
+{
+    __VN_Model *model = vn_modelActive();
+    const kluster *active = model ? VN_klusterGetActive(model) : nullptr;
+    if (!model)
+        return;
+    if (!active || !active->anim)
+        return VN_displayStatusError("No model cluster or no active cluster");
+    active->anim->kind = int16_t(event->code);
+    VN_setInterpDot(model);
+    VN_sceneRefresh();
+}
+
+enum KeyEntry : int { NEXT, PREVIOUS, DELETE };
+
+void vn_clusterKeys(VN_Event *event)
+{
+    __VN_Model *model = vn_modelActive();
+    if (!model)
+        return;
+    if (event->code == DELETE) {
+        const int key = vn_clusterDeleteKey(model);
+        if (key < 0)
+            return VN_displayStatusError("Cannot remove cluster key");
+        VN_updateWeightFcvNames(VN_edGetElemFromCluster(VN_klusterGetActive(model), nullptr), VN_RELGR_GEOM,
+                                VN_ATTR_CLUSTER_WEIGHTS);
+        vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
+        VN_fcvScrollBuild();
+        return VN_sceneRefresh();
+    }
+    const int key = event->code == NEXT ? vn_clusterNextKey(model) : vn_clusterPreviousKey(model);
+    if (key < 0)
+        return VN_displayStatusError("No cluster key or no active cluster");
+    vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
+    VN_refreshView(1, 1);
+}
+
+// ---- Lattices
+
+static bool hasKeys(__VN_Model *model, int branch)
+{
+    __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
+    return elem && VN_edFindFcv(elem, VN_RELGR_GEOM,
+                                branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS);
+}
+
+void vn_latticeKeys(VN_Event *event)
+{
+    __VN_Model *model = vn_modelActive();
+    if (!model)
+        return;
+    if (!vn_modelHasLattice(model) && !model->nbNodeLat && !model->nbBranchLat)
+        return VN_displayStatusError("No lattice on the model");
+    const int branch = !hasKeys(model, 0);
+    if (!hasKeys(model, branch))
+        return VN_displayStatusError("No model lattice keys.");
+
+    if (event->code == DELETE) {
+        const int key = vn_latticeRemoveKey(model, branch);
+        if (key < 0)
+            return VN_displayStatusError("Cannot remove key # 0.");
+        vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d has been removed.", key);
+        return VN_sceneRefresh();
+    }
+    if (const int key = vn_modelSetLattice(model, event->code == NEXT, branch); key >= 0) {
+        vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d", key);
+        VN_refreshView(1, 1);
+    }
+}
+
+// ---- Boxes
+
+void vn_boxesWithNewBounds(VN_Event *event)
+{
+    enum : int { OF_MODEL = 2 };
+    const int on = event->code % 2 == 0;
+    const auto show = [on](__VN_Model *model) {
+        model->bboxDisp = on;
+        VN_modelComputeBounding(model);
+    };
+    if (event->code < OF_MODEL) {
+        if (__VN_Model *model = vn_modelActive())
+            show(model);
+    } else {
+        __VN_GrafNode *node = nullptr;
+        while (VN_nextGrafnode(vn_currentGrafList(), &node))
+            if (__VN_Model *model = vn_grafnodeModel(node))
+                show(model);
+    }
+    VN_sceneRefresh();
+}

@@ -1,0 +1,133 @@
+// The texture paint tool, as texture editors and modules call it
+
+#include "editor/paint.h"
+
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/dialog.h"
+
+namespace
+{
+// A texture on a model shows what an editor has made of it, for as long as this lives.
+class Shown
+{
+  public:
+    Shown(__VN_LclMap *texture, const __VN_LclMap &edited) : shown(texture), former(VN_textureCopy(texture))
+    {
+        show(edited);
+    }
+    ~Shown()
+    {
+        show(*former);
+        VN_txt2dDispose(nullptr, &former);
+    }
+    Shown(const Shown &) = delete;
+
+    __VN_LclMap *const shown;
+
+  private:
+    void show(const __VN_LclMap &other) const
+    {
+        vn_paintTextureFollow(shown, other);
+        VN_setFileName(shown, VN_frameCurrent);
+        VN_texture2DSetDirty(shown);
+    }
+    __VN_LclMap *former;
+};
+
+// A copy of a new texture is on the model for as long as this lives.
+class Worn
+{
+  public:
+    Worn(__VN_Model *wearer, __VN_LclMap *texture, bool isGlobal)
+        : shown(VN_textureCopy(texture)), model(wearer),
+          material(isGlobal ? nullptr : vn_modelCurrentMaterial(wearer))
+    {
+        shown->glTexId = -1;
+        formerCurrent = current();
+        if (material)
+            vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, shown);
+        else
+            vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, shown);
+        VN_graflistAddData(vn_currentGrafList(), shown, VN_GRAF_TEXTURE2D, 0);
+        VN_copyT2DShader(shown, shown->shader);
+        material ? VN_edModelSetLTexture2D(material, shown) : VN_edModelSetGTexture2D(model, shown);
+    }
+    ~Worn()
+    {
+        material ? VN_texture2Dldisassociate(material, shown, 0) : VN_texture2Dgdisassociate(model, shown, 0);
+        VN_edDisposeTexture2D(shown);
+        current() = formerCurrent;
+    }
+    Worn(const Worn &) = delete;
+
+    __VN_LclMap *const shown;
+
+  private:
+    __VN_LclMap *&current() { return material ? material->lastTexture2D : model->gTxt; }
+
+    __VN_Model *const model;
+    __VN_Material *const material; // null: it is the model's own
+    __VN_LclMap *formerCurrent;
+};
+} // namespace
+
+// Without a selection pictures alone are painted.
+static bool findSelected(__VN_Model **model)
+{
+    __VN_GrafNode *node = nullptr;
+    const int count = VN_graflistCountSelected(vn_currentGrafList(), &node);
+    const bool isFit = count == 0 || (count == 1 && vn_grafnodeModel(node));
+    if (!isFit)
+        displayStatusWarning(count > 1 ? "More than one model selected" : "Invalid model selection");
+    *model = isFit && node ? vn_grafnodeModel(node) : nullptr;
+    return isFit;
+}
+
+// What was done to it while it was on the model
+static bool take(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
+{
+    if (isSaved)
+        vn_paintTextureFollow(texture, shown);
+    return isSaved;
+}
+
+static bool paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, bool isGlobal,
+                  bool isNew)
+{
+    __VN_Elem *element = model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (element && texture && isNew) {
+        const Worn worn(model, texture, isGlobal);
+        return take(texture, *worn.shown, vn_paintDialog(element, worn.shown));
+    }
+    if (element && texture && shownTexture) {
+        const Shown lent(shownTexture, *texture);
+        return take(texture, *lent.shown, vn_paintDialog(element, lent.shown));
+    }
+    return vn_paintDialog(element, texture);
+}
+
+int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, int global, int attach)
+{
+    if (!model && !texture && !findSelected(&model))
+        return 0;
+    const bool isSaved = paint(model, texture, shownTexture, global, attach);
+
+    // The files of pictures in use may have changed.
+    VN_globalMapListDelete();
+    VN_deleteImageMapElems(vn_currentDict());
+    VN_globalMapListBuild();
+    vn_checkScene();
+    VN_refreshAll(1);
+    return isSaved;
+}

@@ -1,0 +1,205 @@
+// The clips of a session as a list with small pictures, in the place of the picture view; and pictures that come from files and
+// go there
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/picture/database_icon.h"
+#include "core/picture/file_icon.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "editor/dbicon.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/items.h"
+#include "editor/paint/model_view.h"
+#include "editor/paint/picture_view.h"
+#include "editor/paint/tools.h"
+#include "editor/palette/picture_files.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+
+// ---- The rows
+
+namespace
+{
+// The dialog borrows them.
+struct Rows {
+    struct Row {
+        std::string text;
+        VN_DbIcon icon = {};
+        std::vector<uint32_t> pixels;
+    };
+    std::vector<Row> rows;
+    std::vector<__VN_Textnode> entries;
+    VN_Textlist list = {};
+
+    void add(vn_PaintClip &clip)
+    {
+        Row row;
+        row.text = vn_paintClipInfo(clip);
+        VN_PictureRGBA lent = vn_paintLent(clip.picture);
+        if (VN_PictureRGBA *small = clip.picture ? VN_iconLoadFromPicRGBA(&lent) : nullptr) {
+            row.icon.width = small->width;
+            row.icon.height = small->height;
+            row.pixels.assign(small->pixels, small->pixels + size_t(small->width) * size_t(small->height));
+            VN_pictureDisposeRGBA(&small);
+        }
+        rows.push_back(std::move(row));
+    }
+
+    void show(__VN_Dialog *dialog, int chosen)
+    {
+        entries.assign(rows.size() + 1, {});
+        for (size_t i = 0; i < rows.size(); ++i) {
+            rows[i].icon.pixels = rows[i].pixels.data();
+            entries[i].text = rows[i].text.data();
+            entries[i].icon = rows[i].pixels.empty() ? nullptr : &rows[i].icon;
+            entries[i].selected = int(i) == chosen;
+        }
+        list = {int32_t(rows.size()), entries.data()};
+        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, VN_PITEM_CLIPS, 16);
+    }
+};
+} // namespace
+
+static Rows shown;
+
+void vn_paintClipListRefresh()
+{
+    vn_PaintSession &session = *vn_paintSession;
+    vn_dbListTurnOffIcons(session.dialog, VN_PITEM_CLIPS);
+    shown = {};
+    int chosen = -1;
+    for (auto clip = std::next(session.clips.begin()); clip != session.clips.end(); ++clip) {
+        if (&*clip == session.clip)
+            chosen = int(shown.rows.size());
+        shown.add(*clip);
+    }
+    shown.show(session.dialog, chosen);
+}
+
+void vn_paintClipListDraw()
+{
+    VN_dbListIconsDraw(vn_paintSession->dialog, VN_PITEM_CLIPS, 1);
+}
+
+// ---- Between list and picture
+
+static void exchangeViews(bool showsPicture)
+{
+    vn_PaintSession &session = *vn_paintSession;
+    session.showsPicture = showsPicture;
+    session.hasSelection = false;
+    VN_scrollSetVisible(session.dialog, VN_PITEM_PICTURE, showsPicture);
+    VN_scrollSetVisible(session.dialog, VN_PITEM_CLIPS, !showsPicture);
+}
+
+void vn_paintClipListShow()
+{
+    vn_paintCropModeOff();
+    exchangeViews(false);
+    vn_paintClipListRefresh();
+}
+
+void vn_paintShowPicture()
+{
+    vn_PaintSession &session = *vn_paintSession;
+    if (session.showsPicture)
+        return;
+    vn_dbListTurnOffIcons(session.dialog, VN_PITEM_CLIPS);
+    shown = {};
+    exchangeViews(true);
+    vn_paintViewFit();
+    // These have no meaning for colours that are numbers.
+    const bool isUseless =
+        session.tool == VN_PAINT_SPRAY || session.tool == VN_PAINT_SMEAR || session.tool == VN_PAINT_BLUR;
+    if (session.clip->mode == VN_PAINT_INDEXES && isUseless)
+        vn_paintChooseTool(VN_PAINT_PEN);
+}
+
+// ---- Clicks
+
+static vn_PaintClip *clipAt(int row)
+{
+    return row < 0 ? nullptr : &*std::next(vn_paintSession->clips.begin(), row + 1);
+}
+
+static void deleteClip(int row)
+{
+    if (!vn_paintClipDelete(row))
+        return VN_displayStatusError("Can only delete user clips");
+    vn_paintClipListRefresh();
+}
+
+void vn_paintClipListClick(bool isDouble)
+{
+    vn_PaintSession &session = *vn_paintSession;
+    const int former = VN_dbListIconGetSel(session.dialog, VN_PITEM_CLIPS);
+    VN_dbListHandleIconEvent(session.dialog, nullptr, nullptr, &shown.list, VN_PITEM_CLIPS);
+    const int chosen = VN_dbListIconGetSel(session.dialog, VN_PITEM_CLIPS);
+    if (chosen < 0) {
+        VN_dbListIconSetSel(session.dialog, VN_PITEM_CLIPS, former, 1);
+        return;
+    }
+    if (session.heldMode == VN_KEYMODE_DELETE)
+        return deleteClip(chosen);
+    if (clipAt(chosen) != session.clip) {
+        vn_paintClipActivate(clipAt(chosen));
+        if (session.showsModel)
+            vn_paintFlagClipPolygons(VN_buttonLeft);
+    }
+    if (isDouble)
+        vn_paintShowPicture();
+}
+
+// ---- Files
+
+void vn_paintPictureSave()
+{
+    const vn_PaintClip &clip = *vn_paintSession->clip;
+    const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
+    if (path.empty())
+        return;
+    const VN_PictureRGBA lent = vn_paintLent(clip.picture);
+    const bool isSaved = clip.mode == VN_PAINT_INDEXES
+                             ? vn_saveIndexedPicture(path, clip.colours.picture, clip.colours.palette)
+                             : vn_savePicture(path, lent);
+    if (!isSaved)
+        VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
+                         "Ok");
+}
+
+void vn_paintPictureLoad()
+{
+    vn_PaintSession &session = *vn_paintSession;
+    const std::string path = vn_askPicturePath("", "Load a picture", false);
+    const int image = path.empty() ? -1 : vn_askImage(path);
+    if (image < 0)
+        return;
+    vn_PaintPicture picture = vn_paintTaken(vn_loadPicture(path, image));
+    if (!picture)
+        return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
+    const vn_PaintMode mode = session.clip->mode;
+    vn_PaintClip *clip = vn_paintClipFromPicture(std::move(picture), path.substr(path.rfind('/') + 1));
+    if (!clip)
+        return;
+    if (vn_loadIndexedPicture(path, image, &clip->colours.picture, &clip->colours.palette)) {
+        clip->mode = VN_PAINT_INDEXES;
+        clip->unreduced = clip->picture;
+        clip->colours.count();
+    }
+    vn_paintClipActivate(clip);
+    if (clip->mode != VN_PAINT_INDEXES)
+        vn_paintSetMode(mode);
+    if (!session.showsPicture)
+        vn_paintClipListRefresh();
+}

@@ -1,0 +1,159 @@
+// Pictures go into files, and textures show these
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/picture_path.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/paint/clips.h"
+#include "editor/ui/event.h"
+
+namespace
+{
+enum Answer { SAVE, NEXT, STOP };
+
+struct Target {
+    Answer answer;
+    std::string path; // without suffix
+};
+} // namespace
+
+static std::string shownName(const __VN_LclMap &texture)
+{
+    std::string name = texture.fileName ? texture.fileName : "";
+    if (name.ends_with(".pic"))
+        name.resize(name.size() - 4);
+    return name;
+}
+
+// ---- Where to
+
+// Frames of a sequence have their places.
+static Target askForFrame(const __VN_LclMap &texture)
+{
+    const std::string path = vn_picturePath(shownName(texture));
+    const std::string name = path.substr(path.rfind('/') + 1);
+    const int answer = VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
+                                         "Write it there?", "Write", "Next", "Stop");
+    return {answer == 0 ? SAVE : answer == 1 ? NEXT : STOP, path};
+}
+
+static Target askForPicture(const vn_PaintClip &clip)
+{
+    if (!vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiout))
+        return {STOP, ""};
+    const std::string former = clip.texture ? shownName(*clip.texture) : clip.name;
+    char *name = stringCopy(former.c_str() + (former.rfind('/') + 1));
+    const int answer = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 1);
+    free(name);
+    vn_dropTypedAhead();
+    return {answer == 1 ? SAVE : answer == 0 ? NEXT : STOP, VN_dBWorkFname};
+}
+
+// ---- What textures say of it
+
+// The picture of a file is another one now: whoever shows it reads it again.
+static void tellUsers(const std::string &path)
+{
+    const VN_ElemList &textures = vn_chapterOfKind(vn_currentDict(), VN_CHAP_TEXTURES2D);
+    for (int i = 0; i < textures.nbElems; ++i) {
+        auto *texture = static_cast<__VN_LclMap *>(textures.elems[i]->data);
+        if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path)
+            VN_texture2DSetDirty(texture);
+    }
+}
+
+static bool write(vn_PaintClip &clip, const std::string &path)
+{
+    VN_cursorChange(VN_CURSOR_BUSY);
+    VN_PictureRGBA picture = vn_paintLent(clip.picture);
+    const std::string name = path.substr(path.rfind('/') + 1);
+    const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
+    VN_cursorChange(VN_CURSOR_NORMAL);
+    if (!isWritten) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path.c_str());
+        return false;
+    }
+    vn_paintClipTakeFile(clip, std::move(clip.picture));
+    if (__VN_LclMap *texture = clip.texture; texture && texture->anim == VN_T2D_STILL) {
+        VN_strSet(&texture->picName, path.c_str());
+        VN_strSet(&texture->fileName, path.c_str());
+    }
+    tellUsers(path);
+    return true;
+}
+
+// Its texture was made to fit a new picture, and can't go back to that of its file.
+static bool mustBeSaved(const vn_PaintClip &clip)
+{
+    return clip.texture && clip.saved.state == 0;
+}
+
+// The texture keeps its file's picture, and shows the same part of it.
+static void leave(const vn_PaintClip &clip)
+{
+    if (!clip.texture || !clip.texture->cropOn)
+        return;
+    const auto &[state, savedWidth, savedHeight, quarters] = clip.saved;
+    int width = clip.picture.width, height = clip.picture.height;
+    const vn_PaintArea part =
+        vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, (4 - quarters) % 4);
+    if (quarters % 2)
+        std::swap(width, height);
+    vn_paintTextureCrop(clip.texture, vn_paintAreaScaled(part, width, height, savedWidth, savedHeight),
+                        savedWidth, savedHeight);
+}
+
+// ---- The copy that an editor works on
+
+void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
+{
+    VN_strSet(&copy->picName, texture.picName);
+    VN_strSet(&copy->fileName, texture.fileName);
+    copy->method = texture.method;
+    vn_paintCropSet(copy, vn_paintCropOf(texture));
+    copy->uvSwap = texture.uvSwap;
+    copy->uScale = texture.uScale;
+    copy->vScale = texture.vScale;
+    copy->uOffset = texture.uOffset;
+    copy->vOffset = texture.vOffset;
+}
+
+bool vn_paintClipsSave()
+{
+    std::vector<const vn_PaintClip *> left;
+    for (vn_PaintClip &clip : vn_paintSession->clips) {
+        if (!vn_paintClipModified(clip))
+            continue;
+        const bool isFrame = clip.texture && clip.texture->anim != VN_T2D_STILL;
+        const Target target = isFrame ? askForFrame(*clip.texture) : askForPicture(clip);
+        if (target.answer == STOP || (target.answer == SAVE && !write(clip, target.path)))
+            return false;
+        if (target.answer == NEXT && mustBeSaved(clip)) {
+            vn_printMessage(VN_SEVERITY_WARNING, "%s needs its new picture: save it", clip.name.c_str());
+            return false;
+        }
+        if (target.answer == NEXT)
+            left.push_back(&clip);
+    }
+    for (const vn_PaintClip *clip : left)
+        leave(*clip);
+    return true;
+}

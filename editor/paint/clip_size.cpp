@@ -1,0 +1,204 @@
+// Clips of another size, and new ones
+
+#include <math.h>
+#include <stdio.h>
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/history.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/view/settings/dialog.h"
+
+// ---- Resampling
+
+namespace
+{
+// Between the middles of two pixels of a row or column; beyond the outermost ones there is nothing to mix
+struct Between {
+    int first, second;
+    float part; // of the second one
+
+    Between(float place, int size)
+    {
+        const float from = std::clamp(place - 0.5f, 0.0f, float(size - 1));
+        first = int(from);
+        second = std::min(first + 1, size - 1);
+        part = from - float(first);
+    }
+};
+} // namespace
+
+static uint32_t mixed(uint32_t a, uint32_t b, float part)
+{
+    uint32_t pixel = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        const float from = float(a >> shift & 255), to = float(b >> shift & 255);
+        pixel |= uint32_t(from + (to - from) * part + 0.5f) << shift;
+    }
+    return pixel;
+}
+
+// The pixels that lie below the middles of the new ones
+template <class Pixel>
+static std::vector<Pixel> nearest(const std::vector<Pixel> &pixels, int width, int height, int newWidth,
+                                  int newHeight)
+{
+    std::vector<Pixel> made;
+    made.reserve(size_t(newWidth) * size_t(newHeight));
+    for (int64_t y = 0; y < newHeight; ++y) {
+        const Pixel *row = pixels.data() + (2 * y + 1) * height / (2 * newHeight) * width;
+        for (int64_t x = 0; x < newWidth; ++x)
+            made.push_back(row[(2 * x + 1) * width / (2 * newWidth)]);
+    }
+    return made;
+}
+
+vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters)
+{
+    if (!picture || width < 1 || height < 1)
+        return {};
+    vn_PaintPicture made = {width, height, {}, picture.ratio};
+    if (!filters || (width == picture.width && height == picture.height)) {
+        made.pixels = nearest(picture.pixels, picture.width, picture.height, width, height);
+        return made;
+    }
+    const float sx = float(picture.width) / float(width), sy = float(picture.height) / float(height);
+    made.pixels.reserve(size_t(width) * size_t(height));
+    for (int y = 0; y < height; ++y) {
+        const Between rows((float(y) + 0.5f) * sy, picture.height);
+        for (int x = 0; x < width; ++x) {
+            const Between columns((float(x) + 0.5f) * sx, picture.width);
+            const auto along = [&](int row) {
+                return mixed(picture.at(columns.first, row), picture.at(columns.second, row), columns.part);
+            };
+            made.pixels.push_back(mixed(along(rows.first), along(rows.second), rows.part));
+        }
+    }
+    return made;
+}
+
+// ---- Sizes that a picture can have
+
+// False: the user has been told what is wrong
+static bool isPossible(int width, int height)
+{
+    constexpr int most = 4096 * 4096, longest = INT16_MAX; // in a file
+    const int64_t count = int64_t(width) * height;
+    const bool isArea = width > 0 && height > 0;
+    if (isArea && count <= most && std::max(width, height) <= longest)
+        return true;
+    char size[80], limit[100];
+    snprintf(size, sizeof size, "The specified image has %lld pixels.", isArea ? (long long)(count) : 0);
+    if (!isArea)
+        VN_dialogRequest(size, "You must specify valid dimensions.", "(x > 0  and  y > 0)", "Ok");
+    else if (count > most) {
+        snprintf(limit, sizeof limit, "The maximum is %d pixels, equivalent to a 4096 by 4096 bitmap.", most);
+        VN_dialogRequest(size, limit, "", "Ok");
+    } else {
+        snprintf(limit, sizeof limit, "No side may have more than %d of them.", longest);
+        VN_dialogRequest(size, limit, "", "Ok");
+    }
+    return false;
+}
+
+bool vn_paintNewClipSize(int *width, int *height)
+{
+    constexpr int DIALOG = 6118, WIDTH = 3, HEIGHT = 9;
+    const auto nothing = [](auto...) {};
+    while (vn_runDialog(DIALOG, nothing, nothing, [&](__VN_Dialog *dialog) {
+        *width = VN_getTexedLong(dialog, WIDTH);
+        *height = VN_getTexedLong(dialog, HEIGHT);
+    }))
+        if (isPossible(*width, *height))
+            return true;
+    *width = *height = 0;
+    return false;
+}
+
+// ---- Another size for a clip
+
+static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *filters)
+{
+    enum Item { NAME = 4, OLD_WIDTH = 6, OLD_HEIGHT = 8, WIDTH = 10, HEIGHT = 13, FILTER = 18 };
+    const auto fill = [&](__VN_Dialog *dialog) {
+        VN_setItemTitle(dialog, NAME, clip.name.c_str());
+        VN_setItemTitle(dialog, OLD_WIDTH, std::to_string(clip.picture.width).c_str());
+        VN_setItemTitle(dialog, OLD_HEIGHT, std::to_string(clip.picture.height).c_str());
+        vn_showNumber(dialog, WIDTH, *width, 0);
+        vn_showNumber(dialog, HEIGHT, *height, 0);
+        VN_setStateItem(dialog, FILTER, *filters);
+    };
+    const auto clicked = [](__VN_Dialog *dialog, int item) {
+        if (item == FILTER)
+            vn_flipItem(dialog, item);
+    };
+    while (vn_runDialog(6119, fill, clicked, [&](__VN_Dialog *dialog) {
+        *width = VN_getTexedLong(dialog, WIDTH);
+        *height = VN_getTexedLong(dialog, HEIGHT);
+        *filters = vn_itemIsOn(dialog, FILTER);
+    }))
+        if (isPossible(*width, *height))
+            return *width != clip.picture.width || *height != clip.picture.height;
+    return false;
+}
+
+vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight)
+{
+    const auto scaled = [](int place, int size, int newSize) { return int(int64_t(place) * newSize / size); };
+    vn_PaintArea result = {scaled(area.x0, width, newWidth), scaled(area.y0, height, newHeight),
+                           scaled(area.x1 + 1, width, newWidth) - 1,
+                           scaled(area.y1 + 1, height, newHeight) - 1};
+    result.x1 = std::max(result.x1, result.x0);
+    result.y1 = std::max(result.y1, result.y0);
+    return result;
+}
+
+vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int quarters)
+{
+    for (int i = 0; i < quarters; ++i) {
+        area = {height - 1 - area.y1, area.x0, height - 1 - area.y0, area.x1};
+        std::swap(width, height);
+    }
+    return area;
+}
+
+void vn_paintClipResize(vn_PaintClip &clip)
+{
+    int width = clip.picture.width, height = clip.picture.height;
+    bool filters = true;
+    if (!clip.picture || !askSize(clip, &width, &height, &filters))
+        return;
+    if (&clip != vn_paintSession->clip)
+        vn_paintClipActivate(&clip);
+
+    VN_cursorChange(VN_CURSOR_BUSY);
+    const int oldWidth = clip.picture.width, oldHeight = clip.picture.height;
+    const vn_PaintArea part = vn_paintClipCropped(clip);
+    try {
+        vn_PaintPicture made = vn_paintPictureResample(clip.picture, width, height, filters);
+        vn_IndexedPicture indexes = clip.colours.picture;
+        if (!indexes.pixels.empty())
+            indexes = {width, height, nearest(indexes.pixels, indexes.width, indexes.height, width, height)};
+        vn_paintStartRemember(clip.history);
+        vn_undoClipChangeSave();
+        if (clip.unreduced)
+            clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
+        clip.picture = std::move(made);
+        clip.colours.picture = std::move(indexes);
+        vn_paintClipCrop(clip, vn_paintAreaScaled(part, oldWidth, oldHeight, width, height));
+        vn_paintStopRemember(clip.history);
+    } catch (const std::bad_alloc &) {
+        VN_dialogRequest("Error: not enough memory to make clip", "", "", "Ok");
+    }
+    VN_cursorChange(VN_CURSOR_NORMAL);
+    vn_paintClipActivate(&clip);
+}

@@ -1,0 +1,87 @@
+// A texture may show a part of its picture alone
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/dialog/dialog.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/items.h"
+
+// Rows of a texture count from the top.
+vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
+{
+    const vn_PaintArea whole = clip.picture.area();
+    const __VN_LclMap *texture = clip.texture;
+    if (!texture || !texture->cropOn)
+        return whole;
+    const vn_PaintArea part = vn_PaintArea{texture->cropU[0], whole.y1 - texture->cropV[1], texture->cropU[1],
+                                           whole.y1 - texture->cropV[0]}
+                                  .within(whole);
+    return part.isEmpty() ? whole : part;
+}
+
+void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width, int height)
+{
+    texture->cropOn = part != vn_PaintArea{0, 0, width - 1, height - 1};
+    texture->cropU[0] = int16_t(part.x0);
+    texture->cropU[1] = int16_t(part.x1);
+    texture->cropV[0] = int16_t(height - 1 - part.y1);
+    texture->cropV[1] = int16_t(height - 1 - part.y0);
+    VN_texture2DSetDirty(texture);
+}
+
+void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part)
+{
+    if (clip.texture)
+        vn_paintTextureCrop(clip.texture, part, clip.picture.width, clip.picture.height);
+}
+
+vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture)
+{
+    return {texture.cropOn, {texture.cropU[0], texture.cropU[1]}, {texture.cropV[0], texture.cropV[1]}};
+}
+
+void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop)
+{
+    texture->cropOn = crop.isOn;
+    std::copy_n(crop.u, 2, texture->cropU);
+    std::copy_n(crop.v, 2, texture->cropV);
+}
+
+void vn_paintClipCropsRestore()
+{
+    for (vn_PaintClip &clip : vn_paintSession->clips)
+        if (__VN_LclMap *texture = clip.texture) {
+            vn_paintCropSet(texture, clip.formerCrop);
+            VN_texture2DSetDirty(texture);
+        }
+}
+
+// ---- What the clip is
+
+void vn_paintMapInfo()
+{
+    static constexpr const char *methods[] = {"",
+                                              "XY",
+                                              "XZ",
+                                              "YZ",
+                                              "UV",
+                                              "Cylindrical",
+                                              "Spherical",
+                                              "Raytraced refl. map",
+                                              "Non-raytraced refl. map"};
+    const vn_PaintSession &session = *vn_paintSession;
+    const vn_PaintClip *clip = session.clip && !session.clip->isDummy ? session.clip : nullptr;
+    char size[64];
+    snprintf(size, sizeof size, "(%d by %d pixels)", clip ? clip->picture.width : 0,
+             clip ? clip->picture.height : 0);
+    VN_setItemTitle(session.dialog, VN_PITEM_SIZE, size);
+    const __VN_LclMap *texture = clip ? clip->texture : nullptr;
+    const bool isKnown = texture && texture->method >= VN_T2D_XY && texture->method <= VN_T2D_REFLECTION;
+    const std::string method = std::string("Map: ") + (isKnown ? methods[texture->method] : "User Clip");
+    VN_setItemTitle(session.dialog, VN_PITEM_MAPPING, method.c_str());
+}

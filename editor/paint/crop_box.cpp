@@ -1,0 +1,117 @@
+// The crop box, which is dragged in the picture view while crop mode is on
+
+#include <algorithm>
+
+#include "editor/paint/clips.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/model_view.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/dialog/event.h"
+#include "platform/gl/gl.h"
+
+static void setMode(bool isOn)
+{
+    vn_PaintSession &session = *vn_paintSession;
+    if (session.isCropping == isOn || (isOn && !session.clip->texture))
+        return;
+    session.isCropping = isOn;
+    vn_paintCropBoxDraw(); // the second time removes it
+    vn_paintShowToolHelp(true);
+}
+
+void vn_paintCropModeOn()
+{
+    setMode(true);
+}
+
+void vn_paintCropModeOff()
+{
+    setMode(false);
+}
+
+// A frame with handles at its corners and at the middle of its sides, and a cross. No pixel twice, which would remove it.
+void vn_paintCropBoxDraw()
+{
+    constexpr int handle = 13, cross = 5;
+    const vn_PaintArea part = vn_paintClipCropped(*vn_paintSession->clip);
+    const auto [x0, y0] = vn_paintToScreen(part.x0, part.y0);
+    const auto [endX, endY] = vn_paintToScreen(part.x1 + 1, part.y1 + 1);
+    const int x1 = endX - 1, y1 = endY - 1, midX = (x0 + x1) / 2, midY = (y0 + y1) / 2;
+    const auto fill = [](int left, int low, int right, int top) {
+        if (left <= right && low <= top)
+            gl::rectf(float(left), float(low), float(right), float(top));
+    };
+    vn_paintDrawMode(VN_PAINT_DRAW_INVERTED);
+    fill(x0 - 1, y0 - 1, x1 + 1, y0 - 1);
+    fill(x0 - 1, y1 + 1, x1 + 1, y1 + 1);
+    fill(x0 - 1, y0, x0 - 1, y1);
+    fill(x1 + 1, y0, x1 + 1, y1);
+    if (x1 - x0 > 3 * handle && y1 - y0 > 3 * handle) {
+        for (const int y : {y0, y1 - 1})
+            for (const int x : {x0, midX - handle / 2, x1 - handle + 1})
+                fill(x, y, x + handle - 1, y + 1);
+        for (const int x : {x0, x1 - 1}) {
+            fill(x, y0 + 2, x + 1, y0 + handle - 1);
+            fill(x, midY - handle / 2, x + 1, midY + handle / 2);
+            fill(x, y1 - handle + 1, x + 1, y1 - 2);
+        }
+        fill(midX - cross, midY, midX + cross, midY);
+        fill(midX, midY - cross, midX, midY - 1);
+        fill(midX, midY + 1, midX, midY + cross);
+    }
+    vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
+}
+
+namespace
+{
+// What a drag moves of two opposite sides
+struct Grip {
+    bool low, high;
+
+    Grip(int at, int from, int to, int reach) : low(at - from <= reach), high(to - at <= reach)
+    {
+        low = low && !high; // a narrow box
+    }
+    bool any() const { return low || high; }
+
+    // Both: the box keeps its size
+    void move(int *from, int *to, int way, int last) const
+    {
+        if (low && high)
+            way = std::clamp(way, -*from, last - *to);
+        if (low)
+            *from = std::clamp(*from + way, 0, last);
+        if (high)
+            *to = std::clamp(*to + way, 0, last);
+    }
+};
+} // namespace
+
+void vn_paintCropBoxDrag()
+{
+    vn_PaintSession &session = *vn_paintSession;
+    vn_PaintClip &clip = *session.clip;
+    const auto [startX, startY] = vn_paintPixel();
+    const vn_PaintArea start = vn_paintClipCropped(clip), whole = clip.picture.area();
+    if (!clip.texture || !start.holds(startX, startY))
+        return;
+    const int reach = 10 / vn_paintView.zoom;
+    Grip alongX(startX, start.x0, start.x1, reach), alongY(startY, start.y0, start.y1, reach);
+    if (!alongX.any() && !alongY.any())
+        alongX.low = alongX.high = alongY.low = alongY.high = true;
+
+    do {
+        const auto [x, y] = vn_paintPixel();
+        vn_PaintArea part = start;
+        alongX.move(&part.x0, &part.x1, x - startX, whole.x1);
+        alongY.move(&part.y0, &part.y1, y - startY, whole.y1);
+        part = part.ordered(); // a side may be dragged past the other one
+        if (part == vn_paintClipCropped(clip))
+            continue;
+        vn_paintCropBoxDraw();
+        vn_paintClipCrop(clip, part);
+        vn_paintCropBoxDraw();
+        vn_paintClipTexture3D(clip);
+        vn_paintElemDraw();
+    } while (vn_stillHeld());
+}

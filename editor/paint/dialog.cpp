@@ -1,0 +1,475 @@
+// The dialog of the paint tool: what each click in it does
+
+#include "editor/paint/dialog.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/editor_calls.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/history.h"
+#include "editor/paint/items.h"
+#include "editor/paint/model_view.h"
+#include "editor/paint/picture_view.h"
+#include "editor/paint/tools.h"
+#include "editor/palette/palette_editor.h"
+#include "editor/palette/palette_parameters.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// By part of the palette editor
+constexpr vn_PaletteItems paletteItems = {0,   70,  71,  72,  73,  74,  75,  VN_PITEM_PALETTE_MENU,
+                                          77,  78,  79,  80,  81,  0,   0,   82,
+                                          83,  84,  85,  86,  87,  88,  89,  90,
+                                          91,  92,  93,  94,  95,  96,  97,  98,
+                                          99,  100, 101, 102, 103, 104, 105, 0,
+                                          0,   106, 107, 108, 109, 110, 111, 112,
+                                          113, 114, 115};
+
+struct Command {
+    int first, last; // items
+    void (*run)(const VN_Event &click);
+};
+} // namespace
+
+static vn_PaintSession &session()
+{
+    return *vn_paintSession;
+}
+
+// ---- Commands
+
+template <auto Function, auto... Arguments>
+static void call(const VN_Event &)
+{
+    Function(Arguments...);
+}
+
+template <auto Function>
+static void withButton(const VN_Event &click)
+{
+    Function(click.value);
+}
+
+template <auto Flag>
+static void flip(const VN_Event &)
+{
+    session().*Flag = !(session().*Flag);
+}
+
+template <auto Flag, bool Value>
+static void set(const VN_Event &)
+{
+    session().*Flag = Value;
+}
+
+static void flipChannel(const VN_Event &click)
+{
+    bool &channel = session().channels[size_t(click.code - VN_PITEM_CHANNELS)];
+    channel = !channel;
+}
+
+static void pressPicture(const VN_Event &click)
+{
+    if (!session().clip->isDummy)
+        vn_paintPictureViewEvent(click);
+}
+
+static void pressModel(const VN_Event &click)
+{
+    if (session().showsModel)
+        vn_paint3DViewEvent(click);
+}
+
+static void clickClips(const VN_Event &click)
+{
+    vn_paintClipListClick(click.type == VN_EVENT_DIALOG_DOUBLE);
+}
+
+void vn_paintChooseTool(vn_PaintTool tool)
+{
+    session().tool = session().toolBefore = tool;
+    for (int item = VN_PITEM_TOOLS; item <= VN_PITEM_LAST_TOOL; ++item)
+        VN_setStateItem(session().dialog, item, item == vn_paintToolItem(tool));
+    vn_paintShowToolHelp(true);
+}
+
+static void chooseTool(const VN_Event &click)
+{
+    vn_paintChooseTool(vn_PaintTool(click.code - VN_PITEM_TOOLS));
+}
+
+static void pasteAttributes(const VN_Event &)
+{
+    vn_paintPolygonAttribPaste(session().pastesPlaces, session().pastesColours);
+}
+
+static void exchangeList(const VN_Event &)
+{
+    session().showsPicture ? vn_paintClipListShow() : vn_paintShowPicture();
+}
+
+static void newClip(const VN_Event &)
+{
+    int width = 0, height = 0;
+    if (!vn_paintNewClipSize(&width, &height))
+        return;
+    vn_paintClipBlank(width, height);
+    if (!session().showsPicture)
+        vn_paintClipListRefresh();
+}
+
+static void chooseMode(const VN_Event &click)
+{
+    if (click.value >= VN_PAINT_RGBA && click.value <= VN_PAINT_INDEXES &&
+        click.value != session().clip->mode)
+        vn_paintSetMode(vn_PaintMode(click.value));
+}
+
+static void flipCrop(const VN_Event &)
+{
+    session().isCropping ? vn_paintCropModeOff() : vn_paintCropModeOn();
+}
+
+static void flipGrid(const VN_Event &)
+{
+    session().grid.isShown ? vn_paintGridHide() : vn_paintGridShow();
+}
+
+static void flipSnap(const VN_Event &)
+{
+    session().grid.snaps = !session().grid.snaps;
+}
+
+static void flipPreview(const VN_Event &)
+{
+    session().previewsVertices = !session().previewsVertices;
+    session().previewsVertices ? vn_paintVertexPreviewOn() : vn_paintVertexPreviewOff();
+}
+
+static void applyEffect(const VN_Event &click)
+{
+    switch (click.value) {
+    case VN_PEFFECT_LEFT:
+    case VN_PEFFECT_RIGHT:
+        return vn_paintRotateCommand(click.value == VN_PEFFECT_LEFT);
+    case VN_PEFFECT_OFFSET:
+        return vn_paintOffsetHalfCommand();
+    case VN_PEFFECT_MIRROR_X:
+    case VN_PEFFECT_MIRROR_Y:
+        return vn_paintMirrorCommand(click.value == VN_PEFFECT_MIRROR_X);
+    case VN_PEFFECT_PAINTERLY:
+        return vn_paintEffects();
+    case VN_PEFFECT_TO_RGBA:
+        return vn_paintToRGBA();
+    case VN_PEFFECT_RESIZE:
+        return vn_paintClipResize(*session().clip);
+    case VN_PEFFECT_TO_UV:
+        return vn_paintUVConvertCommand();
+    default:
+        return;
+    }
+}
+
+static void useClipboard(const VN_Event &click)
+{
+    enum { CUT, COPY, PASTE, NEW_CLIP };
+    const bool isEmpty = !session().clipboard;
+    if (click.value == CUT || click.value == COPY) {
+        vn_paintClipCopy(click.value == CUT);
+    } else if (click.value == PASTE && session().showsPicture) {
+        vn_paintChooseTool(VN_PAINT_PASTE);
+    } else if (click.value == PASTE && !isEmpty) {
+        vn_paintPasteTool(VN_buttonMiddle);
+    } else if (click.value == NEW_CLIP && !isEmpty) {
+        vn_paintClipFromClipboard();
+    }
+    if (!session().showsPicture)
+        vn_paintClipListRefresh();
+}
+
+// To the picture as it was before it got the colours of one
+static bool applyPalette(bool dithers)
+{
+    vn_PaintClip &clip = *session().clip;
+    vn_IndexedPicture reduced;
+    return clip.mode == VN_PAINT_INDEXES &&
+           vn_paintReduce(clip.unreduced, clip.colours.palette, dithers, &reduced) &&
+           clip.colours.edit([&] { clip.colours.picture = std::move(reduced); });
+}
+
+// ---- Undo
+
+static void undo(bool isRedo, bool ofPolygons)
+{
+    if (ofPolygons && session().previewsVertices)
+        return; // the preview knows the colours that go back
+    VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
+    isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
+    vn_paintNotifyForegroundChanged(false); // perhaps the palette was edited
+    if (session().showsModel)
+        vn_paintTaggedBuild();
+    if (!session().showsPicture)
+        vn_paintClipListRefresh(); // with other sizes and small pictures
+}
+
+template <bool IsRedo, bool OfPolygons>
+static void undoCommand(const VN_Event &)
+{
+    undo(IsRedo, OfPolygons);
+}
+
+using Session = vn_PaintSession;
+
+static constexpr Command commands[] = {
+    {VN_PITEM_PICTURE, VN_PITEM_PICTURE, pressPicture},
+    {VN_PITEM_MODEL, VN_PITEM_MODEL, pressModel},
+    {VN_PITEM_CLIPS, VN_PITEM_CLIPS, clickClips},
+    {VN_PITEM_TOOLS, VN_PITEM_LAST_TOOL, chooseTool},
+    {VN_PITEM_SHOW_HANDLES, VN_PITEM_SHOW_HANDLES, flip<&Session::showsHandles>},
+    {VN_PITEM_PASTE_PLACES, VN_PITEM_PASTE_PLACES, flip<&Session::pastesPlaces>},
+    {VN_PITEM_PASTE_COLOURS, VN_PITEM_PASTE_COLOURS, flip<&Session::pastesColours>},
+    {VN_PITEM_MIRROR, VN_PITEM_MIRROR, withButton<vn_paintPolygonAttribMirror>},
+    {VN_PITEM_ROTATE, VN_PITEM_ROTATE, withButton<vn_paintPolygonAttribRotate>},
+    {VN_PITEM_COPY, VN_PITEM_COPY, call<vn_paintPolygonAttribCopy>},
+    {VN_PITEM_PASTE, VN_PITEM_PASTE, pasteAttributes},
+    {VN_PITEM_GRID, VN_PITEM_GRID, call<vn_paintGridDialog>},
+    {VN_PITEM_CROP, VN_PITEM_CROP, flipCrop},
+    {VN_PITEM_SHOW_GRID, VN_PITEM_SHOW_GRID, flipGrid},
+    {VN_PITEM_SNAP, VN_PITEM_SNAP, flipSnap},
+    {VN_PITEM_FEATHERED, VN_PITEM_FEATHERED, flip<&Session::isFeathered>},
+    {VN_PITEM_UNDO_POLYGONS, VN_PITEM_UNDO_POLYGONS, undoCommand<false, true>},
+    {VN_PITEM_REDO_POLYGONS, VN_PITEM_REDO_POLYGONS, undoCommand<true, true>},
+    {VN_PITEM_SAVE_PICTURE, VN_PITEM_SAVE_PICTURE, call<vn_paintPictureSave>},
+    {VN_PITEM_LOAD_PICTURE, VN_PITEM_LOAD_PICTURE, call<vn_paintPictureLoad>},
+    {VN_PITEM_NEW_CLIP, VN_PITEM_NEW_CLIP, newClip},
+    {VN_PITEM_UNDO, VN_PITEM_UNDO, undoCommand<false, false>},
+    {VN_PITEM_REDO, VN_PITEM_REDO, undoCommand<true, false>},
+    {VN_PITEM_CLIP_LIST, VN_PITEM_CLIP_LIST, exchangeList},
+    {VN_PITEM_SHADING, VN_PITEM_SHADING, call<vn_paintShadingDialog>},
+    {VN_PITEM_CHANNELS, VN_PITEM_LAST_CHANNEL, flipChannel},
+    {VN_PITEM_COINCIDENT, VN_PITEM_COINCIDENT, flip<&Session::takesCoincident>},
+    {VN_PITEM_ALL_POLYGONS, VN_PITEM_ALL_POLYGONS, set<&Session::takesAllPolygons, true>},
+    {VN_PITEM_FLAGGED_POLYGONS, VN_PITEM_FLAGGED_POLYGONS, set<&Session::takesAllPolygons, false>},
+    {VN_PITEM_PAINT_PICTURE, VN_PITEM_PAINT_PICTURE, set<&Session::paintsVertices, false>},
+    {VN_PITEM_PAINT_VERTICES, VN_PITEM_PAINT_VERTICES, set<&Session::paintsVertices, true>},
+    {VN_PITEM_PREVIEW, VN_PITEM_PREVIEW, flipPreview},
+    {VN_PITEM_KEEP_PREVIEW, VN_PITEM_KEEP_PREVIEW, call<vn_paintVertexPreviewApply>},
+    {VN_PITEM_LIVE, VN_PITEM_LIVE, flip<&Session::updatesModel>},
+    {VN_PITEM_MODE, VN_PITEM_MODE, chooseMode},
+    {VN_PITEM_EFFECTS, VN_PITEM_EFFECTS, applyEffect},
+    {VN_PITEM_CLIPBOARD_MENU, VN_PITEM_CLIPBOARD_MENU, useClipboard},
+};
+
+// ---- The loop
+
+namespace
+{
+class PaintDialog
+{
+  public:
+    PaintDialog() : dialog(session().dialog), editor(dialog, paletteItems, session().clip->colours)
+    {
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->draw();
+            return 1;
+        };
+        editor.waits = [this] { await(); };
+        editor.applies = applyPalette;
+        editor.reduces = [] {
+            vn_PaintClip &clip = *session().clip;
+            return vn_makePalette(clip.colours, vn_paintLent(clip.picture), true);
+        };
+        editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
+        VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(session().radius + 1).c_str());
+        VN_scrollSetVisible(dialog, VN_PITEM_PICTURE, 1);
+        VN_scrollSetVisible(dialog, VN_PITEM_CLIPS, 0);
+        if (session().model)
+            openModel();
+        vn_paintClipActivate(session().clip);
+        vn_paintGridFit();
+        vn_paintViewFit();
+        vn_paintChooseTool(toolOfItems());
+    }
+    ~PaintDialog()
+    {
+        dialog->changeHook = nullptr;
+        vn_paintShowPicture();
+        VN_statusDisplayMouse("", "", "");
+        VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+        shown = nullptr;
+    }
+    PaintDialog(const PaintDialog &) = delete;
+
+    // Stays when the clips can't be saved
+    bool run()
+    {
+        for (;;) {
+            const int end = editor.run(
+                {VN_PITEM_OK, VN_PITEM_DISCARD}, [this] { showState(); },
+                [this](const VN_Event &click) { handle(click); });
+            if (end == VN_PITEM_DISCARD || vn_paintClipsSave())
+                return end == VN_PITEM_OK;
+        }
+    }
+
+    void pickFast(int button)
+    {
+        editor.pickFast(button);
+        vn_paintNotifyForegroundChanged(false);
+    }
+
+    static inline PaintDialog *shown;
+
+  private:
+    // That of the last time
+    vn_PaintTool toolOfItems() const
+    {
+        int tool = VN_PAINT_COLUMN_FILL;
+        while (tool > VN_PAINT_PEN && !vn_itemIsOn(dialog, vn_paintToolItem(tool)))
+            --tool;
+        return vn_PaintTool(tool);
+    }
+
+    // In the dialog's window, which the first drawing opens
+    void openModel()
+    {
+        VN_dialogDraw(dialog);
+        const vn_DialogDrawing drawing(dialog);
+        const VN_Scroll &area = dialog->items[VN_PITEM_MODEL - 1];
+        const auto along = [this](int x) { return int16_t(x - dialog->x1); };
+        const auto up = [this](int y) { return int16_t(y - dialog->y1); };
+        session().showsModel =
+            vn_3Dopen({along(area.x1 + 1), along(area.x2 - 1), up(area.y1 + 1), up(area.y2 - 1)});
+        if (!session().showsModel)
+            return;
+        vn_3Dmodel();
+        vn_initCamera();
+        vn_paintAllTextures3D();
+    }
+
+    void showState()
+    {
+        vn_paintNotifyForegroundChanged(false);
+        if (session().showsModel)
+            vn_paintClipTexture3D(*session().clip);
+        vn_paintMapInfo();
+        vn_paintGhostItems();
+        vn_paintShowToolHelp(false);
+    }
+
+    void draw()
+    {
+        session().showsPicture ? vn_paintViewRedraw() : vn_paintClipListDraw();
+        vn_paintOverlaysRedraw();
+        vn_paintBrushPreview();
+        vn_paintClipboardPreviewDraw();
+        if (session().showsModel)
+            vn_paintElemDraw();
+        for (const auto &[item, title] :
+             {std::pair(VN_PITEM_EFFECTS, "Effects"), {VN_PITEM_CLIPBOARD_MENU, "Clipboard"}})
+            vn_dialogPopupDraw(&dialog->items[item - 1], title);
+        editor.draw();
+    }
+
+    void handle(const VN_Event &click)
+    {
+        vn_paintTakeBrushSize(); // the click may be the first after it was typed, and begin a stroke
+        for (const Command &command : commands)
+            if (click.code >= command.first && click.code <= command.last)
+                command.run(click);
+        editor.edit(session().clip->colours);
+        if (!vn_dataOf<VN_TextEdit>(dialog, click.code))
+            dialog->active = -1; // so that held keys type nothing
+    }
+
+    // ---- Until there is something to read
+
+    void await()
+    {
+        vn_paintFunctionKeys();
+        vn_paintCheckSupra();
+        if (session().heldMode == VN_KEYMODE_HISTORY)
+            undoWhileHeld();
+        else if (session().heldMode == VN_KEYMODE_FRAME)
+            frame();
+        vn_paintShowToolHelp(false);
+        followPointer();
+    }
+
+    bool isPointerIn(int item) const
+    {
+        int x, y;
+        VN_getMouse(&x, &y);
+        const VN_Scroll &area = dialog->items[item - 1];
+        return x > area.x1 && x < area.x2 && y > area.y1 && y < area.y2;
+    }
+
+    void frame()
+    {
+        const vn_DialogDrawing drawing(dialog);
+        if (session().showsModel && isPointerIn(VN_PITEM_MODEL)) {
+            vn_paintFrameModel();
+            vn_paintElemDraw();
+        } else if (session().showsPicture && isPointerIn(VN_PITEM_PICTURE)) {
+            vn_paintViewFit();
+            vn_paintViewRedraw();
+            vn_paintOverlaysRedraw();
+        }
+    }
+
+    // With Shift those of the polygons
+    void undoWhileHeld()
+    {
+        editor.undoWhileHeld([this](bool isRedo) {
+            undo(isRedo, vn_shiftHeld());
+            showState();
+            VN_dialDraw(dialog, 0);
+        });
+        vn_paintCheckSupra();
+    }
+
+    // Its place is shown while it moves.
+    static void followPointer()
+    {
+        const int axes[] = {VN_coordx, VN_coordy};
+        std::ranges::for_each(axes, gl::qdevice);
+        short value = 0;
+        int device;
+        do {
+            vn_paintShowPosition();
+            device = gl::qread(&value);
+        } while (device == axes[0] || device == axes[1]);
+        std::ranges::for_each(axes, gl::unqdevice);
+        gl::qenter(device, value);
+    }
+
+    __VN_Dialog *const dialog;
+    vn_PaletteEditor editor;
+};
+} // namespace
+
+void vn_paintFastColourPick(int button)
+{
+    PaintDialog::shown->pickFast(button);
+}
+
+bool vn_paintDialogRun()
+{
+    return PaintDialog().run();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <string>
+
+#include "editor/paint/session.h"
+
+// Painterly effects: shared objects of others that paint a picture anew (sceneapi/painterly_effect.h). They lie in three folders
+// below the one that VN_PAINTERLY_FX names, or below 3D/painterly of the installation: PainterlyEffectsVolume1/Mosaic.so
+
+struct vn_PaintControl {
+    const char *label = nullptr; // null: the effect has no such control
+    int least = 0, most = 0, value = 0;
+    std::span<const char *const> choices = {}; // of a list; the value is one of their places
+};
+
+struct vn_PainterlyEffect {
+    int volume; // from 1
+    const char *title;
+    std::array<vn_PaintControl, 3> controls; // as they are set now
+
+    std::string file() const; // "PainterlyEffectsVolume1/Mosaic.so"
+    std::string path() const; // "": it isn't there
+};
+std::span<vn_PainterlyEffect> vn_paintEffectList(); // by volume, as in the menu of the dialog
+
+enum vn_PaintEffectError {
+    VN_FX_DONE,
+    VN_FX_NO_ENTRY,
+    VN_FX_NOT_LOADED,
+    VN_FX_FAILED,
+    VN_FX_NO_MEMORY,
+    VN_FX_NO_LIBRARY
+};
+// Paints the picture anew, or leaves it as it is
+vn_PaintEffectError vn_paintFXApply(const vn_PainterlyEffect &effect, vn_PaintPicture *picture,
+                                    bool showsProgress);
+
+bool vn_paintEffectsDialog(vn_PaintPicture *picture); // true: it is another one now

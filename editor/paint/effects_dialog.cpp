@@ -1,0 +1,354 @@
+// Painterly effects are chosen and set in a dialog, tried on a part of the picture and applied to all of it
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/dialog/items.h"
+#include "core/dialog/menu.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/effects.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/event.h"
+#include "editor/ui/menu.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+enum Item {
+    OK = 1,
+    CANCEL,
+    SOURCE,
+    FIRST = 4,
+    TITLE = 7,
+    SECOND,
+    THIRD = 12,
+    DEFAULT = 16,
+    LIST,
+    LIST_LABEL,
+    LOAD,
+    SAVE,
+    FIRST_LABEL,
+    PREVIEW_VIEW,
+    EFFECT = 24,
+    APPLY,
+    UNDO,
+    PREVIEW = 29
+};
+
+// As they were before the user set them
+const std::vector<vn_PainterlyEffect> &originals()
+{
+    static const std::vector<vn_PainterlyEffect> all(vn_paintEffectList().begin(),
+                                                     vn_paintEffectList().end());
+    return all;
+}
+
+int chosenEffect = 0; // stays for the next time
+
+class EffectsDialog
+{
+  public:
+    EffectsDialog(__VN_Dialog *opened, vn_PaintPicture &painted)
+        : dialog(opened), picture(painted), former(painted), region(painted.area())
+    {
+        VN_setStateGhost(dialog, LOAD, 1);
+        VN_setStateGhost(dialog, SAVE, 1);
+        showMenu();
+        showEffect();
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->draw();
+            return 1;
+        };
+    }
+    ~EffectsDialog() { dialog->changeHook = nullptr; }
+    EffectsDialog(const EffectsDialog &) = delete;
+
+    bool run()
+    {
+        VN_dialDraw(dialog, 1);
+        for (;;) {
+            const VN_Event *event = VN_dialogHandleEvent(dialog);
+            const int item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+            if (item == CANCEL) {
+                picture = former;
+                return false;
+            }
+            if (item > 0)
+                readControls();
+            if (item == OK)
+                return isChanged;
+            handle(item);
+        }
+    }
+
+  private:
+    vn_PainterlyEffect &effect() const { return vn_paintEffectList()[size_t(chosenEffect)]; }
+
+    // ---- The menu: one below the other for each volume
+
+    static constexpr int firstMenu = 3;
+
+    // One that is there is chosen at first.
+    void showMenu() const
+    {
+        const auto effects = vn_paintEffectList();
+        const auto isMissing = [](const vn_PainterlyEffect &one) { return one.path().empty(); };
+        if (const auto there = std::ranges::find_if_not(effects, isMissing);
+            isMissing(effect()) && there != effects.end())
+            chosenEffect = int(there - effects.begin());
+
+        __VN_Menu *menu = vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu;
+        int entry = 0;
+        for (size_t i = 0; i < effects.size(); ++i) {
+            entry = i > 0 && effects[i].volume == effects[i - 1].volume ? entry + 1 : 0;
+            __VN_Menu *volume = VN_menuFindRecursive(menu, firstMenu - 1 + effects[i].volume);
+            VN_setMenuGhost(volume, entry, isMissing(effects[i]));
+            if (int(i) != chosenEffect || !volume)
+                continue;
+            menu->current = effects[i].volume - 1;
+            volume->current = entry;
+        }
+    }
+
+    // ---- Controls. A list may stand in place of the second slider
+
+    static int itemOf(size_t control) { return control == 0 ? FIRST : control == 1 ? SECOND : THIRD; }
+
+    void showItems(int first, int last, bool isVisible) const
+    {
+        for (int item = first; item <= last; ++item)
+            VN_scrollSetVisible(dialog, item, isVisible);
+    }
+
+    void showEffect() const
+    {
+        VN_setItemTitle(dialog, TITLE, effect().title);
+        const vn_PaintControl &second = effect().controls[1];
+        const bool hasList = !second.choices.empty();
+        showItems(SECOND, SECOND + 3, !hasList);
+        showItems(LIST, LIST_LABEL, hasList);
+        showItems(THIRD, THIRD + 3, effect().controls[2].label != nullptr);
+        for (size_t i = 0; i < effect().controls.size(); ++i) {
+            const vn_PaintControl &control = effect().controls[i];
+            if (!control.label || !control.choices.empty())
+                continue;
+            VN_setItemTitle(dialog, i == 0 ? int(FIRST_LABEL) : itemOf(i) + 1, control.label);
+            VN_setSliderMinMaxi(dialog, itemOf(i), control.least, control.most);
+        }
+        if (hasList) {
+            VN_setItemTitle(dialog, LIST_LABEL, second.label);
+            VN_popupReplaceItemList(dialog, LIST, 1, int(second.choices.size()), second.choices.data());
+        }
+        showValues();
+    }
+
+    void showValues() const
+    {
+        for (size_t i = 0; i < effect().controls.size(); ++i) {
+            const vn_PaintControl &control = effect().controls[i];
+            if (!control.choices.empty())
+                VN_setPopMenuSel(dialog, LIST, 1, control.value);
+            else if (control.label)
+                vn_showNumber(dialog, itemOf(i), control.value, 0);
+        }
+    }
+
+    void readControls() const
+    {
+        for (size_t i = 0; i < effect().controls.size(); ++i) {
+            vn_PaintControl &control = effect().controls[i];
+            if (control.label)
+                control.value = std::clamp(control.choices.empty() ? VN_getTexedLong(dialog, itemOf(i))
+                                                                   : VN_popupGetSelItem(dialog, LIST),
+                                           control.least, control.most);
+        }
+    }
+
+    void chooseEffect()
+    {
+        VN_EventType type;
+        int menu, entry, custom;
+        VN_popupFindLastSelect(vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu, &type, &menu, &entry, &custom);
+        const auto effects = vn_paintEffectList();
+        const auto first = std::ranges::find(effects, menu - firstMenu + 1, &vn_PainterlyEffect::volume);
+        if (first == effects.end())
+            return;
+        chosenEffect = int(first - effects.begin()) + entry;
+        tried = {};
+        showEffect();
+        VN_dialDraw(dialog, 0);
+    }
+
+    // ---- Work
+
+    bool apply(vn_PaintPicture *target, bool showsProgress) const
+    {
+        static constexpr const char *reasons[] = {"",
+                                                  "Error using the Painterly Effect library",
+                                                  "Error opening the Painterly Effect library",
+                                                  "The effect has failed",
+                                                  "Cannot allocate memory",
+                                                  "Cannot find the Painterly Effect library"};
+        VN_cursorChange(VN_CURSOR_BUSY);
+        const vn_PaintEffectError error = vn_paintFXApply(effect(), target, showsProgress);
+        VN_cursorChange(VN_CURSOR_NORMAL);
+        if (error != VN_FX_DONE)
+            VN_statusDisplayMessage(reasons[error], VN_SEVERITY_ERROR);
+        return error == VN_FX_DONE;
+    }
+
+    void handle(int item)
+    {
+        switch (item) {
+        case SOURCE:
+            return chooseRegion();
+        case EFFECT:
+            return chooseEffect();
+        case DEFAULT:
+            effect() = originals()[size_t(chosenEffect)];
+            return showValues();
+        case PREVIEW:
+            tried = vn_paintPiece(picture, region);
+            if (!apply(&tried, false))
+                tried = {};
+            return redraw();
+        case APPLY:
+            isChanged = apply(&picture, true) || isChanged;
+            return redraw();
+        case UNDO:
+            picture = former;
+            isChanged = false;
+            return redraw();
+        default:
+            return;
+        }
+    }
+
+    // ---- Views
+
+    VN_Irect inside(int item) const
+    {
+        const VN_Scroll &area = dialog->items[item - 1];
+        return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
+    }
+
+    // As large as the view allows, in its middle; in screen coordinates
+    VN_Irect placeOf(int item, const vn_PaintPicture &what) const
+    {
+        const VN_Irect view = inside(item);
+        const int width = view.xmax - view.xmin + 1, height = view.ymax - view.ymin + 1;
+        const double scale = std::min(double(width) / what.width, double(height) / what.height);
+        const int w = std::max(int(what.width * scale), 1), h = std::max(int(what.height * scale), 1);
+        const int x = view.xmin + (width - w) / 2, y = view.ymin + (height - h) / 2;
+        return {x, x + w - 1, y, y + h - 1};
+    }
+
+    void drawPicture(int item, const vn_PaintPicture &what) const
+    {
+        const VN_Irect view = inside(item);
+        vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
+        if (!what)
+            return;
+        const VN_Irect place = placeOf(item, what);
+        const int width = place.xmax - place.xmin + 1, height = place.ymax - place.ymin + 1;
+        std::vector<uint32_t> pixels;
+        pixels.reserve(size_t(width) * size_t(height));
+        for (int64_t y = 0; y < height; ++y)
+            for (int64_t x = 0; x < width; ++x)
+                pixels.push_back(what.at(int(x * what.width / width), int(y * what.height / height)));
+        gl::rectzoom(1, 1);
+        gl::lrectwrite(place.xmin - dialog->x1, place.ymin - dialog->y1, place.xmax - dialog->x1,
+                       place.ymax - dialog->y1, pixels.data());
+    }
+
+    void drawRegion() const
+    {
+        const VN_Irect place = placeOf(SOURCE, picture);
+        const auto at = [](int pixel, int size, int from, int to) {
+            return from + int(int64_t(pixel) * (to - from + 1) / size);
+        };
+        vn_dialogColour(VN_dialogLight);
+        gl::setlinestyle(1);
+        gl::recti(at(region.x0, picture.width, place.xmin, place.xmax),
+                  at(region.y0, picture.height, place.ymin, place.ymax),
+                  at(region.x1 + 1, picture.width, place.xmin, place.xmax) - 1,
+                  at(region.y1 + 1, picture.height, place.ymin, place.ymax) - 1);
+        gl::setlinestyle(0);
+    }
+
+    void draw() const
+    {
+        drawPicture(SOURCE, picture);
+        drawRegion();
+        drawPicture(PREVIEW_VIEW, tried);
+    }
+
+    void redraw() const
+    {
+        const vn_DialogDrawing drawing(dialog);
+        draw();
+        gl::gflush();
+    }
+
+    std::pair<int, int> pixelBelow() const
+    {
+        const VN_Irect place = placeOf(SOURCE, picture);
+        const auto at = [](int pointer, int size, int from, int to) {
+            return std::clamp(int(int64_t(pointer - from) * size / (to - from + 1)), 0, size - 1);
+        };
+        return {at(gl::getvaluator(VN_coordx), picture.width, place.xmin, place.xmax),
+                at(gl::getvaluator(VN_coordy), picture.height, place.ymin, place.ymax)};
+    }
+
+    // A click alone takes the whole picture.
+    void chooseRegion()
+    {
+        const auto [startX, startY] = pixelBelow();
+        do {
+            const auto [x, y] = pixelBelow();
+            const vn_PaintArea now = vn_PaintArea{startX, startY, x, y}.ordered();
+            if (now == region)
+                continue;
+            region = now;
+            redraw();
+            gl::gsync();
+        } while (vn_buttonHeld());
+        if (region.width() < 2 || region.height() < 2)
+            region = picture.area();
+        redraw();
+    }
+
+    static inline EffectsDialog *shown;
+    __VN_Dialog *const dialog;
+    vn_PaintPicture &picture;
+    const vn_PaintPicture former;
+    vn_PaintPicture tried; // what the effect makes of the region
+    vn_PaintArea region;
+    bool isChanged = false;
+};
+} // namespace
+
+bool vn_paintEffectsDialog(vn_PaintPicture *picture)
+{
+    if (!picture || !*picture)
+        return false;
+    originals();
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(9474);
+    if (!dialog)
+        return false;
+    const bool isChanged = EffectsDialog(dialog, *picture).run();
+    VN_dialogClose(dialog);
+    return isChanged;
+}

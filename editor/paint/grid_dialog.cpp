@@ -1,0 +1,59 @@
+#include <algorithm>
+
+#include "core/dialog/typed_text.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/view/settings/dialog.h"
+
+// The grid changes while the numbers do, and stays so after Cancel, too.
+void vn_paintGridDialog()
+{
+    enum Item { ORIGIN = 2, COLUMNS = 4, ROWS = 8, X_OFFSET = 12, Y_OFFSET = 16, ACCEPT = 21, CANCEL = 22 };
+    constexpr int right = 145, up = -247; // over a part of the paint dialog that isn't needed now
+    vn_PaintSession &session = *vn_paintSession;
+    vn_PaintGrid &grid = session.grid;
+    const vn_PaintPicture &picture = session.clip->picture;
+    __VN_Dialog *dialog = VN_dialogOpen(6117);
+    if (!dialog)
+        return;
+    vn_dialogMoveBy(dialog, right, up);
+
+    const bool wasShown = grid.isShown;
+    vn_paintGridShow();
+    const auto show = [&] {
+        const bool isFree = grid.origin == vn_PaintGrid::OFFSETS;
+        const auto number = [dialog](int item, int value, int least, int most, bool isGrey) {
+            VN_setSliderMinMaxi(dialog, item, least, std::max(most, least + 1));
+            if (VN_getTexedLong(dialog, item) != value)
+                vn_showNumber(dialog, item, value, 0);
+            for (int part = item; part < item + 3; ++part)
+                VN_setStateGhost(dialog, part, isGrey);
+        };
+        number(COLUMNS, grid.columns, 1, picture.width - 1, false);
+        number(ROWS, grid.rows, 1, picture.height - 1, false);
+        number(X_OFFSET, grid.xOffset, 0, grid.columns - 1, !isFree || grid.columns == 1);
+        number(Y_OFFSET, grid.yOffset, 0, grid.rows - 1, !isFree || grid.rows == 1);
+    };
+    VN_setPopMenuSel(dialog, ORIGIN, 1, grid.origin);
+    for (const int item : {COLUMNS, ROWS, X_OFFSET, Y_OFFSET})
+        VN_setTexed(dialog, item, "0");
+    show();
+    VN_dialDraw(dialog, 1);
+    for (int item = 0; item != ACCEPT && item != CANCEL;) {
+        item = VN_dialogGetEvent(dialog);
+        if (item <= 0 || item == CANCEL)
+            continue;
+        grid.origin = vn_PaintGrid::Origin(VN_popupGetSelItem(dialog, ORIGIN));
+        grid.columns = VN_getTexedLong(dialog, COLUMNS);
+        grid.rows = VN_getTexedLong(dialog, ROWS);
+        grid.xOffset = VN_getTexedLong(dialog, X_OFFSET);
+        grid.yOffset = VN_getTexedLong(dialog, Y_OFFSET);
+        vn_paintGridFit(); // keeps them inside the picture
+        show();
+    }
+    vn_dialogMoveBy(dialog, -right, -up);
+    VN_dialogClose(dialog);
+    if (!wasShown)
+        vn_paintGridHide();
+}

@@ -1,0 +1,147 @@
+// What of the paint dialog can be used now, and what its marks say
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "core/dialog/dialog.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/effects.h"
+#include "editor/paint/items.h"
+#include "editor/paint/model_view.h"
+
+static void showMarks(const vn_PaintSession &session)
+{
+    const struct {
+        int item;
+        bool isOn;
+    } marks[] = {{VN_PITEM_LIVE, session.updatesModel},
+                 {VN_PITEM_PAINT_PICTURE, !session.paintsVertices},
+                 {VN_PITEM_PAINT_VERTICES, session.paintsVertices},
+                 {VN_PITEM_PREVIEW, session.previewsVertices},
+                 {VN_PITEM_COINCIDENT, session.takesCoincident},
+                 {VN_PITEM_ALL_POLYGONS, session.takesAllPolygons},
+                 {VN_PITEM_FLAGGED_POLYGONS, !session.takesAllPolygons},
+                 {VN_PITEM_PASTE_PLACES, session.pastesPlaces},
+                 {VN_PITEM_PASTE_COLOURS, session.pastesColours},
+                 {VN_PITEM_SHOW_HANDLES, session.showsHandles},
+                 {VN_PITEM_FEATHERED, session.isFeathered},
+                 {VN_PITEM_SHOW_GRID, session.grid.isShown},
+                 {VN_PITEM_SNAP, session.grid.snaps},
+                 {VN_PITEM_CROP, session.isCropping}};
+    for (const auto &[item, isOn] : marks)
+        VN_setStateItem(session.dialog, item, isOn);
+    for (int i = 0; i < 4; ++i)
+        VN_setStateItem(session.dialog, VN_PITEM_CHANNELS + i, session.channels[size_t(i)]);
+    VN_setPopMenuSel(session.dialog, VN_PITEM_MODE, 1, session.clip->mode);
+
+    char title[40];
+    snprintf(title, sizeof title, "Grid: %dx%d", session.grid.columns, session.grid.rows);
+    VN_setItemTitle(session.dialog, VN_PITEM_GRID, title);
+}
+
+static bool hasUV(const __VN_LclMap *texture)
+{
+    return texture && texture->method == VN_T2D_UV;
+}
+
+// The one polygon that is flagged, if it is selected and has something to copy
+static bool canCopyAttributes(const __VN_Model &model)
+{
+    if (vn_listTagged.polygons.size() != 1 || !vn_listTagged.polygons[0]->isSelected)
+        return false;
+    const vn_ViewPoly &polygon = *vn_listTagged.polygons[0];
+    const bool hasColours = polygon.material >= 0 && polygon.material < model.nbMtrl &&
+                            model.mtrl[polygon.material]->shadingModel == VN_SHADING_VERTEX_COLOUR;
+    return hasColours || hasUV(vn_paintClipOfPolygon(polygon));
+}
+
+static void greyItems(const vn_PaintSession &session)
+{
+    const __VN_Model *model = session.model;
+    const vn_PaintClip &clip = *session.clip;
+    const bool isMesh = model && model->type == VN_MODELTYPE_MESH, hasMaterial = model && model->nbMtrl > 0,
+               editsMesh = session.showsModel && isMesh && hasMaterial, hasTexture = clip.texture,
+               hasIndexes = clip.mode == VN_PAINT_INDEXES,
+               showsPicture = !clip.isDummy && session.showsPicture,
+               pastes = session.pastesPlaces || (session.pastesColours && !session.previewsVertices),
+               hasSelected = std::ranges::any_of(vn_listTagged.polygons, &vn_ViewPoly::isSelected);
+
+    const auto allow = [&](std::initializer_list<int> items, bool isAllowed) {
+        for (const int item : items)
+            VN_setStateGhost(session.dialog, item, !isAllowed);
+    };
+    allow({VN_PITEM_PAINT_PICTURE}, session.showsModel && hasMaterial && hasTexture);
+    allow({VN_PITEM_PAINT_VERTICES, VN_PITEM_COINCIDENT, VN_PITEM_ALL_POLYGONS, VN_PITEM_FLAGGED_POLYGONS},
+          editsMesh);
+    allow({VN_PITEM_PREVIEW}, editsMesh && (session.previewsVertices || !vn_listTagged.vertices.empty()));
+    allow({VN_PITEM_KEEP_PREVIEW}, editsMesh && session.previewsVertices);
+    allow({VN_PITEM_PASTE_PLACES, VN_PITEM_PASTE_COLOURS}, editsMesh && hasSelected);
+    allow({VN_PITEM_ROTATE, VN_PITEM_MIRROR}, editsMesh && hasSelected && pastes);
+    allow({VN_PITEM_PASTE}, editsMesh && hasSelected &&
+                                vn_paintPolygonAttribCanPaste(session.pastesPlaces, session.pastesColours));
+    allow({VN_PITEM_COPY}, editsMesh && canCopyAttributes(*model));
+    allow({VN_PITEM_LIVE, VN_PITEM_SHADING}, session.showsModel);
+    allow({VN_PITEM_SHOW_HANDLES}, hasMaterial && hasTexture);
+
+    allow({VN_PITEM_FEATHERED}, !clip.isDummy && !hasIndexes);
+    allow({VN_PITEM_CROP}, hasTexture && session.showsPicture);
+    allow({VN_PITEM_SHOW_GRID, VN_PITEM_EFFECTS, VN_PITEM_MODE}, showsPicture);
+    allow({VN_PITEM_SNAP, VN_PITEM_SAVE_PICTURE, VN_PITEM_CLIPBOARD_MENU, VN_PITEM_GRID}, !clip.isDummy);
+    allow({VN_PITEM_BRUSH, VN_PITEM_BRUSH_ARROWS, VN_PITEM_BRUSH_SLIDER}, !clip.isDummy || isMesh);
+
+    const auto allowTool = [&](int tool, bool isAllowed) {
+        allow({vn_paintToolItem(tool), VN_PITEM_TOOL_KEYS + tool}, isAllowed);
+    };
+    const bool worksOnColours = !hasIndexes || session.paintsVertices;
+    allowTool(VN_PAINT_PEN, isMesh || showsPicture);
+    for (const vn_PaintTool tool : {VN_PAINT_SPRAY, VN_PAINT_LUMINANCE})
+        allowTool(tool, (isMesh || showsPicture) && (session.showsPicture || worksOnColours));
+    for (const vn_PaintTool tool : {VN_PAINT_SMEAR, VN_PAINT_BLUR})
+        allowTool(tool, !clip.isDummy && !hasIndexes &&
+                            (session.showsPicture || (isMesh && !session.paintsVertices)));
+    for (int tool = VN_PAINT_LINE; tool <= VN_PAINT_COLUMN_FILL; ++tool)
+        allowTool(tool, showsPicture);
+}
+
+static void greySteps(vn_PaintSession &session)
+{
+    const auto allow = [&](int item, bool isAllowed) { VN_setStateGhost(session.dialog, item, !isAllowed); };
+    allow(VN_PITEM_UNDO, VN_isUndo(&session.clip->history));
+    allow(VN_PITEM_REDO, VN_isRedo(&session.clip->history));
+    allow(VN_PITEM_UNDO_POLYGONS, !session.previewsVertices && VN_isUndo(&session.modelHistory));
+    allow(VN_PITEM_REDO_POLYGONS, !session.previewsVertices && VN_isRedo(&session.modelHistory));
+}
+
+static void greyEntries(const vn_PaintSession &session)
+{
+    const auto allow = [&](int menu, int entry, bool isAllowed) {
+        VN_setPopMenuGhost(session.dialog, menu, entry + 1, !isAllowed);
+    };
+    enum { PASTE = 2, NEW_CLIP, APPLY_DITHERED = 2, APPLY, REDUCE };
+    const vn_PaintClip &clip = *session.clip;
+    const bool hasIndexes = clip.mode == VN_PAINT_INDEXES,
+               isMesh = session.model && session.model->type == VN_MODELTYPE_MESH;
+    for (const int entry : {PASTE, NEW_CLIP})
+        allow(VN_PITEM_CLIPBOARD_MENU, entry, bool(session.clipboard));
+    allow(VN_PITEM_PALETTE_MENU, APPLY_DITHERED, hasIndexes);
+    allow(VN_PITEM_PALETTE_MENU, APPLY, hasIndexes);
+    allow(VN_PITEM_PALETTE_MENU, REDUCE, !hasIndexes && !clip.isDummy);
+    const auto isThere = [](const vn_PainterlyEffect &effect) { return !effect.path().empty(); };
+    allow(VN_PITEM_EFFECTS, VN_PEFFECT_PAINTERLY, std::ranges::any_of(vn_paintEffectList(), isThere));
+    allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_RGBA, hasIndexes);
+    allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_UV, isMesh && clip.texture && !hasUV(clip.texture));
+}
+
+void vn_paintGhostItems()
+{
+    showMarks(*vn_paintSession);
+    greyItems(*vn_paintSession);
+    greySteps(*vn_paintSession);
+    greyEntries(*vn_paintSession);
+}

@@ -1,0 +1,195 @@
+// How the textures lie on the painted model, and what a session that is discarded gives back of it
+
+#include <stdint.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/geometry/mesh.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
+#include "core/matter/users.h"
+#include "core/model/model.h"
+#include "core/picture/picture.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/history.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+
+struct KeptTexture {
+    __VN_LclMap *texture;
+    std::string picture, file;
+    int16_t method, uvSwap;
+    float uScale, vScale, uOffset, vOffset;
+};
+
+struct KeptCorner {
+    float u, v;
+    uint32_t colour;
+};
+
+struct KeptMesh {
+    __VN_Model *model;
+    std::vector<KeptCorner> corners;
+    std::vector<int16_t> materials; // of polygons
+};
+
+struct Snapshot {
+    std::vector<KeptTexture> textures;
+    std::vector<KeptMesh> meshes;
+};
+Snapshot kept;
+
+} // namespace
+
+static VN_Mesh *meshOf(const __VN_Model *model)
+{
+    const bool has = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
+    return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
+}
+
+static void keepMesh(__VN_Model *model)
+{
+    const VN_Mesh *mesh = meshOf(model);
+    if (!mesh || std::ranges::count(kept.meshes, model, &KeptMesh::model))
+        return;
+    KeptMesh copy = {model, {}, {}};
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        copy.materials.push_back(polygon.material);
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            copy.corners.push_back({polygon.nodes[k].u, polygon.nodes[k].v, polygon.nodes[k].color});
+    }
+    kept.meshes.push_back(std::move(copy));
+}
+
+void vn_paintMappingSnapshot(__VN_Elem *element)
+{
+    vn_paintMappingSnapshotFree();
+    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    if (!model)
+        return;
+    keepMesh(model);
+    for (const vn_PaintClip &clip : vn_paintSession->clips)
+        if (const __VN_LclMap *t = clip.texture)
+            kept.textures.push_back({clip.texture, t->picName ? t->picName : "",
+                                     t->fileName ? t->fileName : "", t->method, t->uvSwap, t->uScale,
+                                     t->vScale, t->uOffset, t->vOffset});
+}
+
+static void giveBack(const KeptMesh &copy)
+{
+    VN_Mesh *mesh = meshOf(copy.model);
+    if (!mesh || size_t(mesh->nbPolygons) != copy.materials.size())
+        return;
+    int iterator = 0;
+    while (void *shape = VN_modelNextDefGet(copy.model, &iterator))
+        for (int i = 0; i < std::min(mesh->nbPolygons, static_cast<VN_Mesh *>(shape)->nbPolygons); ++i)
+            static_cast<VN_Mesh *>(shape)->polygons[i].material = copy.materials[size_t(i)];
+    size_t next = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0; k < polygon.nbNodes && next < copy.corners.size(); ++k, ++next) {
+            polygon.nodes[k].u = copy.corners[next].u;
+            polygon.nodes[k].v = copy.corners[next].v;
+            polygon.nodes[k].color = copy.corners[next].colour;
+        }
+    }
+    constexpr int placesAndColours = 3;
+    vn_meshChanged(mesh);
+    VN_meshUpdateDefinitions(copy.model, mesh, placesAndColours);
+    vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
+}
+
+void vn_paintMappingRestore(__VN_Elem *element)
+{
+    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    for (const KeptTexture &copy : kept.textures) {
+        __VN_LclMap &texture = *copy.texture;
+        VN_strSet(&texture.picName, copy.picture.c_str());
+        VN_strSet(&texture.fileName, copy.file.c_str());
+        texture.method = copy.method;
+        texture.uvSwap = copy.uvSwap;
+        texture.uScale = copy.uScale;
+        texture.vScale = copy.vScale;
+        texture.uOffset = copy.uOffset;
+        texture.vOffset = copy.vOffset;
+        VN_txt2dSetWrap(model, &texture);
+        VN_texture2DSetDirty(&texture);
+    }
+    for (const KeptMesh &copy : kept.meshes)
+        giveBack(copy);
+}
+
+void vn_paintMappingSnapshotFree()
+{
+    kept = {};
+}
+
+// ---- Coordinates of the surface's own
+
+// The part that the texture shows, twice. False: a picture can't be so large
+static bool showTwice(vn_PaintClip &clip)
+{
+    const auto twice = [&](const vn_PaintPicture &picture) {
+        VN_PictureRGBA lent = vn_paintLent(picture);
+        return vn_paintTaken(VN_picEnlarge(clip.texture, &lent));
+    };
+    const vn_PaintArea part = vn_paintClipCropped(clip);
+    vn_PaintPicture made = twice(vn_paintPictureExtract(part));
+    if (!made)
+        return false;
+
+    vn_IndexedPicture &indexes = clip.colours.picture;
+    if (!indexes.pixels.empty()) {
+        const vn_IndexedPicture shown = vn_paintIndexExtract(part);
+        vn_PaintPicture words = {shown.width, shown.height, {}};
+        words.pixels.assign(shown.pixels.begin(), shown.pixels.end());
+        words = twice(words);
+        indexes = {words.width, words.height, {}};
+        indexes.pixels.assign(words.pixels.begin(), words.pixels.end());
+    }
+    if (clip.unreduced)
+        clip.unreduced = twice(vn_paintPiece(clip.unreduced, part));
+    clip.picture = std::move(made);
+    clip.saved = {}; // the texture can't do with the picture of its file any more
+    clip.colours.forgetSteps();
+    vn_paintClipCrop(clip, clip.picture.area());
+    return true;
+}
+
+bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
+{
+    constexpr int DIALOG = 6115;
+    vn_PaintClip *clip = vn_paintClipWith(texture);
+    if (!clip || texture->method < VN_T2D_XY || texture->method > VN_T2D_SPHERICAL ||
+        texture->method == VN_T2D_UV)
+        return false;
+    const auto nothing = [](auto...) {};
+    if (!vn_runDialog(DIALOG, nothing, nothing, nothing))
+        return false;
+
+    if (clip != vn_paintSession->clip)
+        vn_paintClipActivate(clip);
+    for (__VN_Model *model : vn_modelsWithTexture(texture))
+        keepMesh(model);
+    if (vn_textureHasSeam(*texture) && !showTwice(*clip)) {
+        displayStatusWarning("The picture is too large to go round the model twice.");
+        return false;
+    }
+    VN_modelAssociateProjection2Uv(texture); // as the former picture lies
+    texture->method = VN_T2D_UV;
+    texture->uvSwap = 0;
+    texture->uScale = texture->vScale = 1;
+    texture->uOffset = texture->vOffset = 0;
+    VN_txt2dSetWrap(vn_paintSession->model, texture);
+    VN_texture2DSetDirty(texture);
+    vn_paintClipActivate(clip);
+    return true;
+}

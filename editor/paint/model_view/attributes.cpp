@@ -1,0 +1,175 @@
+// Places in the texture and colours, from one selected polygon to others or round their corners
+
+#include <algorithm>
+
+#include "core/matter/material.h"
+#include "editor/paint/model_view/parts.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/event.h"
+
+// The polygon that was copied. Without corners: none was yet
+struct Copied {
+    vn_ViewPoly polygon;
+    bool hasColours = false;
+};
+static Copied copied;
+
+// Another model may lack its material.
+void vn_forgetCopiedPolygon()
+{
+    copied = {};
+}
+
+// A preview gives back the colours that it found.
+static bool canChangeColours()
+{
+    return !vn_paintSession->previewsVertices;
+}
+
+// Places are undone with the clip's picture, colours with the polygons.
+template <class Change>
+static void forSelected(bool places, bool colours, const Change &change)
+{
+    VN_UndoList *ofPlaces = &vn_paintSession->clip->history, *ofColours = &vn_paintSession->modelHistory;
+    if (places)
+        VN_startRemember(ofPlaces);
+    if (colours)
+        VN_startRemember(ofColours);
+    for (vn_ViewPoly &polygon : vn_viewpolys)
+        if (polygon.isSelected && !polygon.vertices.empty())
+            change(polygon);
+    if (places)
+        VN_stopRemember(ofPlaces);
+    if (colours)
+        VN_stopRemember(ofColours);
+    vn_paintOverlaysRedraw();
+    vn_paintElemDraw();
+}
+
+static void take(vn_ViewVertex *vertex, float u, float v)
+{
+    vn_rememberPlace(*vertex);
+    vertex->u = u;
+    vertex->v = v;
+    vn_paintShowVertex(*vertex);
+}
+
+static void take(vn_ViewVertex *vertex, uint32_t colour)
+{
+    vn_rememberColour(*vertex);
+    vertex->colour = colour;
+    vn_paintShowVertex(*vertex);
+}
+
+// ---- Copy and paste
+
+void vn_paintPolygonAttribCopy()
+{
+    const auto selected = std::ranges::find_if(vn_viewpolys, &vn_ViewPoly::isSelected);
+    if (selected != vn_viewpolys.end())
+        copied = {*selected, vn_showsVertexColours(selected->material)};
+}
+
+bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
+{
+    return !copied.polygon.vertices.empty() &&
+           ((places && copied.polygon.ownsPlaces) || (colours && copied.hasColours && canChangeColours()));
+}
+
+// Of corners that the copied polygon lacks
+static std::pair<float, float> meanPlace()
+{
+    float u = 0, v = 0;
+    for (const vn_ViewVertex &vertex : copied.polygon.vertices) {
+        u += vertex.u;
+        v += vertex.v;
+    }
+    const auto count = float(copied.polygon.vertices.size());
+    return {u / count, v / count};
+}
+
+static void takeMaterial(vn_ViewPoly *polygon)
+{
+    if (polygon->material == copied.polygon.material)
+        return;
+    vn_rememberMaterial(*polygon);
+    if (!polygon->ownsPlaces)
+        vn_takeOwnPlaces(polygon);
+    polygon->material = copied.polygon.material;
+    vn_paintShowPolygon(*polygon);
+}
+
+void vn_paintPolygonAttribPaste(bool places, bool colours)
+{
+    if (!vn_paintPolygonAttribCanPaste(places, colours))
+        return;
+    places = places && copied.polygon.ownsPlaces;
+    colours = colours && copied.hasColours && canChangeColours();
+    const std::vector<vn_ViewVertex> &from = copied.polygon.vertices;
+    const auto [u, v] = meanPlace();
+    forSelected(places, colours, [&](vn_ViewPoly &polygon) {
+        if (places)
+            takeMaterial(&polygon);
+        if (colours && !vn_showsVertexColours(polygon.material)) {
+            vn_rememberShading(polygon.material);
+            vn_paintSetShading(polygon.material, VN_SHADING_VERTEX_COLOUR);
+        }
+        for (size_t i = 0; i < polygon.vertices.size(); ++i) {
+            vn_ViewVertex *vertex = &polygon.vertices[i];
+            if (places)
+                i < from.size() ? take(vertex, from[i].u, from[i].v) : take(vertex, u, v);
+            if (colours)
+                take(vertex, from[i % from.size()].colour);
+        }
+    });
+}
+
+// ---- Round the corners
+
+// Each corner takes what the one at source(its number, the polygon) has.
+template <class Source>
+static void exchangeCorners(const Source &source)
+{
+    const bool places = vn_paintSession->pastesPlaces,
+               colours = vn_paintSession->pastesColours && canChangeColours();
+    forSelected(places, colours, [&](vn_ViewPoly &polygon) {
+        const std::vector<vn_ViewVertex> before = polygon.vertices;
+        for (vn_ViewVertex &vertex : polygon.vertices) {
+            const vn_ViewVertex &from = before[source(size_t(vertex.index), polygon) % before.size()];
+            if (places && polygon.ownsPlaces)
+                take(&vertex, from.u, from.v);
+            if (colours && vn_showsVertexColours(polygon.material))
+                take(&vertex, from.colour);
+        }
+    });
+}
+
+void vn_paintPolygonAttribRotate(int button)
+{
+    if (button == VN_buttonRight)
+        return;
+    exchangeCorners([button](size_t i, const vn_ViewPoly &polygon) {
+        return button == VN_buttonLeft ? i + 1 : i + polygon.vertices.size() - 1;
+    });
+}
+
+// The first corner of the edge that lies highest in the texture
+static size_t topEdge(const vn_ViewPoly &polygon)
+{
+    const std::vector<vn_ViewVertex> &corners = polygon.vertices;
+    const size_t count = corners.size(),
+                 top = size_t(std::ranges::max_element(corners, {}, &vn_ViewVertex::v) - corners.begin());
+    const size_t before = (top + count - 1) % count, behind = (top + 1) % count;
+    return corners[behind].v < corners[before].v ? before : top;
+}
+
+// With the left button across the middle of the top edge, with the middle one across its first corner
+void vn_paintPolygonAttribMirror(int button)
+{
+    if (button == VN_buttonRight)
+        return;
+    exchangeCorners([button](size_t i, const vn_ViewPoly &polygon) {
+        const size_t count = polygon.vertices.size(), first = topEdge(polygon);
+        return 2 * first + (button == VN_buttonLeft ? 1 : 2 * count - 1) + count - i;
+    });
+}

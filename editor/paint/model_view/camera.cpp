@@ -1,0 +1,115 @@
+// The camera of the 3D view, which goes round the painted model
+
+#include <cmath>
+#include <numbers>
+
+#include "core/database/elemdict.h"
+#include "core/model/current_scene.h"
+#include "editor/paint/model_view/parts.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/keymode.h"
+#include "platform/gl/gl.h"
+
+static __VN_Elem element()
+{
+    __VN_Elem elem = {};
+    elem.data = &vn_modelView.camera;
+    return elem;
+}
+
+static void fit()
+{
+    __VN_Elem camera = element();
+    VN_camFit(vn_currentDict(), &camera, vn_paintSession->element, 0, 0);
+}
+
+// From where the scene's camera looks at it
+void vn_initCamera()
+{
+    VN_Camera &camera = vn_modelView.camera;
+    const float aspect = camera.aspect;
+    VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+    camera.aspect = aspect;
+    if (const __VN_Elem *active = VN_camGetActive(vn_currentDict())) {
+        const auto *scenes = static_cast<const VN_Camera *>(active->data);
+        camera.position = scenes->position;
+        camera.interest = scenes->interest;
+    }
+    fit();
+}
+
+void vn_paintFrameModel()
+{
+    fit();
+    vn_paintElemDraw();
+}
+
+static int heldButton()
+{
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (gl::getbutton(button))
+            return button;
+    return 0;
+}
+
+// By so many pixels
+static void move(int button, int x, int y)
+{
+    constexpr float PI = std::numbers::pi_v<float>, WIDTH = 500;
+    const float across = float(x) / WIDTH, up = float(y) / WIDTH;
+    __VN_Elem camera = element();
+    VN_ElemDict *dict = vn_currentDict();
+    switch (vn_paintSession->heldMode) {
+    case VN_KEYMODE_ORBIT:
+        return VN_camOrbit(dict, &camera, button == gl::MIDDLEMOUSE ? 0 : 2 * PI * across,
+                           button == gl::RIGHTMOUSE ? 0 : PI * up);
+    case VN_KEYMODE_DOLLY: {
+        const float speed = button == gl::LEFTMOUSE ? 10 : button == gl::MIDDLEMOUSE ? 50 : 200;
+        return VN_camDolly(dict, &camera, speed * across);
+    }
+    case VN_KEYMODE_ZOOM:
+        if (button == gl::LEFTMOUSE)
+            VN_camPan(dict, &camera, across, up);
+        return;
+    default:
+        return;
+    }
+}
+
+static void follow()
+{
+    int x = gl::getvaluator(gl::MOUSEX), y = gl::getvaluator(gl::MOUSEY);
+    while (const int button = heldButton()) {
+        const int nowX = gl::getvaluator(gl::MOUSEX), nowY = gl::getvaluator(gl::MOUSEY);
+        gl::gsync();
+        const bool zooms = vn_paintSession->heldMode == VN_KEYMODE_ZOOM && button != gl::LEFTMOUSE;
+        if (zooms) {
+            __VN_Elem camera = element();
+            VN_camZoom(vn_currentDict(), &camera, button == gl::MIDDLEMOUSE);
+            vn_repeatPause();
+        } else if (nowX == x && nowY == y) {
+            continue;
+        } else {
+            move(button, nowX - x, nowY - y);
+        }
+        x = nowX;
+        y = nowY;
+        vn_paintElemDraw();
+    }
+}
+
+void vn_paintCameraManip()
+{
+    enum { WITHOUT_TEXTURES = 1, WITHOUT_SHADING };
+    VN_GraphicProps &look = vn_modelView.look;
+    const VN_GraphicProps whole = look;
+    if (look.optimize == WITHOUT_TEXTURES)
+        look.texture.active = 0;
+    else if (look.optimize == WITHOUT_SHADING)
+        look.material.shade = 0;
+    follow();
+    look.texture = whole.texture;
+    look.material = whole.material;
+    if (look.optimize)
+        vn_paintElemDraw();
+}

@@ -1,0 +1,439 @@
+// Handles: the corners of polygons where they lie in the picture, over the picture view. They can be moved while a texture
+// lies by the mesh's own places.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/model_view/parts.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+struct Point {
+    float x, y;
+};
+
+// Between places in the current clip's texture and pixels of its picture, from its lower left corner
+class Frame
+{
+  public:
+    Frame() : texture(*vn_paintSession->clip->texture), part(vn_paintClipCropped(*vn_paintSession->clip))
+    {
+        uScale = nonZero(texture.uScale) / float(std::max<int>(texture.uRepeat, 1));
+        vScale = nonZero(texture.vScale) / float(std::max<int>(texture.vRepeat, 1));
+    }
+
+    // As a render finds the texel: v runs upwards in meshes, and downwards in textures
+    Point toPicture(Point place) const
+    {
+        float column = (place.x - texture.uOffset) / uScale, row = (1 - place.y - texture.vOffset) / vScale;
+        if (texture.uvSwap)
+            std::swap(column, row);
+        return {float(part.x0) + column * float(part.width()),
+                float(part.y1 + 1) - row * float(part.height())};
+    }
+
+    Point toTexture(Point pixel) const
+    {
+        float u = (pixel.x - float(part.x0)) / float(part.width()),
+              v = (float(part.y1 + 1) - pixel.y) / float(part.height());
+        if (texture.uvSwap)
+            std::swap(u, v);
+        return {u * uScale + texture.uOffset, 1 - (v * vScale + texture.vOffset)};
+    }
+
+    // Places that a projection gives are those in the picture as it is shown, twice where it closes
+    Point ofProjection(Point place) const
+    {
+        const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;
+        return {float(part.x0) +
+                    place.x * float(part.width() * texture.uRepeat) * (texture.uvSwap ? 1 : copies),
+                float(part.y0) +
+                    place.y * float(part.height() * texture.vRepeat) * (texture.uvSwap ? copies : 1)};
+    }
+
+  private:
+    static float nonZero(float scale) { return scale ? scale : 1e-5f; }
+
+    const __VN_LclMap &texture;
+    const vn_PaintArea part;
+    float uScale, vScale;
+};
+} // namespace
+
+static bool takesHandles(const vn_ViewPoly &polygon)
+{
+    return polygon.isSelected && polygon.ownsPlaces && vn_paintPolygonShowsClip(polygon);
+}
+
+template <class Visit>
+static void eachHandle(const Visit &visit)
+{
+    for (vn_ViewPoly &polygon : vn_viewpolys)
+        if (takesHandles(polygon))
+            for (vn_ViewVertex &vertex : polygon.vertices)
+                visit(vertex);
+}
+
+static std::vector<vn_ViewVertex *> taggedHandles()
+{
+    std::vector<vn_ViewVertex *> tagged;
+    eachHandle([&tagged](vn_ViewVertex &vertex) {
+        if (vertex.isTagged)
+            tagged.push_back(&vertex);
+    });
+    return tagged;
+}
+
+// ---- Between the picture and the screen, in parts of a pixel
+
+static Point onScreen(Point pixel)
+{
+    const auto [x, y] = vn_paintToScreen(0, 0);
+    return {float(x) + pixel.x * float(vn_paintView.zoom), float(y) + pixel.y * float(vn_paintView.zoom)};
+}
+
+static Point pointerInPicture()
+{
+    const auto [x, y] = vn_paintToScreen(0, 0);
+    return {(float(gl::getvaluator(VN_coordx) - x) + 0.5f) / float(vn_paintView.zoom),
+            (float(gl::getvaluator(VN_coordy) - y) + 0.5f) / float(vn_paintView.zoom)};
+}
+
+// ---- Drawing
+
+static void drawHandle(Point at, bool isTagged)
+{
+    const float half = isTagged ? 3 : 2;
+    (isTagged ? gl::rectf : gl::rect)(at.x - half, at.y - half, at.x + half, at.y + half);
+}
+
+static void drawLoops(const vn_ViewPoly &polygon, const std::vector<Point> &corners)
+{
+    gl::setlinestyle(polygon.isSelected ? 0 : 1);
+    gl::bgnclosedline();
+    for (size_t i = 0; i < corners.size(); ++i) {
+        gl::v2f(&corners[i].x);
+        if (polygon.vertices[i].endsLoop && i + 1 < corners.size()) {
+            gl::endclosedline();
+            gl::bgnclosedline();
+        }
+    }
+    gl::endclosedline();
+    gl::setlinestyle(0);
+}
+
+static bool hasPlaces()
+{
+    const vn_PaintClip *clip = vn_paintSession->clip;
+    return !vn_viewpolys.empty() && clip && clip->texture && clip->picture;
+}
+
+static bool turnsAroundCentre()
+{
+    switch (vn_paintSession->heldMode) {
+    case VN_KEYMODE_ROTATION:
+    case VN_KEYMODE_SCALE:
+    case VN_KEYMODE_TRANSLATION:
+    case VN_KEYMODE_TAG:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Lines through the centre of turns, as long as the view
+static void drawCentre(const Frame &frame)
+{
+    const auto [x, y] = onScreen(frame.toPicture({vn_paintSession->centre[0], vn_paintSession->centre[1]}));
+    const VN_Irect view = vn_paintViewArea();
+    gl::rectf(std::floor(x), float(view.ymin), std::floor(x), float(view.ymax));
+    gl::rectf(float(view.xmin), std::floor(y), float(view.xmax), std::floor(y));
+}
+
+void vn_paintUVOutlinesDraw()
+{
+    if (!hasPlaces())
+        return;
+
+    vn_refreshPlaces();
+    const Frame frame;
+    vn_paintDrawMode(VN_PAINT_DRAW_OVERLAY);
+    for (const vn_ViewPoly &polygon : vn_viewpolys) {
+        if ((!polygon.isSelected && !polygon.isHighlighted) || !vn_paintPolygonShowsClip(polygon))
+            continue;
+        std::vector<Point> corners;
+        for (const vn_ViewVertex &vertex : polygon.vertices)
+            corners.push_back(onScreen(polygon.ownsPlaces ? frame.toPicture({vertex.u, vertex.v})
+                                                          : frame.ofProjection({vertex.u, vertex.v})));
+        drawLoops(polygon, corners);
+        if (takesHandles(polygon))
+            for (size_t i = 0; i < corners.size(); ++i)
+                drawHandle(corners[i], polygon.vertices[i].isTagged);
+    }
+    if (turnsAroundCentre())
+        drawCentre(frame);
+    vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
+}
+
+static void showMoved()
+{
+    vn_paintOverlaysRedraw();
+    if (vn_paintSession->updatesModel)
+        vn_paintElemDraw();
+}
+
+// ---- The centre
+
+static void centreOnTagged()
+{
+    const std::vector<vn_ViewVertex *> tagged = taggedHandles();
+    if (tagged.empty())
+        return;
+    Point sum = {0, 0};
+    for (const vn_ViewVertex *vertex : tagged)
+        sum = {sum.x + vertex->u, sum.y + vertex->v};
+    vn_paintSession->centre[0] = sum.x / float(tagged.size());
+    vn_paintSession->centre[1] = sum.y / float(tagged.size());
+}
+
+void vn_paintCentrePosition(int button)
+{
+    if (!hasPlaces() || button != VN_buttonMiddle)
+        return;
+    const Frame frame;
+    float *centre = vn_paintSession->centre;
+    const Point from = frame.toTexture(pointerInPicture()), start = {centre[0], centre[1]};
+    while (vn_stillHeld(button)) {
+        const Point now = frame.toTexture(pointerInPicture());
+        const Point moved = {start.x + now.x - from.x, start.y + now.y - from.y};
+        if (moved.x == centre[0] && moved.y == centre[1])
+            continue;
+        centre[0] = moved.x;
+        centre[1] = moved.y;
+        vn_paintOverlaysRedraw();
+    }
+}
+
+void vn_paintCentreReset(int button)
+{
+    if (!hasPlaces() || button != VN_buttonRight)
+        return;
+    centreOnTagged();
+    vn_paintOverlaysRedraw();
+    while (vn_stillHeld(button))
+        ;
+}
+
+// ---- Tags
+
+// Until the button is released
+static vn_PaintArea dragBox(int button)
+{
+    const auto [x, y] = vn_paintPixel();
+    vn_PaintArea box = {x, y, x, y};
+    vn_paintRubberBox(box);
+    while (vn_stillHeld(button)) {
+        const auto [nowX, nowY] = vn_paintPixel();
+        if (nowX == box.x1 && nowY == box.y1)
+            continue;
+        vn_paintRubberBox(box);
+        box.x1 = nowX;
+        box.y1 = nowY;
+        vn_paintRubberBox(box);
+    }
+    vn_paintRubberBox(box);
+    return box.ordered();
+}
+
+void vn_paintTagHandles()
+{
+    if (!hasPlaces() || vn_paintSession->previewsVertices)
+        return;
+    const int button = vn_buttonHeld(VN_buttonRight)    ? VN_buttonRight
+                       : vn_buttonHeld(VN_buttonMiddle) ? VN_buttonMiddle
+                                                        : VN_buttonLeft;
+    const vn_PaintArea box = dragBox(button);
+
+    const Frame frame;
+    VN_UndoList &history = vn_paintSession->modelHistory;
+    VN_startRemember(&history);
+    bool isAny = false;
+    eachHandle([&](vn_ViewVertex &vertex) {
+        const auto [x, y] = frame.toPicture({vertex.u, vertex.v});
+        const bool isInside =
+            x >= float(box.x0) && x <= float(box.x1 + 1) && y >= float(box.y0) && y <= float(box.y1 + 1);
+        const bool isTagged = button == VN_buttonLeft || (button == VN_buttonRight && !vertex.isTagged);
+        if (!isInside || vertex.isTagged == isTagged)
+            return;
+        vn_rememberTag(vertex);
+        vertex.isTagged = isTagged;
+        isAny = true;
+    });
+    if (!isAny)
+        return VN_abortRemember(&history);
+    VN_stopRemember(&history);
+    centreOnTagged();
+    vn_paintTaggedBuild();
+    vn_paintOverlaysRedraw();
+    vn_paintElemDraw();
+}
+
+// ---- Moves
+
+namespace
+{
+// Where handles were when a move began: each of its steps starts from there
+class Moved
+{
+  public:
+    explicit Moved(std::vector<vn_ViewVertex *> which) : vertices(std::move(which))
+    {
+        for (const vn_ViewVertex *vertex : vertices)
+            starts.push_back({vertex->u, vertex->v});
+    }
+
+    // place(start) of each
+    template <class Place>
+    void move(const Place &place)
+    {
+        if (!std::exchange(hasMoved, true)) {
+            VN_startRemember(&vn_paintSession->clip->history);
+            for (const vn_ViewVertex *vertex : vertices)
+                vn_rememberPlace(*vertex);
+            VN_stopRemember(&vn_paintSession->clip->history);
+        }
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            const Point now = place(starts[i]);
+            vertices[i]->u = now.x;
+            vertices[i]->v = now.y;
+            vn_paintShowVertex(*vertices[i]);
+        }
+        showMoved();
+    }
+
+    bool hasMoved = false;
+
+  private:
+    const std::vector<vn_ViewVertex *> vertices;
+    std::vector<Point> starts;
+};
+} // namespace
+
+static Point turned(Point place, Point centre, float angle)
+{
+    const float x = place.x - centre.x, y = place.y - centre.y, c = std::cos(angle), s = std::sin(angle);
+    return {centre.x + x * c - y * s, centre.y + x * s + y * c};
+}
+
+void vn_paintTransformHandles()
+{
+    if (!hasPlaces())
+        return;
+    const vn_PaintTool tool = vn_paintSession->tool;
+    const Frame frame;
+    const vn_PaintPicture &picture = vn_paintSession->clip->picture;
+    const Point centre = {vn_paintSession->centre[0], vn_paintSession->centre[1]},
+                centrePixel = frame.toPicture(centre), from = pointerInPicture();
+    const auto angleOf = [&](Point pixel) {
+        return std::atan2(pixel.y - centrePixel.y, pixel.x - centrePixel.x);
+    };
+
+    Moved handles(taggedHandles());
+    Point last = from;
+    while (vn_stillHeld(VN_buttonLeft)) {
+        vn_paintShowPosition();
+        const Point now = pointerInPicture(), by = {now.x - from.x, now.y - from.y};
+        if (now.x == last.x && now.y == last.y)
+            continue;
+        last = now;
+        // In the picture: there a turn keeps shapes, whatever the texture makes of them
+        const float wider = 1 + by.x / float(picture.width), higher = 1 + by.y / float(picture.height),
+                    angle = angleOf(now) - angleOf(from);
+        handles.move([&](Point start) {
+            const Point pixel = frame.toPicture(start);
+            return frame.toTexture(tool == VN_PAINT_ROTATE ? turned(pixel, centrePixel, angle)
+                                   : tool == VN_PAINT_SCALE
+                                       ? Point{centrePixel.x + (pixel.x - centrePixel.x) * wider,
+                                               centrePixel.y + (pixel.y - centrePixel.y) * higher}
+                                       : Point{pixel.x + by.x, pixel.y + by.y});
+        });
+    }
+    if (handles.hasMoved)
+        vn_paintElemDraw();
+}
+
+// The pointer in the picture, by the grid where that is asked for, and no further than the view shows
+static Point dragged()
+{
+    Point at = pointerInPicture();
+    if (vn_paintSnaps()) {
+        const auto [x, y] = vn_paintSnapPointer();
+        at = {float(x) + 0.5f, float(y) + 0.5f};
+    }
+    const VN_Irect view = vn_paintViewArea();
+    const auto [left, low] = vn_paintToPicture(view.xmin, view.ymin);
+    const auto [right, top] = vn_paintToPicture(view.xmax, view.ymax);
+    return {std::clamp(at.x, float(left), float(right + 1)), std::clamp(at.y, float(low), float(top + 1))};
+}
+
+// What lies below the pointer of each polygon moves together.
+void vn_paintUVHandleDrag(int button)
+{
+    constexpr float NEAR = 4.5f; // pixels of the screen
+
+    if (!hasPlaces())
+        return;
+    const Frame frame;
+    const Point from = pointerInPicture();
+    const float reach = NEAR / float(vn_paintView.zoom);
+    std::vector<vn_ViewVertex *> taken;
+    eachHandle([&](vn_ViewVertex &vertex) {
+        const auto [x, y] = frame.toPicture({vertex.u, vertex.v});
+        const bool isNear = std::fabs(x - from.x) <= reach && std::fabs(y - from.y) <= reach;
+        if (isNear && (taken.empty() || taken.back()->polygon != vertex.polygon))
+            taken.push_back(&vertex);
+    });
+    if (taken.empty())
+        return;
+
+    Moved handles(std::move(taken));
+    Point last = from;
+    while (vn_stillHeld(button)) {
+        vn_paintShowPosition();
+        const Point now = dragged();
+        if (now.x == last.x && now.y == last.y)
+            continue;
+        last = now;
+        handles.move([&](Point start) {
+            const Point pixel = frame.toPicture(start);
+            return frame.toTexture({pixel.x + now.x - from.x, pixel.y + now.y - from.y});
+        });
+    }
+    if (handles.hasMoved)
+        vn_paintElemDraw();
+}
+
+// ---- Handles for textures that had none
+
+void vn_paintUVConvertCommand()
+{
+    vn_PaintClip *clip = vn_paintSession->clip;
+    const __VN_Model *model = vn_paintSession->model;
+    if (vn_viewpolys.empty() || !model || !clip->texture || clip->texture->method == VN_T2D_UV ||
+        !vn_paintConvertToUVMapping(clip->texture))
+        return;
+    vn_paintClipTexture3D(*clip);
+    vn_paintElemDraw();
+}

@@ -1,0 +1,79 @@
+// What can be undone of the painted model: places in the texture with the clip's picture, all else with the polygons
+
+#include <utility>
+
+#include "core/matter/material.h"
+#include "core/model/model.h"
+#include "core/system/check.h"
+#include "editor/paint/model_view/parts.h"
+
+template <class Exchange>
+static void remember(VN_UndoList *list, Exchange exchange)
+{
+    VN_insertUndoNode(list, {sizeof exchange, std::move(exchange)});
+}
+
+// The view's polygons stay in their places for as long as it is open.
+static vn_ViewPoly &polygonAt(int index)
+{
+    VN_CHECK(size_t(index) < vn_viewpolys.size());
+    return vn_viewpolys[size_t(index)];
+}
+
+void vn_rememberPlace(const vn_ViewVertex &vertex)
+{
+    remember(&vn_paintSession->clip->history,
+             [polygon = vertex.polygon, index = vertex.index, u = vertex.u, v = vertex.v]() mutable {
+                 vn_ViewVertex &now = polygonAt(polygon).vertices[size_t(index)];
+                 std::swap(now.u, u);
+                 std::swap(now.v, v);
+                 vn_paintShowVertex(now);
+             });
+}
+
+void vn_rememberMaterial(const vn_ViewPoly &polygon)
+{
+    remember(&vn_paintSession->clip->history, [index = polygon.index, material = polygon.material]() mutable {
+        std::swap(polygonAt(index).material, material);
+        vn_paintShowPolygon(polygonAt(index));
+    });
+}
+
+void vn_rememberColour(const vn_ViewVertex &vertex)
+{
+    remember(&vn_paintSession->modelHistory,
+             [polygon = vertex.polygon, index = vertex.index, colour = vertex.colour]() mutable {
+                 vn_ViewVertex &now = polygonAt(polygon).vertices[size_t(index)];
+                 std::swap(now.colour, colour);
+                 vn_paintShowVertex(now);
+             });
+}
+
+void vn_rememberTag(const vn_ViewVertex &vertex)
+{
+    remember(&vn_paintSession->modelHistory,
+             [polygon = vertex.polygon, index = vertex.index, isTagged = vertex.isTagged]() mutable {
+                 std::swap(polygonAt(polygon).vertices[size_t(index)].isTagged, isTagged);
+             });
+}
+
+void vn_rememberFlags(const vn_ViewPoly &polygon)
+{
+    remember(&vn_paintSession->modelHistory, [index = polygon.index, isSelected = polygon.isSelected,
+                                              isHighlighted = polygon.isHighlighted]() mutable {
+        std::swap(polygonAt(index).isSelected, isSelected);
+        std::swap(polygonAt(index).isHighlighted, isHighlighted);
+    });
+}
+
+void vn_rememberShading(int material)
+{
+    const __VN_Model *model = vn_paintSession->model;
+    if (material < 0 || material >= model->nbMtrl)
+        return;
+    remember(&vn_paintSession->modelHistory,
+             [material, shading = int(model->mtrl[material]->shadingModel)]() mutable {
+                 const int now = vn_paintSession->model->mtrl[material]->shadingModel;
+                 vn_paintSetShading(material, std::exchange(shading, now));
+             });
+}

@@ -1,0 +1,272 @@
+// What is below the pointer in the 3D view: the surface, and the pixel of its texture's picture that is seen there
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/shown_texture.h"
+#include "core/model/model.h"
+#include "core/render/sample.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/model_view/parts.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+
+// ---- Which clip is where
+
+// A material's own texture covers that of the model.
+static bool hasLocalClip(const vn_ViewPoly &polygon)
+{
+    return std::ranges::any_of(vn_paintSession->clips, [&polygon](const vn_PaintClip &clip) {
+        return clip.texture && !clip.isGlobal && clip.material == polygon.material;
+    });
+}
+
+static bool isOn(const vn_PaintClip &clip, const vn_ViewPoly &polygon)
+{
+    if (!clip.texture)
+        return false;
+    return clip.isGlobal ? !hasLocalClip(polygon) : clip.material == polygon.material;
+}
+
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon)
+{
+    return vn_paintSession->clip && isOn(*vn_paintSession->clip, polygon);
+}
+
+__VN_LclMap *vn_paintClipOfPolygon(const vn_ViewPoly &polygon)
+{
+    for (const vn_PaintClip &clip : vn_paintSession->clips)
+        if (isOn(clip, polygon))
+            return clip.texture;
+    return nullptr;
+}
+
+// ---- Rays
+
+namespace
+{
+struct Ray {
+    VN_Vector from, along;
+};
+
+// Of a triangle's corners; together 1
+struct Weights {
+    float at[3];
+};
+
+// The rays through the pixels of the view, in the model's own space
+class Sight
+{
+  public:
+    explicit Sight(const __VN_Model *model)
+    {
+        const vn_InModelView current;
+        gl::getorigin(&left, &bottom);
+        gl::getsize(&width, &height);
+        VN_camMat(&vn_modelView.camera, axes);
+        std::copy_n(vn_modelView.camera.frustum, 5, frustum);
+        VN_matrixCopy(VN_identite, toModel);
+        VN_matrixInverse(vn_modelPlace(model), toModel);
+    }
+
+    bool holds(int x, int y) const
+    {
+        return x >= left && x < left + width && y >= bottom && y < bottom + height;
+    }
+
+    Ray at(int x, int y) const
+    {
+        const float across = (float(x - left) + 0.5f) / float(width),
+                    up = (float(y - bottom) + 0.5f) / float(height);
+        const VN_Vector ends[2] = {world({}),
+                                   world({frustum[0] + across * (frustum[1] - frustum[0]),
+                                          frustum[2] + up * (frustum[3] - frustum[2]), -frustum[4]})};
+        VN_Vector own[2];
+        VN_vectorMultiplyMatrix(ends, toModel, own, 2);
+        return {own[0], own[1] - own[0]};
+    }
+
+  private:
+    VN_Vector world(VN_Vector seen) const
+    {
+        VN_vectorMultiplyMatrix(&seen, axes, &seen, 1);
+        return seen;
+    }
+
+    int left = 0, bottom = 0, width = 0, height = 0;
+    float axes[4][4], toModel[4][4], frustum[5]; // left, right, bottom, top, distance
+};
+} // namespace
+
+// Where the ray meets the triangle's plane, as a multiple of its length; 0: nowhere before the eye
+static float meet(const Ray &ray, const tn &triangle, Weights *weights)
+{
+    const VN_Vector &a = triangle.vertex[0]->position, ab = triangle.vertex[1]->position - a,
+                    ac = triangle.vertex[2]->position - a;
+    const VN_Vector across = cross(ray.along, ac);
+    const float volume = dot(ab, across);
+    if (volume == 0)
+        return 0;
+    const VN_Vector toEye = ray.from - a, beside = cross(toEye, ab);
+    const float b = dot(toEye, across) / volume, c = dot(ray.along, beside) / volume;
+    *weights = {{1 - b - c, b, c}};
+    return std::max(dot(ac, beside) / volume, 0.0f);
+}
+
+static bool isInside(const Weights &weights)
+{
+    constexpr float ROUNDING = -1e-6f; // edges have no gaps
+    return std::ranges::all_of(weights.at, [](float weight) { return weight >= ROUNDING; });
+}
+
+static const tn *firstMet(const __VN_Model &model, const Ray &ray, float *distance, Weights *weights)
+{
+    const tn *found = nullptr;
+    *distance = std::numeric_limits<float>::max();
+    for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
+        Weights here;
+        const float where = meet(ray, *triangle, &here);
+        if (where > 0 && where < *distance && isInside(here)) {
+            found = triangle;
+            *distance = where;
+            *weights = here;
+        }
+    }
+    return found;
+}
+
+// ---- What was met
+
+static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
+{
+    __VN_Tcoord at = {0, 0};
+    for (int i = 0; i < 3; ++i) {
+        const __VN_Tcoord &corner = triangle.vertex[i]->tcoords[pair];
+        at.u += weights.at[i] * corner.u;
+        at.v += weights.at[i] * corner.v;
+    }
+    return at;
+}
+
+// How far the picture runs on the surface from one pixel of the screen to the next
+static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pair,
+                    const __VN_LclMap &texture, int width, int height, __VN_Tcoord here)
+{
+    const float columns = float(width * texture.uRepeat) / std::max(std::fabs(texture.uScale), 1e-5f),
+                rows = float(height * texture.vRepeat) / std::max(std::fabs(texture.vScale), 1e-5f);
+    float step = 0;
+    for (const auto &[dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
+        Weights weights;
+        if (meet(sight.at(x + dx, y + dy), triangle, &weights) <= 0)
+            continue;
+        const __VN_Tcoord next = pairAt(triangle, pair, weights);
+        step = std::max(step, std::hypot((next.u - here.u) * columns, (next.v - here.v) * rows));
+    }
+    return step;
+}
+
+// Where that is seen depends on the eye.
+static bool isReflection(const __VN_LclMap &texture)
+{
+    return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
+}
+
+static void findPixel(vn_PaintHit *hit, const Sight &sight, int x, int y, const __VN_Model &model,
+                      const tn &triangle, const Weights &weights)
+{
+    const __VN_Material *material = triangle.material ? triangle.material : &VN_defaultMaterial;
+    const auto [texture, pair] = vn_shownTexture(&model, *material, vn_modelView.shared);
+    const vn_PaintClip *clip = vn_paintClipWith(texture);
+    if (!clip || !clip->picture || !triangle.vertex[0]->tcoords || isReflection(*texture))
+        return;
+
+    const vn_PaintArea part = vn_paintClipCropped(*clip);
+    const int width = part.width(), height = part.height();
+    const __VN_Tcoord place = pairAt(triangle, pair, weights);
+    int column, row;
+    if (!vn_texelAt(*texture, place, width, height, &column, &row))
+        return;
+    hit->texture = texture;
+    hit->x = part.x0 + column;
+    hit->y = part.y1 - row;
+    hit->step = stepOf(sight, x, y, triangle, pair, *texture, width, height, place);
+}
+
+// The polygon that the triangle is cut from: it has its three corners.
+static void findPolygon(vn_PaintHit *hit, const VN_Mesh &mesh, const tn &triangle, const Weights &weights)
+{
+    const auto cornerAt = [&mesh](const vn_ViewPoly &polygon, const VN_Vector &position) {
+        return std::ranges::find_if(polygon.vertices, [&](const vn_ViewVertex &vertex) {
+            const VN_Vector &own =
+                mesh.vertices[mesh.polygons[polygon.index].nodes[vertex.corner].vertex].position;
+            return own.x == position.x && own.y == position.y && own.z == position.z;
+        });
+    };
+    const size_t nearest = size_t(std::ranges::max_element(weights.at) - weights.at);
+    for (vn_ViewPoly &polygon : vn_viewpolys) {
+        const bool has = std::ranges::all_of(triangle.vertex, [&](const VN_RVertex *vertex) {
+            return cornerAt(polygon, vertex->position) != polygon.vertices.end();
+        });
+        if (!has)
+            continue;
+        hit->polygon = &polygon;
+        hit->vertex = &polygon.vertices[size_t(cornerAt(polygon, triangle.vertex[nearest]->position) -
+                                               polygon.vertices.begin())];
+        return;
+    }
+}
+
+vn_PaintHit vn_polygonRayDetect(int x, int y)
+{
+    vn_PaintHit hit;
+    __VN_Model *model = vn_paintSession->model;
+    if (vn_modelView.window < 0 || !model || !model->definition)
+        return hit;
+    const Sight sight(model);
+    if (!sight.holds(x, y))
+        return hit;
+
+    const vn_AsDrawn drawn(model);
+    VN_collect(model);
+    const Ray ray = sight.at(x, y);
+    float distance;
+    Weights weights;
+    const tn *triangle = firstMet(*model, ray, &distance, &weights);
+    if (!triangle)
+        return hit;
+
+    hit.isHit = true;
+    hit.point = ray.from + distance * ray.along;
+    VN_vectorMultiplyMatrix(&hit.point, vn_modelPlace(model), &hit.point, 1);
+    findPixel(&hit, sight, x, y, *model, *triangle, weights);
+    if (!vn_viewpolys.empty())
+        findPolygon(&hit, *static_cast<const VN_Mesh *>(model->definition), *triangle, weights);
+    return hit;
+}
+
+vn_PointerWay::vn_PointerWay() : x(gl::getvaluator(VN_coordx)), y(gl::getvaluator(VN_coordy)) {}
+
+std::vector<vn_PaintHit> vn_PointerWay::next()
+{
+    constexpr int GAP = 3; // pixels of the screen
+
+    const int nowX = gl::getvaluator(VN_coordx), nowY = gl::getvaluator(VN_coordy);
+    const int count = std::max(std::abs(nowX - x), std::abs(nowY - y)) / GAP + 1;
+    std::vector<vn_PaintHit> hits;
+    for (int i = 1; i <= count; ++i)
+        if (const vn_PaintHit hit =
+                vn_polygonRayDetect(x + (nowX - x) * i / count, y + (nowY - y) * i / count))
+            hits.push_back(hit);
+    x = nowX;
+    y = nowY;
+    return hits;
+}

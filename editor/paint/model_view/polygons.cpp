@@ -1,0 +1,325 @@
+// The polygons of a painted mesh, as the 3D view knows them, and the way back into its shapes
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/paint/model_view/parts.h"
+#include "platform/gl/gl.h"
+
+std::vector<vn_ViewPoly> vn_viewpolys;
+vn_TaggedList vn_listTagged;
+
+void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit)
+{
+    __VN_Model *model = vn_paintSession ? vn_paintSession->model : nullptr;
+    if (!model || model->type != VN_MODELTYPE_MESH)
+        return;
+
+    int iterator = 0;
+    while (void *shape = VN_modelNextDefGet(model, &iterator))
+        visit(static_cast<VN_Mesh *>(shape));
+}
+
+// ---- As it was before it was painted
+
+namespace
+{
+struct Former {
+    std::map<const VN_Mesh *, std::vector<uint32_t>> colours; // of the corners
+    std::vector<int> shadingModels;                           // of the materials
+};
+} // namespace
+
+static Former former;
+
+// visit(polygon's number, colour of a corner)
+template <class Visit>
+static void eachColour(VN_Mesh *mesh, Visit visit)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (VN_Node &corner : std::span(mesh->polygons[i].nodes, size_t(mesh->polygons[i].nbNodes)))
+            visit(i, corner.color);
+}
+
+static void keepFormer(const __VN_Model &model)
+{
+    vn_eachPaintedMesh([](VN_Mesh *mesh) {
+        std::vector<uint32_t> &colours = former.colours[mesh];
+        eachColour(mesh, [&colours](int, uint32_t colour) { colours.push_back(colour); });
+    });
+    for (int i = 0; i < model.nbMtrl; ++i)
+        former.shadingModels.push_back(model.mtrl[i]->shadingModel);
+}
+
+static void restoreColours(VN_Mesh *mesh, int material)
+{
+    const auto found = former.colours.find(mesh);
+    if (found == former.colours.end())
+        return;
+    eachColour(mesh, [material, kept = found->second.data()](int polygon, uint32_t &colour) mutable {
+        const uint32_t before = *kept++;
+        if (vn_viewpolys[size_t(polygon)].material == material)
+            colour = before;
+    });
+    vn_meshNormalsChanged(mesh);
+}
+
+int vn_formerShading(int material)
+{
+    const bool isKnown = material >= 0 && size_t(material) < former.shadingModels.size();
+    return isKnown ? former.shadingModels[size_t(material)] : 0;
+}
+
+// ---- Reading
+
+static uint32_t packed(const VN_RGBA &colour)
+{
+    const auto byte = [](float part) { return uint32_t(std::clamp(part * 255, 0.0f, 255.0f)); };
+    return byte(colour.red) | byte(colour.green) << 8 | byte(colour.blue) << 16 | byte(colour.alpha) << 24;
+}
+
+// Into the corner, a part of the way along both edges
+static void setMarkEnds(vn_ViewPoly *polygon)
+{
+    constexpr float PART = 0.07f;
+
+    std::vector<vn_ViewVertex> &corners = polygon->vertices;
+    for (size_t i = 0, first = 0; i < corners.size(); ++i) {
+        if (!corners[i].endsLoop && i + 1 < corners.size())
+            continue;
+        const size_t count = i + 1 - first;
+        for (size_t k = 0; k < count; ++k) {
+            vn_ViewVertex &corner = corners[first + k];
+            const VN_Vector towardsLast = corners[first + (k + count - 1) % count].position - corner.position,
+                            towardsNext = corners[first + (k + 1) % count].position - corner.position;
+            const float side = dot(polygon->normal, cross(towardsNext, towardsLast)) < 0 ? -1 : 1;
+            corner.markEnd = corner.position + (side * PART) * (towardsLast + towardsNext);
+        }
+        first = i + 1;
+    }
+}
+
+static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4], const float (*normals)[4])
+{
+    const VN_Polygon &polygon = mesh.polygons[index];
+    vn_ViewPoly view = {index, std::max<int>(polygon.material, 0), {}, false, false, true, {}};
+    VN_vectorMultiplyMatrix(&polygon.normal, normals, &view.normal, 1);
+    for (int i = 0; i < polygon.nbNodes; ++i) {
+        const VN_Node &node = polygon.nodes[i];
+        if (!vn_meshHasVertex(&mesh, node.vertex)) {
+            if (!view.vertices.empty())
+                view.vertices.back().endsLoop = true;
+            continue;
+        }
+        vn_ViewVertex vertex = {};
+        vertex.polygon = index;
+        vertex.index = int(view.vertices.size());
+        vertex.corner = i;
+        vertex.u = node.u;
+        vertex.v = node.v;
+        vertex.colour = node.color;
+        VN_vectorMultiplyMatrix(&mesh.vertices[node.vertex].position, place, &vertex.position, 1);
+        view.vertices.push_back(vertex);
+    }
+    setMarkEnds(&view);
+    return view;
+}
+
+// Until vertex colours are painted, a material's own colour stands for them.
+static void takeDiffuse(const __VN_Model &model)
+{
+    for (vn_ViewPoly &polygon : vn_viewpolys) {
+        const __VN_Material *material =
+            polygon.material < model.nbMtrl ? model.mtrl[polygon.material] : nullptr;
+        if (!material || material->shadingModel == VN_SHADING_VERTEX_COLOUR)
+            continue;
+        for (vn_ViewVertex &vertex : polygon.vertices)
+            vertex.colour = packed(material->diffuse);
+    }
+}
+
+// ---- Places in the texture
+
+// What the places are read for
+struct Shown {
+    const __VN_LclMap *texture;
+    int method;
+
+    bool operator==(const Shown &) const = default;
+};
+static std::optional<Shown> shown;
+
+static __VN_LclMap *textureOn(const vn_ViewPoly &polygon)
+{
+    const __VN_Model &model = *vn_paintSession->model;
+    if (vn_paintPolygonShowsClip(polygon))
+        return vn_paintSession->clip->texture;
+    __VN_LclMap *own = polygon.material < model.nbMtrl ? model.mtrl[polygon.material]->texture2D : nullptr;
+    return own ? own : model.txt;
+}
+
+static void readPlaces(const VN_Mesh &mesh)
+{
+    std::map<__VN_LclMap *, std::unique_ptr<float, decltype(&free)>> projections;
+    size_t first = 0;
+    for (vn_ViewPoly &polygon : vn_viewpolys) {
+        __VN_LclMap *texture = textureOn(polygon);
+        auto known = projections.find(texture);
+        if (known == projections.end())
+            known = projections
+                        .try_emplace(texture,
+                                     VN_meshGetUVTextureProjection(vn_paintSession->model, texture, 0), &free)
+                        .first;
+        const float *places = known->second.get();
+        const VN_Polygon &corners = mesh.polygons[polygon.index];
+        polygon.ownsPlaces = !places;
+        for (vn_ViewVertex &vertex : polygon.vertices) {
+            const size_t place = 2 * (first + size_t(vertex.corner));
+            vertex.u = places ? places[place] : corners.nodes[vertex.corner].u;
+            vertex.v = places ? places[place + 1] : corners.nodes[vertex.corner].v;
+        }
+        first += size_t(corners.nbNodes);
+    }
+}
+
+static Shown shownNow()
+{
+    const __VN_LclMap *texture = vn_paintSession->clip ? vn_paintSession->clip->texture : nullptr;
+    return {texture, texture ? int(texture->method) : 0};
+}
+
+void vn_refreshPlaces()
+{
+    if (vn_viewpolys.empty() || shownNow() == shown)
+        return;
+    shown = shownNow();
+    readPlaces(*static_cast<const VN_Mesh *>(vn_paintSession->model->definition));
+}
+
+void vn_3Dmodel()
+{
+    vn_viewpolys.clear();
+    vn_listTagged = {};
+    __VN_Model *model = vn_paintSession->model;
+    if (!model)
+        return;
+    keepFormer(*model);
+    if (model->type != VN_MODELTYPE_MESH || !model->definition)
+        return;
+
+    VN_Mesh *mesh = static_cast<VN_Mesh *>(model->definition);
+    vn_meshRenewPolygonNormals(mesh);
+    const float(*place)[4] = vn_modelPlace(model);
+    float normals[4][4];
+    VN_matrixTransposeInverse(place, normals);
+    std::fill_n(normals[3], 3, 0.0f);
+    vn_viewpolys.reserve(size_t(mesh->nbPolygons));
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        vn_viewpolys.push_back(viewOf(*mesh, i, place, normals));
+    takeDiffuse(*model);
+    shown = shownNow();
+    readPlaces(*mesh);
+}
+
+void vn_takeOwnPlaces(vn_ViewPoly *polygon)
+{
+    const VN_Mesh &mesh = *static_cast<const VN_Mesh *>(vn_paintSession->model->definition);
+    polygon->ownsPlaces = true;
+    for (vn_ViewVertex &vertex : polygon->vertices) {
+        const VN_Node &corner = mesh.polygons[polygon->index].nodes[vertex.corner];
+        vertex.u = corner.u;
+        vertex.v = corner.v;
+    }
+}
+
+void vn_paintTaggedBuild()
+{
+    vn_listTagged = {};
+    for (vn_ViewPoly &polygon : vn_viewpolys) {
+        if (polygon.isSelected || polygon.isHighlighted)
+            vn_listTagged.polygons.push_back(&polygon);
+        for (vn_ViewVertex &vertex : polygon.vertices)
+            if (vertex.isTagged)
+                vn_listTagged.vertices.push_back(&vertex);
+    }
+}
+
+// ---- Writing
+
+bool vn_showsVertexColours(int material)
+{
+    const __VN_Model &model = *vn_paintSession->model;
+    return material < model.nbMtrl && model.mtrl[material]->shadingModel == VN_SHADING_VERTEX_COLOUR;
+}
+
+void vn_paintShowVertex(const vn_ViewVertex &vertex)
+{
+    const vn_ViewPoly &polygon = vn_viewpolys[size_t(vertex.polygon)];
+    const bool showsColour = vn_showsVertexColours(polygon.material);
+    vn_eachPaintedMesh([&](VN_Mesh *mesh) {
+        if (vertex.polygon >= mesh->nbPolygons || vertex.corner >= mesh->polygons[vertex.polygon].nbNodes)
+            return;
+        VN_Node &node = mesh->polygons[vertex.polygon].nodes[vertex.corner];
+        if (polygon.ownsPlaces) {
+            node.u = vertex.u;
+            node.v = vertex.v;
+        }
+        if (showsColour)
+            node.color = vertex.colour;
+        vn_meshNormalsChanged(mesh);
+    });
+}
+
+void vn_paintShowPolygon(const vn_ViewPoly &polygon)
+{
+    shown.reset(); // it may have another texture
+    vn_eachPaintedMesh([&polygon](VN_Mesh *mesh) {
+        if (polygon.index < mesh->nbPolygons)
+            mesh->polygons[polygon.index].material = int16_t(polygon.material);
+        vn_meshNormalsChanged(mesh);
+    });
+}
+
+void vn_paintSetShading(int material, int shading)
+{
+    const __VN_Model *model = vn_paintSession->model;
+    if (material < 0 || material >= model->nbMtrl || model->mtrl[material]->shadingModel == shading)
+        return;
+    const bool shownBefore = vn_showsVertexColours(material);
+    model->mtrl[material]->shadingModel = int16_t(shading);
+    model->mtrl[material]->dirty = 1;
+
+    // The corners' colours are those of the view while they are seen, and else what they were.
+    if (vn_showsVertexColours(material)) {
+        for (const vn_ViewPoly &polygon : vn_viewpolys)
+            for (const vn_ViewVertex &vertex : polygon.vertices)
+                if (polygon.material == material)
+                    vn_paintShowVertex(vertex);
+    } else if (shownBefore) {
+        vn_eachPaintedMesh([material](VN_Mesh *mesh) { restoreColours(mesh, material); });
+    }
+}
+
+// ---- The end
+
+void vn_3Drelease()
+{
+    former = {};
+    vn_viewpolys.clear();
+    vn_listTagged = {};
+    shown.reset();
+    vn_forgetCopiedPolygon();
+    vn_closeModelView();
+}

@@ -1,0 +1,86 @@
+// A mesh without a material gets one for the time of a session: vertex colours are shown by materials. Painted, it keeps it.
+
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/paint/model_view/parts.h"
+
+static __VN_Material *inherited = nullptr; // what the temporary one is a copy of; null: there is none
+
+static __VN_Material *materialAbove(const __VN_Model *model)
+{
+    for (const __VN_Model *father = model->father; father; father = father->father)
+        if (father->nbMtrl > 0)
+            return father->mtrl[0];
+    return &VN_defaultMaterial;
+}
+
+void vn_paintTempMaterialMake()
+{
+    inherited = nullptr;
+    __VN_Model *model = vn_paintSession->model;
+    if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl > 0)
+        return;
+
+    constexpr int KEEPS_PLACES = 4; // of the corners in textures
+    __VN_Material *above = materialAbove(model);
+    __VN_Material *copy = vn_materialCopyInScene(above);
+    if (copy && VN_materialAssociate(model, copy, 0, 0, KEEPS_PLACES))
+        inherited = above;
+}
+
+static void drop(__VN_Model *model)
+{
+    __VN_Material *material = model->mtrl[0];
+    VN_materialDisassociate(model, material, 1, 0);
+    VN_GrafList *list = vn_currentGrafList();
+    if (__VN_GrafNode *node = VN_findGlData(list, material, VN_GRAF_MATERIAL))
+        VN_graflistDeleteNode(list, node, 0);
+}
+
+// They looked like their father: they still look as he did.
+static void giveToSons(const __VN_Model *father, __VN_Material *material)
+{
+    for (__VN_Model *son = father->son; son && material; son = son->brother)
+        if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
+            VN_materialAssociate(son, material, 0, 0, 0);
+}
+
+static bool hasBareSons(const __VN_Model *father)
+{
+    for (const __VN_Model *son = father->son; son; son = son->brother)
+        if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
+            return true;
+    return false;
+}
+
+void vn_paintTempMaterialEnd(bool keeps)
+{
+    __VN_Model *model = vn_paintSession->model;
+    __VN_Material *above = inherited;
+    inherited = nullptr;
+    if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl == 0)
+        return;
+
+    __VN_Material *own = model->mtrl[0];
+    const bool isPainted = own->shadingModel == VN_SHADING_VERTEX_COLOUR;
+    if (above) {
+        if (!keeps || !isPainted || above->shadingModel == VN_SHADING_VERTEX_COLOUR)
+            return drop(model);
+        VN_statusDisplayMessage("A new material has been added to the node. ", VN_SEVERITY_WARNING);
+        if (hasBareSons(model))
+            giveToSons(model, above == &VN_defaultMaterial ? vn_materialCopyInScene(above) : above);
+        return;
+    }
+
+    const int former = vn_formerShading(0);
+    if (!keeps || !former || own->shadingModel == former || !hasBareSons(model))
+        return;
+    if (__VN_Material *copy = vn_materialCopyInScene(own)) {
+        copy->shadingModel = int16_t(former);
+        giveToSons(model, copy);
+    }
+}

@@ -1,0 +1,232 @@
+// The clipboard is dragged over the picture, which shows what it would look like, and stays where the button is released
+
+#include <math.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "editor/paint/clips.h"
+#include "editor/paint/history.h"
+#include "editor/paint/picture_view.h"
+#include "editor/paint/tools.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+
+// ---- Colours by number
+
+// The clipboard's pixels in the entries of the clip's palette: the same number where it has the same colour, else another entry
+// of that colour, else a new one at the end.
+static std::vector<uint16_t> translated(vn_Palette *palette)
+{
+    const vn_PaintSession &session = *vn_paintSession;
+    const vn_Palette &source = session.clipboardPalette;
+    constexpr int unknown = -1;
+    std::vector<int> numbers(size_t(source.size()), unknown);
+    const auto numberOf = [&](int entry) {
+        const uint32_t colour = source.shown(entry);
+        if (entry < palette->size() && palette->shown(entry) == colour)
+            return entry;
+        for (int i = 0; i < palette->size(); ++i)
+            if (palette->shown(i) == colour)
+                return i;
+        if (palette->size() >= vn_mostPaletteEntries)
+            return 0;
+        vn_PaletteEntry added;
+        for (size_t i = 0; i < 4; ++i)
+            added.channels[i] =
+                uint8_t(vn_rescaled(source.entries[size_t(entry)].channels[i], source.bits, palette->bits));
+        palette->entries.push_back(added);
+        return palette->size() - 1;
+    };
+    std::vector<uint16_t> pixels;
+    pixels.reserve(session.clipboardIndexes.pixels.size());
+    for (const uint16_t entry : session.clipboardIndexes.pixels) {
+        int &number = numbers[std::min(size_t(entry), numbers.size() - 1)];
+        if (number == unknown)
+            number = numberOf(int(&number - numbers.data()));
+        pixels.push_back(uint16_t(number));
+    }
+    return pixels;
+}
+
+// A clip in the colours of a palette takes only such pictures. False: the user stopped the reduction
+static bool makeIndexes(const vn_PaintClip &clip)
+{
+    vn_PaintSession &session = *vn_paintSession;
+    if (clip.mode != VN_PAINT_INDEXES || !session.clipboardIndexes.pixels.empty())
+        return true;
+    session.clipboardPalette = clip.colours.palette;
+    return vn_paintReduce(session.clipboard, session.clipboardPalette, vn_paintDitherChoice(),
+                          &session.clipboardIndexes);
+}
+
+// ---- Blending
+
+// The left button lays the clipboard over the picture by its own alpha, the middle one by that of the colour, the right one
+// below the picture
+static uint32_t blended(uint32_t picture, uint32_t pasted, int button)
+{
+    const bool isBelow = button == VN_buttonRight;
+    const uint32_t weight = isBelow                     ? picture >> 24
+                            : button == VN_buttonMiddle ? vn_paintSession->colour[3]
+                                                        : pasted >> 24;
+    const uint32_t upper = isBelow ? picture : pasted, lower = isBelow ? pasted : picture;
+    uint32_t pixel = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        pixel |= ((upper >> shift & 255) * weight + (lower >> shift & 255) * (255 - weight)) / 255 << shift;
+    return vn_paintChanged(picture, pixel);
+}
+
+// With its lower left corner at that pixel. indexes: of the clipboard, or none
+static void blend(int x0, int y0, int button, const std::vector<uint16_t> &indexes)
+{
+    const vn_PaintPicture &source = vn_paintSession->clipboard;
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    const vn_PaintArea area =
+        vn_PaintArea{x0, y0, x0 + source.width - 1, y0 + source.height - 1}.within(vn_paintAllowed());
+    for (int y = area.y0; y <= area.y1; ++y)
+        for (int x = area.x0; x <= area.x1; ++x) {
+            uint32_t &pixel = clip.picture.at(x, y);
+            if (indexes.empty()) {
+                pixel = blended(pixel, source.at(x - x0, y - y0), button);
+                continue;
+            }
+            const uint16_t entry = indexes[size_t(y - y0) * size_t(source.width) + size_t(x - x0)];
+            clip.colours.picture.pixels[size_t(y) * size_t(clip.picture.width) + size_t(x)] = entry;
+            pixel = clip.colours.palette.shown(entry);
+        }
+}
+
+// ---- The tool
+
+namespace
+{
+// A piece of the current picture, to be put back
+struct Piece {
+    vn_PaintArea area;
+    vn_PaintPicture picture;
+    vn_IndexedPicture indexes;
+
+    explicit Piece(const vn_PaintArea &taken)
+        : area(taken.within(vn_paintSession->clip->picture.area())),
+          picture(area.isEmpty() ? vn_PaintPicture() : vn_paintPictureExtract(area)),
+          indexes(area.isEmpty() ? vn_IndexedPicture() : vn_paintIndexExtract(area))
+    {
+    }
+    void putBack() const
+    {
+        vn_PaintClip &clip = *vn_paintSession->clip;
+        for (int y = 0; y < picture.height; ++y) {
+            const int64_t to = int64_t(area.y0 + y) * clip.picture.width + area.x0,
+                          from = int64_t(y) * picture.width;
+            std::copy_n(picture.pixels.begin() + from, picture.width, clip.picture.pixels.begin() + to);
+            if (!indexes.pixels.empty())
+                std::copy_n(indexes.pixels.begin() + from, picture.width,
+                            clip.colours.picture.pixels.begin() + to);
+        }
+    }
+};
+} // namespace
+
+// Where the clipboard lies: its upper left corner at the pointer, or with a grid that corner on a line from which the grid begins
+static vn_PaintArea placeOfClipboard()
+{
+    const vn_PaintSession &session = *vn_paintSession;
+    const vn_PaintGrid &grid = session.grid;
+    const int width = session.clipboard.width, height = session.clipboard.height;
+    auto [x, y] = vn_paintPixel();
+    if (vn_paintSnaps()) {
+        const auto nearest = [](int place, int spacing, int offset) {
+            return int(lround(double(place - offset) / spacing)) * spacing + offset;
+        };
+        const bool isFromRight =
+                       grid.origin == vn_PaintGrid::BOTTOM_RIGHT || grid.origin == vn_PaintGrid::TOP_RIGHT,
+                   isFromTop =
+                       grid.origin == vn_PaintGrid::TOP_LEFT || grid.origin == vn_PaintGrid::TOP_RIGHT;
+        x = nearest(x, grid.columns, grid.xOffset) - (isFromRight ? width - 1 : 0);
+        y = nearest(y, grid.rows, grid.yOffset) - (isFromTop ? height - 1 : 0);
+    } else {
+        y -= height;
+    }
+    return {x, y, x + width - 1, y + height - 1};
+}
+
+static void pasteIntoView(int button)
+{
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    vn_Palette palette = clip.colours.palette;
+    const std::vector<uint16_t> indexes =
+        clip.mode == VN_PAINT_INDEXES ? translated(&palette) : std::vector<uint16_t>();
+    const vn_Palette former = std::exchange(clip.colours.palette, palette);
+
+    vn_PaintArea place = placeOfClipboard();
+    Piece below(place);
+    const auto show = [&] {
+        blend(place.x0, place.y0, button, indexes);
+        vn_paintViewRedrawRect(place);
+        vn_paintRubberBox(place);
+    };
+    const auto remove = [&] {
+        vn_paintRubberBox(place);
+        below.putBack();
+        vn_paintViewRedrawRect(place);
+    };
+    show();
+    while (vn_stillHeld(button)) {
+        const vn_PaintArea now = placeOfClipboard();
+        if (now == place)
+            continue;
+        remove();
+        place = now;
+        below = Piece(place);
+        show();
+    }
+    remove();
+
+    clip.colours.palette = former;
+    vn_paintStartRemember(clip.history);
+    if (palette == former)
+        vn_undoAreaSave(place);
+    else
+        vn_undoClipChangeSave();
+    clip.colours.palette = palette;
+    blend(place.x0, place.y0, button, indexes);
+    clip.colours.count();
+    vn_paintStopRemember(clip.history);
+    vn_paintViewRedrawRect(place);
+    if (palette != former)
+        vn_paintNotifyForegroundChanged(false);
+}
+
+// In the list of clips: the whole picture becomes the clipboard's.
+static void replacePicture()
+{
+    const vn_PaintSession &session = *vn_paintSession;
+    vn_PaintClip &clip = *session.clip;
+    vn_paintStartRemember(clip.history);
+    vn_undoClipChangeSave();
+    if (clip.mode == VN_PAINT_INDEXES) {
+        const std::vector<uint16_t> indexes = translated(&clip.colours.palette);
+        clip.colours.picture = {session.clipboard.width, session.clipboard.height, indexes};
+        clip.unreduced = session.clipboard;
+        clip.colours.count();
+    }
+    const vn_PaintArea part = vn_paintClipCropped(clip);
+    const int width = clip.picture.width, height = clip.picture.height;
+    clip.picture = session.clipboard;
+    if (clip.mode == VN_PAINT_INDEXES)
+        for (size_t i = 0; i < clip.picture.pixels.size(); ++i)
+            clip.picture.pixels[i] = clip.colours.palette.shown(clip.colours.picture.pixels[i]);
+    vn_paintClipCrop(clip, vn_paintAreaScaled(part, width, height, clip.picture.width, clip.picture.height));
+    vn_paintStopRemember(clip.history);
+    vn_paintClipActivate(&clip);
+}
+
+void vn_paintPasteTool(int button)
+{
+    const vn_PaintSession &session = *vn_paintSession;
+    if (!session.clipboard || session.clip->isDummy || !makeIndexes(*session.clip))
+        return;
+    session.showsPicture ? pasteIntoView(button) : replacePicture();
+}

@@ -1,0 +1,137 @@
+// What a session of the paint tool begins and ends with
+
+#include "editor/paint/session.h"
+
+#include <utility>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/dialog/dialog.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/model_view.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+vn_PaintSession *vn_paintSession = nullptr;
+
+namespace
+{
+// Which of its textures a model shows, and how its materials take light: the tool changes both while it works.
+class Looks
+{
+  public:
+    explicit Looks(__VN_Model *painted) : model(painted)
+    {
+        if (!model)
+            return;
+        texture = model->gTxt;
+        material = model->curMtrl;
+        for (int i = 0; i < model->nbMtrl; ++i)
+            materials.push_back(
+                {model->mtrl[i], model->mtrl[i]->lastTexture2D, model->mtrl[i]->shadingModel});
+    }
+
+    void giveBack() const
+    {
+        if (!model)
+            return;
+        for (const Material &one : materials) {
+            one.material->lastTexture2D = one.texture;
+            one.material->shadingModel = one.shading;
+        }
+        model->gTxt = texture;
+        vn_modelMakeMaterialCurrent(model, material);
+    }
+
+    // For the next save of the scene
+    void tellChanges() const
+    {
+        if (!model)
+            return;
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY | VN_CHANGED_TEXTURES);
+        for (const Material &one : materials)
+            if (one.material->shadingModel != one.shading)
+                VN_materialSetDirty(one.material, VN_CHANGED_MATERIALS);
+    }
+
+  private:
+    struct Material {
+        __VN_Material *material;
+        __VN_LclMap *texture;
+        int16_t shading;
+    };
+    __VN_Model *const model;
+    __VN_LclMap *texture = nullptr;
+    int material = 0;
+    std::vector<Material> materials;
+};
+} // namespace
+
+// That of the texture, if there is one; the dummy where there is no picture yet
+static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
+{
+    vn_PaintClip *const dummy = vn_paintClipDummy();
+    vn_PaintClip *clip = element   ? vn_paintClipsFromModel(element)
+                         : texture ? vn_paintClipOfTexture(texture)
+                                   : nullptr;
+    if (vn_PaintClip *const own = vn_paintClipWith(texture))
+        clip = own;
+    return clip ? clip : dummy;
+}
+
+static void takeBack(__VN_Elem *element, const Looks &looks)
+{
+    if (element)
+        vn_paintMappingRestore(element);
+    looks.giveBack();
+    vn_paintClipCropsRestore();
+}
+
+bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
+{
+    constexpr int NUMBER = 6105;
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(NUMBER);
+    if (!dialog)
+        return false;
+
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    session.dialog = dialog;
+    session.element = element;
+    session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    vn_paintTempMaterialMake();
+    const Looks looks(session.model);
+    const int32_t scope = VN_globalTextures; // it follows the current clip
+    session.clip = firstClip(element, texture);
+    if (element)
+        vn_paintMappingSnapshot(element);
+    session.paintsVertices =
+        session.model && session.model->type == VN_MODELTYPE_MESH && session.clip->isDummy;
+
+    bool isSaved = false;
+    try {
+        isSaved = vn_paintDialogRun();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    if (session.previewsVertices)
+        vn_paintVertexPreviewOff();
+    if (isSaved)
+        looks.tellChanges();
+    else
+        takeBack(element, looks);
+    VN_globalTextures = scope;
+    vn_paintTempMaterialEnd(isSaved);
+    vn_paintMappingSnapshotFree();
+    vn_3Drelease();
+    VN_dialogClose(dialog);
+    if (session.model)
+        vn_mdlTxtSetDirtyHW(session.model, 1);
+    vn_paintSession = nullptr;
+    return isSaved;
+}

@@ -1,0 +1,232 @@
+// The whole picture, or what is selected of it, turned, mirrored or moved
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/paint/clips.h"
+#include "editor/paint/history.h"
+#include "editor/paint/model_view.h"
+#include "editor/paint/picture_view.h"
+#include "editor/paint/tools.h"
+
+namespace
+{
+// Each is taken back by another one: so no copy of the picture is kept to undo it.
+enum WholeChange {
+    TURN_LEFT, // a quarter, counter-clockwise
+    TURN_RIGHT,
+    MIRROR_LEFT_RIGHT,
+    MIRROR_TOP_BOTTOM,
+    OFFSET_HALF // what leaves on one side comes in on the other
+};
+} // namespace
+
+// ---- Pixels in colours or indexes, the lowest row first
+
+// By small squares, each read row by row and written row by row: no line of memory is fetched twice
+template <class Pixel>
+static std::vector<Pixel> turned(const std::vector<Pixel> &pixels, int width, int height, bool isLeft)
+{
+    constexpr int side = 16;
+    std::vector<Pixel> result(pixels.size());
+    std::array<std::array<Pixel, side>, side> square;
+    for (int low = 0; low < height; low += side)
+        for (int left = 0; left < width; left += side) {
+            const int columns = std::min(side, width - left), rows = std::min(side, height - low);
+            for (int y = 0; y < rows; ++y)
+                for (int x = 0; x < columns; ++x)
+                    square[size_t(x)][size_t(isLeft ? rows - 1 - y : y)] =
+                        pixels[size_t(low + y) * size_t(width) + size_t(left + x)];
+            for (int x = 0; x < columns; ++x) {
+                const int row = isLeft ? left + x : width - 1 - left - x,
+                          start = isLeft ? height - low - rows : low;
+                std::copy_n(square[size_t(x)].begin(), rows,
+                            result.begin() + ptrdiff_t(row) * height + start);
+            }
+        }
+    return result;
+}
+
+template <class Pixel>
+static void mirror(std::vector<Pixel> *pixels, int width, const vn_PaintArea &area, bool isLeftRight)
+{
+    const auto row = [=](int y) { return pixels->begin() + ptrdiff_t(y) * width; };
+    if (isLeftRight)
+        for (int y = area.y0; y <= area.y1; ++y)
+            std::reverse(row(y) + area.x0, row(y) + area.x1 + 1);
+    else
+        for (int low = area.y0, top = area.y1; low < top; ++low, --top)
+            std::swap_ranges(row(low) + area.x0, row(low) + area.x1 + 1, row(top) + area.x0);
+}
+
+template <class Pixel>
+static void offset(std::vector<Pixel> *pixels, int width, int byColumns, int byRows)
+{
+    std::rotate(pixels->begin(), pixels->begin() + ptrdiff_t(byRows) * width, pixels->end());
+    for (auto row = pixels->begin(); row != pixels->end(); row += width)
+        std::rotate(row, row + byColumns, row + width);
+}
+
+// ---- The whole picture
+
+template <class Picture>
+static void change(Picture *picture, WholeChange how, bool isOffset)
+{
+    if (picture->pixels.empty())
+        return;
+    const int width = picture->width, height = picture->height;
+    switch (how) {
+    case TURN_LEFT:
+    case TURN_RIGHT:
+        picture->pixels = turned(picture->pixels, width, height, how == TURN_LEFT);
+        std::swap(picture->width, picture->height);
+        break;
+    case MIRROR_LEFT_RIGHT:
+    case MIRROR_TOP_BOTTOM:
+        mirror(&picture->pixels, width, {0, 0, width - 1, height - 1}, how == MIRROR_LEFT_RIGHT);
+        break;
+    case OFFSET_HALF: // an odd size has a larger and a smaller half: each in its turn
+        offset(&picture->pixels, width, (width + !isOffset) / 2, (height + !isOffset) / 2);
+    }
+}
+
+// What the texture shows of it turns with it: there may be nothing in its former place.
+static void turnCrop(vn_PaintClip &clip, bool isLeft)
+{
+    const int width = clip.picture.width, height = clip.picture.height, quarters = isLeft ? 1 : 3;
+    clip.saved.quarters = (clip.saved.quarters + quarters) % 4;
+    if (clip.texture && clip.texture->cropOn)
+        vn_paintTextureCrop(clip.texture,
+                            vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, quarters), height,
+                            width);
+}
+
+static void changePictures(vn_PaintClip &clip, WholeChange how)
+{
+    if (how == TURN_LEFT || how == TURN_RIGHT)
+        turnCrop(clip, how == TURN_LEFT);
+    for (vn_PaintPicture *picture : {&clip.picture, &clip.unreduced})
+        change(picture, how, clip.isOffset);
+    change(&clip.colours.picture, how, clip.isOffset);
+    if (how == OFFSET_HALF)
+        clip.isOffset = !clip.isOffset;
+}
+
+// ---- Commands
+
+static void showAll()
+{
+    vn_paintViewNewPicture();
+    vn_paintClipTexture3D(*vn_paintSession->clip);
+    vn_paintElemDraw();
+}
+
+static WholeChange opposite(WholeChange change)
+{
+    return change == TURN_LEFT ? TURN_RIGHT : change == TURN_RIGHT ? TURN_LEFT : change;
+}
+
+static void changeWhole(WholeChange how)
+{
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    VN_cursorChange(VN_CURSOR_BUSY);
+    vn_paintStartRemember(clip.history);
+    VN_insertUndoNode(&clip.history, {sizeof how, [&clip, done = how]() mutable {
+                                          done = opposite(done);
+                                          changePictures(clip, done);
+                                          vn_paintViewNewPicture();
+                                      }});
+    changePictures(clip, how);
+    vn_paintStopRemember(clip.history);
+    showAll();
+    VN_cursorChange(VN_CURSOR_NORMAL);
+}
+
+void vn_paintOffsetHalfCommand()
+{
+    changeWhole(OFFSET_HALF);
+}
+
+// What lies inside the box of the selection: the pixels below its lines stay.
+static vn_PaintArea insideOf(const vn_PaintArea &box)
+{
+    return box.widened(-1);
+}
+
+template <class Pixel>
+static void turnPart(std::vector<Pixel> *pixels, int width, const vn_PaintArea &from, const vn_PaintArea &to,
+                     bool isLeft)
+{
+    const auto row = [=](int y) { return pixels->begin() + ptrdiff_t(y) * width; };
+    std::vector<Pixel> part;
+    for (int y = from.y0; y <= from.y1; ++y)
+        part.insert(part.end(), row(y) + from.x0, row(y) + from.x1 + 1);
+    part = turned(part, from.width(), from.height(), isLeft);
+    for (int y = to.y0; y <= to.y1; ++y)
+        std::copy_n(part.begin() + ptrdiff_t(y - to.y0) * to.width(), to.width(), row(y) + to.x0);
+}
+
+// Round its middle, and away from the borders as far as it has to
+static void turnSelection(bool isLeft)
+{
+    vn_PaintSession &session = *vn_paintSession;
+    vn_PaintClip &clip = *session.clip;
+    const vn_PaintPicture &picture = clip.picture;
+    vn_PaintArea box = session.selection;
+    if (box.x1 - box.x0 >= picture.height || box.y1 - box.y0 >= picture.width) {
+        vn_printMessage(VN_SEVERITY_WARNING, "The rotated selection cannot fit in this image");
+        return;
+    }
+    const auto makeEven = [](int *low, int *high) {
+        if ((*high - *low) % 2)
+            --*(*low > 0 ? low : high);
+    };
+    makeEven(&box.x0, &box.x1);
+    makeEven(&box.y0, &box.y1);
+    const int across = box.y1 - box.y0, up = box.x1 - box.x0;
+    const int x = std::clamp((box.x0 + box.x1 - across) / 2, 0, picture.width - 1 - across),
+              y = std::clamp((box.y0 + box.y1 - up) / 2, 0, picture.height - 1 - up);
+    const vn_PaintArea target = {x, y, x + across, y + up};
+
+    vn_paintStartRemember(clip.history);
+    vn_undoAreaSave(insideOf(target));
+    if (!insideOf(box).isEmpty()) {
+        turnPart(&clip.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
+        if (clip.mode == VN_PAINT_INDEXES)
+            turnPart(&clip.colours.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
+        clip.colours.count();
+    }
+    vn_paintStopRemember(clip.history);
+    session.selection = target;
+    showAll();
+}
+
+void vn_paintRotateCommand(bool counterClockwise)
+{
+    if (vn_paintSession->hasSelection)
+        turnSelection(counterClockwise);
+    else
+        changeWhole(counterClockwise ? TURN_LEFT : TURN_RIGHT);
+}
+
+void vn_paintMirrorCommand(bool leftRight)
+{
+    if (!vn_paintSession->hasSelection)
+        return changeWhole(leftRight ? MIRROR_LEFT_RIGHT : MIRROR_TOP_BOTTOM);
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    const vn_PaintArea area = insideOf(vn_paintSession->selection);
+    if (area.isEmpty())
+        return;
+    vn_paintStartRemember(clip.history);
+    vn_undoAreaSave(area);
+    mirror(&clip.picture.pixels, clip.picture.width, area, leftRight);
+    if (clip.mode == VN_PAINT_INDEXES)
+        mirror(&clip.colours.picture.pixels, clip.picture.width, area, leftRight);
+    vn_paintStopRemember(clip.history);
+    showAll();
+}

@@ -1,0 +1,290 @@
+#include "editor/palette/palette_commands.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+#include "core/dialog/colour_model.h"
+#include "core/matter/matter.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/vector.h"
+
+static bool refuse(const char *reason)
+{
+    VN_displayStatusError(reason);
+    return false;
+}
+
+std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelection)
+{
+    const bool hasSelection = palette.selectedCount() > 0;
+    std::vector<int> found;
+    bool isLeftOut = false;
+    for (int i = 0; i < palette.size(); ++i) {
+        const vn_PaletteEntry &entry = palette.entries[size_t(i)];
+        if (hasSelection ? !entry.isSelected : needsSelection)
+            continue;
+        if (entry.isLocked)
+            isLeftOut = true;
+        else
+            found.push_back(i);
+    }
+    if (found.empty() && isLeftOut)
+        refuse(hasSelection ? "All selected palette entries are locked."
+                            : "All palette entries are locked. No changes done.");
+    else if (isLeftOut)
+        VN_statusDisplayMessage("Locked palette entries are left unchanged.", VN_SEVERITY_WARNING);
+    return found;
+}
+
+// ---- Entries at other places
+
+// What an entry becomes: one that was there before, or at -1 a new one
+struct Slot {
+    int from;
+    vn_PaletteEntry entry = {};
+};
+
+// Pixels of entries that go show the one before.
+static void rearrange(vn_PaletteWork &work, const std::vector<Slot> &slots, bool follows)
+{
+    vn_Palette &palette = work.palette;
+    std::vector<int> places(palette.entries.size(), -1);
+    std::vector<vn_PaletteEntry> entries;
+    for (const Slot &slot : slots) {
+        if (slot.from >= 0)
+            places[size_t(slot.from)] = int(entries.size());
+        entries.push_back(slot.from >= 0 ? palette.entries[size_t(slot.from)] : slot.entry);
+    }
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i] < 0)
+            places[i] = i > 0 ? places[i - 1] : 0;
+    if (follows)
+        for (uint16_t &pixel : work.picture.pixels)
+            pixel = uint16_t(places[pixel]);
+
+    palette.entries = std::move(entries);
+    palette.foreground = places[size_t(palette.foreground)];
+    palette.background = places[size_t(palette.background)];
+    if (palette.foreground == palette.background && palette.size() > 1)
+        palette.background += palette.foreground + 1 < palette.size() ? 1 : -1;
+}
+
+static std::vector<Slot> slotsOf(const vn_Palette &palette)
+{
+    std::vector<Slot> slots;
+    for (int i = 0; i < palette.size(); ++i)
+        slots.push_back({i});
+    return slots;
+}
+
+static bool remove(vn_PaletteWork &work, const std::vector<int> &gone, bool follows)
+{
+    return work.edit([&] {
+        std::vector<Slot> slots = slotsOf(work.palette);
+        std::erase_if(slots, [&](const Slot &slot) { return std::ranges::binary_search(gone, slot.from); });
+        rearrange(work, slots, follows);
+    });
+}
+
+// The entry at places[i] goes to places[order[i]].
+static bool permute(vn_PaletteWork &work, const std::vector<int> &from, const std::vector<int> &to,
+                    bool follows)
+{
+    return work.edit([&] {
+        std::vector<Slot> slots = slotsOf(work.palette);
+        for (size_t i = 0; i < from.size(); ++i)
+            slots[size_t(to[i])].from = from[i];
+        const int foreground = work.palette.foreground, background = work.palette.background;
+        rearrange(work, slots, follows);
+        if (!follows) { // what is drawn with stays at its place
+            work.palette.foreground = foreground;
+            work.palette.background = background;
+        }
+    });
+}
+
+// ---- The clipboard
+
+bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard)
+{
+    if (palette.selectedCount() == 0)
+        return false;
+    *clipboard = {palette.bits, {}};
+    for (const vn_PaletteEntry &entry : palette.entries)
+        if (entry.isSelected)
+            clipboard->entries.push_back({entry.channels});
+    return true;
+}
+
+bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows)
+{
+    const std::vector<int> gone = vn_changeableEntries(work.palette, true);
+    if (gone.empty())
+        return false;
+    if (int(gone.size()) > work.palette.size() - 2)
+        return refuse("A palette needs at least 2 entries.");
+    *clipboard = {work.palette.bits, {}};
+    for (const int entry : gone)
+        clipboard->entries.push_back({work.palette.entries[size_t(entry)].channels});
+    return remove(work, gone, follows);
+}
+
+bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefore, bool follows)
+{
+    vn_Palette &palette = work.palette;
+    std::vector<vn_PaletteEntry> pasted = source.entries;
+    for (vn_PaletteEntry &entry : pasted)
+        for (uint8_t &channel : entry.channels)
+            channel = uint8_t(vn_rescaled(channel, source.bits, palette.bits));
+
+    if (palette.selectedCount() > 0) {
+        const std::vector<int> over = vn_changeableEntries(palette, true);
+        return work.edit([&] {
+            for (size_t i = 0; i < std::min(over.size(), pasted.size()); ++i)
+                palette.entries[size_t(over[i])].channels = pasted[i].channels;
+        });
+    }
+    if (palette.size() + source.size() > vn_mostPaletteEntries)
+        return refuse("Maximal size of a palette is 65536.");
+    return work.edit([&] {
+        std::vector<Slot> slots = slotsOf(palette), added;
+        for (vn_PaletteEntry &entry : pasted) {
+            entry.isSelected = true;
+            added.push_back({-1, entry});
+        }
+        slots.insert(slots.begin() + palette.foreground + !isBefore, added.begin(), added.end());
+        rearrange(work, slots, follows);
+    });
+}
+
+// ---- Their order
+
+bool vn_paletteToggleLocks(vn_PaletteWork &work)
+{
+    return work.edit([&] {
+        for (vn_PaletteEntry &entry : work.palette.entries)
+            entry.isLocked ^= entry.isSelected;
+    });
+}
+
+bool vn_paletteReverse(vn_PaletteWork &work, bool follows)
+{
+    const std::vector<int> from = vn_changeableEntries(work.palette, false);
+    return permute(work, from, {from.rbegin(), from.rend()}, follows);
+}
+
+static vn_Channels keyOf(const vn_Palette &palette, int entry, vn_PaletteOrder order)
+{
+    const vn_Channels &channels = palette.entries[size_t(entry)].channels;
+    if (order == VN_BY_RGB)
+        return {channels[0], channels[1], channels[2], 0};
+    const auto top = float(palette.top());
+    VN_RGBA colour = {float(channels[0]) / top, float(channels[1]) / top, float(channels[2]) / top, 1};
+    VN_colorConvert(colour, VN_COLOUR_RGB, &colour, order == VN_BY_HLS ? VN_COLOUR_HLS : VN_COLOUR_HSV);
+    const auto level = [=](float value) { return uint8_t(value * top + 0.5f); };
+    return {level(colour.red), level(colour.green), level(colour.blue), 0};
+}
+
+bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
+{
+    const std::vector<int> places = vn_changeableEntries(work.palette, false);
+    std::vector<int> sorted = places;
+    std::ranges::stable_sort(sorted, {}, [&](int entry) { return keyOf(work.palette, entry, order); });
+    return permute(work, sorted, places, follows);
+}
+
+bool vn_paletteHold(vn_Palette &palette)
+{
+    const std::vector<int> held = vn_changeableEntries(palette, true);
+    for (const int entry : held)
+        palette.entries[size_t(entry)].isHeld = true;
+    for (vn_PaletteEntry &entry : palette.entries)
+        entry.isSelected = false;
+    return !held.empty();
+}
+
+void vn_paletteRelease(vn_Palette &palette)
+{
+    for (vn_PaletteEntry &entry : palette.entries)
+        entry.isSelected = std::exchange(entry.isHeld, false);
+}
+
+bool vn_paletteSwap(vn_PaletteWork &work, bool follows)
+{
+    std::vector<int> held, selected;
+    for (int i = 0; i < work.palette.size(); ++i)
+        if (vn_PaletteEntry &entry = work.palette.entries[size_t(i)]; std::exchange(entry.isHeld, false))
+            held.push_back(i);
+        else if (entry.isSelected && !entry.isLocked)
+            selected.push_back(i);
+    const size_t count = std::min(held.size(), selected.size());
+    held.resize(count);
+    selected.resize(count);
+    std::vector<int> from = held, to = selected;
+    from.insert(from.end(), selected.begin(), selected.end());
+    to.insert(to.end(), held.begin(), held.end());
+    return permute(work, from, to, follows);
+}
+
+// ---- Their colours
+
+bool vn_paletteGradate(vn_PaletteWork &work, const vn_Channels &first, const vn_Channels &last)
+{
+    const std::vector<int> places = vn_changeableEntries(work.palette, false);
+    return work.edit([&] {
+        for (size_t i = 0; i < places.size(); ++i) {
+            const float part = places.size() > 1 ? float(i) / float(places.size() - 1) : 0.5f;
+            for (size_t c = 0; c < 4; ++c)
+                work.palette.entries[size_t(places[i])].channels[c] =
+                    uint8_t(float(first[c]) + part * float(last[c] - first[c]) + 0.5f);
+        }
+    });
+}
+
+bool vn_paletteMerge(vn_PaletteWork &work)
+{
+    const vn_Palette &palette = work.palette;
+    const bool hasSelection = palette.selectedCount() > 0;
+    std::vector<int> places(palette.entries.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::vector<int> order;
+    for (const int place : places)
+        if (!hasSelection || palette.entries[size_t(place)].isSelected)
+            order.push_back(place);
+    const auto channels = [&](int entry) { return palette.entries[size_t(entry)].channels; };
+    std::ranges::stable_sort(order, {}, channels);
+    for (size_t i = 1; i < order.size(); ++i)
+        if (channels(order[i]) == channels(order[i - 1]))
+            places[size_t(order[i])] = places[size_t(order[i - 1])];
+    return work.edit([&] {
+        for (uint16_t &pixel : work.picture.pixels)
+            pixel = uint16_t(places[pixel]);
+    });
+}
+
+bool vn_paletteRemoveUnused(vn_PaletteWork &work)
+{
+    std::vector<int> gone = vn_changeableEntries(work.palette, false);
+    std::erase_if(gone, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
+    gone.resize(std::min(gone.size(), size_t(std::max(work.palette.size() - 2, 0))));
+    return !gone.empty() && !work.picture.pixels.empty() && remove(work, gone, true);
+}
+
+bool vn_paletteResize(vn_PaletteWork &work, int size)
+{
+    if (size < 2)
+        return refuse("A palette needs at least 2 entries.");
+    if (size > vn_mostPaletteEntries)
+        return refuse("Maximal size of a palette is 65536.");
+    return work.edit([&] {
+        std::vector<Slot> slots = slotsOf(work.palette);
+        if (size > work.palette.size())
+            for (vn_PaletteEntry &entry : work.palette.entries)
+                entry.isSelected = false;
+        const vn_PaletteEntry added = {{0, 0, 0, uint8_t(work.palette.top())}, false, true};
+        slots.resize(size_t(size), {-1, added});
+        rearrange(work, slots, false);
+    });
+}

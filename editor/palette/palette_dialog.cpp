@@ -1,0 +1,145 @@
+// The colour palette: where all dialogs take colours from that the user has made before
+
+#include <stdio.h>
+
+#include "core/dialog/colour_model.h"
+#include "core/editor_calls.h"
+#include "core/matter/matter.h"
+#include "core/system/event.h"
+#include "editor/palette/palette_dialog.h"
+#include "editor/palette/palette_editor.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+enum Item {
+    ACCEPT = 1,
+    CANCEL,
+    UNDO,
+    REDO,
+    NUMBERS = 52,
+    TO_FOREGROUND = 56,
+    TO_BACKGROUND,
+    CURRENT,
+    FRACTIONS
+};
+
+// By part of the editor
+constexpr vn_PaletteItems items = {
+    0, 5, 6, 7, 8, 9, 10, 0,  0,  11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27,       0,
+    0, 0, 0, 0, 0, 0, 28, 29, 30, 31, 32, 33, 0,  0,  34, 35, 36, 37, 38, 39, 40, 41, 42, 43, 0,  FRACTIONS};
+
+class PaletteDialog
+{
+  public:
+    PaletteDialog(__VN_Dialog *opened, vn_PaletteWork &palette, const VN_RGBA &chosen)
+        : dialog(opened), work(palette), colour(chosen), editor(opened, items, palette)
+    {
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->draw();
+            return 1;
+        };
+    }
+    ~PaletteDialog() { dialog->changeHook = nullptr; }
+    PaletteDialog(const PaletteDialog &) = delete;
+
+    // False: cancelled
+    bool run()
+    {
+        return editor.run(
+                   {ACCEPT, CANCEL}, [this] { showState(); },
+                   [this](const VN_Event &event) { handle(event.code); }) == ACCEPT;
+    }
+
+  private:
+    void draw()
+    {
+        const VN_Scroll &area = dialog->items[CURRENT - 1];
+        const float channels[] = {colour.red, colour.green, colour.blue};
+        gl::c3f(channels);
+        gl::rectf(float(area.x1 + 1), float(area.y1 + 1), float(area.x2 - 1), float(area.y2 - 1));
+        editor.draw();
+    }
+
+    void showState()
+    {
+        const float channels[] = {colour.red, colour.green, colour.blue, colour.alpha};
+        for (int i = 0; i < 4; ++i) {
+            char text[32];
+            if (vn_itemIsOn(dialog, FRACTIONS))
+                snprintf(text, sizeof text, "%c  %1.3f", "RGBA"[i], double(channels[i]));
+            else
+                snprintf(text, sizeof text, "%c  %3d", "RGBA"[i], int(channels[i] * 255 + 0.5f));
+            VN_setItemTitle(dialog, NUMBERS + i, text);
+        }
+        VN_setStateGhost(dialog, UNDO, !VN_isUndo(work.steps()));
+        VN_setStateGhost(dialog, REDO, !VN_isRedo(work.steps()));
+        for (const int item : {TO_FOREGROUND, TO_BACKGROUND})
+            VN_setStateGhost(dialog, item, editor.isAsking());
+    }
+
+    void handle(int item)
+    {
+        if (item == UNDO)
+            VN_gamesUndo(work.steps());
+        else if (item == REDO)
+            VN_gamesRedo(work.steps());
+        else if (item == TO_FOREGROUND || item == TO_BACKGROUND)
+            store(item == TO_FOREGROUND ? work.palette.foreground : work.palette.background);
+    }
+
+    void store(int entry)
+    {
+        vn_PaletteEntry &changed = work.palette.entries[size_t(entry)];
+        if (changed.isLocked)
+            return;
+        const float channels[] = {colour.red, colour.green, colour.blue, colour.alpha};
+        work.edit([&] {
+            for (size_t i = 0; i < 4; ++i)
+                changed.channels[i] = uint8_t(channels[i] * float(work.palette.top()) + 0.5f);
+        });
+    }
+
+    static inline PaletteDialog *shown;
+    __VN_Dialog *const dialog;
+    vn_PaletteWork &work;
+    const VN_RGBA colour; // that it was opened with
+    vn_PaletteEditor editor;
+};
+} // namespace
+
+VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
+{
+    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
+    if (work.palette.entries.empty())
+        work.palette = vn_defaultPalette();
+
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(9005);
+    if (!dialog)
+        return colour;
+    VN_RGBA passed = colour;
+    VN_colorConvert(colour, model, &passed, VN_COLOUR_RGB);
+    passed.alpha = colour.alpha;
+    const int fractions = vn_itemIsOn(dialog, FRACTIONS);
+    bool isAccepted = false;
+    try {
+        isAccepted = PaletteDialog(dialog, work, passed).run();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    if (!isAccepted)
+        VN_setStateItem(dialog, FRACTIONS, fractions);
+    VN_dialogClose(dialog);
+    work.forgetSteps();
+    if (!isAccepted)
+        return colour;
+
+    const uint32_t chosen = work.palette.shown(work.palette.foreground);
+    const auto level = [=](int shift) { return float(chosen >> shift & 255) / 255; };
+    VN_colorConvert({level(0), level(8), level(16), 1}, VN_COLOUR_RGB, &colour, model);
+    return colour;
+}

@@ -1,0 +1,448 @@
+#include "editor/palette/palette_editor.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/dialog/colour_model.h"
+#include "core/dialog/items.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/matter/matter.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "platform/gl/gl.h"
+
+vn_PaletteEditor *vn_PaletteEditor::active;
+
+static std::pair<int, int> pointer()
+{
+    return {gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy)};
+}
+
+vn_PaletteEditor::vn_PaletteEditor(__VN_Dialog *host, const vn_PaletteItems &hostItems,
+                                   vn_PaletteWork &edited)
+    : dialog(host), items(hostItems), work(&edited), rows(host, hostItems[VN_PAL_SCROLL])
+{
+    active = this;
+    for (int i = 0; i < 4; ++i)
+        dialog->items[item(VN_PAL_FIELDS + i) - 1].refresh = [](__VN_Dialog *) {
+            active->readFields();
+            return 1;
+        };
+    dialog->items[item(VN_PAL_LIGHTNESS) - 1].refresh = [](__VN_Dialog *) {
+        active->redraw();
+        return 1;
+    };
+    const Box ramp = boxOf(VN_PAL_RAMP);
+    rampKeys = {{0, {0, 0, 0, 1}}, {ramp.x2 - ramp.x1, {1, 1, 1, 1}}};
+    colourModel = std::max(chosenEntry(VN_PAL_MODEL), 0);
+    showModel();
+    show();
+}
+
+vn_PaletteEditor::~vn_PaletteEditor()
+{
+    commit();
+    endMode();
+    for (int i = 0; i < 4; ++i)
+        dialog->items[item(VN_PAL_FIELDS + i) - 1].refresh = nullptr;
+    dialog->items[item(VN_PAL_LIGHTNESS) - 1].refresh = nullptr;
+    active = nullptr;
+}
+
+bool vn_PaletteEditor::isOn(int part) const
+{
+    int state = 0;
+    if (item(part))
+        VN_getStateItem(dialog, item(part), &state);
+    return state;
+}
+
+int vn_PaletteEditor::chosenEntry(int part) const
+{
+    return item(part) ? VN_popupGetSelItem(dialog, item(part)) : -1;
+}
+
+int vn_PaletteEditor::topRow() const
+{
+    return std::max(VN_textviewGetTopItem(dialog, item(VN_PAL_SCROLL)), 0);
+}
+
+// ---- What it shows
+
+void vn_PaletteEditor::show()
+{
+    const vn_Palette &palette = work->palette;
+    const int nbRows = (palette.size() + columns - 1) / columns;
+    rows.set(std::vector<std::string>(size_t(nbRows > shownRows ? nbRows : 0)));
+    showFields();
+
+    const auto number = [&](int part, int value) {
+        if (item(part))
+            VN_setItemTitle(dialog, item(part), std::to_string(value).c_str());
+    };
+    int selectedUse = 0;
+    for (const vn_PaletteEntry &entry : palette.entries)
+        selectedUse += entry.isSelected ? entry.useCount : 0;
+    number(VN_PAL_USE, palette.entries[size_t(palette.foreground)].useCount);
+    number(VN_PAL_USE + 1, palette.entries[size_t(palette.background)].useCount);
+    number(VN_PAL_USE + 2, selectedUse);
+    number(VN_PAL_IN_CLIPBOARD, clipboard().size());
+    number(VN_PAL_SELECTED, palette.selectedCount());
+    VN_setTexed(dialog, item(VN_PAL_SIZE), std::to_string(palette.size()).c_str());
+
+    const auto grey = [&](int part, bool isGrey) {
+        if (item(part))
+            VN_setStateGhost(dialog, item(part), isGrey);
+    };
+    const bool hasSelection = palette.selectedCount() > 0;
+    grey(VN_PAL_GRADATE, mode == SWAPPING);
+    grey(VN_PAL_SWAP, mode == GRADATING || (mode == NONE && !hasSelection));
+    for (const int part :
+         {VN_PAL_REVERSE, VN_PAL_SORT, VN_PAL_SIZE, VN_PAL_LOAD, VN_PAL_EDIT, VN_PAL_OPERATIONS})
+        grey(part, mode != NONE);
+    for (const int part : {VN_PAL_LIGHTNESS, VN_PAL_LIGHTNESS_ARROWS, VN_PAL_LIGHTNESS_SLIDER})
+        grey(part, chosenEntry(VN_PAL_COLOURS_KIND) == 1);
+}
+
+VN_RGBA vn_PaletteEditor::colourOf(int entry) const
+{
+    const vn_Channels &channels = work->palette.entries[size_t(entry)].channels;
+    const auto top = float(work->palette.top());
+    return {float(channels[0]) / top, float(channels[1]) / top, float(channels[2]) / top,
+            float(channels[3]) / top};
+}
+
+void vn_PaletteEditor::showFields()
+{
+    VN_RGBA colour = colourOf(work->palette.foreground);
+    const float alpha = colour.alpha;
+    VN_colorConvert(colour, VN_COLOUR_RGB, &colour, colourModel);
+    const bool isLocked = work->palette.entries[size_t(work->palette.foreground)].isLocked,
+               showsFractions = isOn(VN_PAL_FRACTIONS);
+    const float values[] = {colour.red, colour.green, colour.blue, alpha};
+    const float top = showsFractions ? 1 : float(work->palette.top());
+    isFilling = true;
+    for (int i = 0; i < 4; ++i) {
+        const int field = item(VN_PAL_FIELDS + i);
+        char text[32];
+        snprintf(text, sizeof text, showsFractions ? "%1.6f" : "%1.0f", double(values[i] * top));
+        VN_setTextedState(dialog, field - 1, showsFractions ? VN_FIELD_FLOAT : VN_FIELD_INT);
+        VN_setSliderMinMaxf(dialog, field, 0, top);
+        VN_setTexed(dialog, field, text);
+        for (const int part : {VN_PAL_FIELDS + i, VN_PAL_ARROWS + i, VN_PAL_SLIDERS + i})
+            VN_setStateGhost(dialog, item(part), isLocked);
+    }
+    isFilling = false;
+}
+
+void vn_PaletteEditor::showModel()
+{
+    static constexpr const char *labels[3][3] = {{"R", "G", "B"}, {"H", "L", "S"}, {"H", "S", "V"}};
+    for (int i = 0; i < 3; ++i)
+        VN_setItemTitle(dialog, item(VN_PAL_LABELS + i), labels[colourModel][i]);
+}
+
+// ---- The colour of the foreground
+
+void vn_PaletteEditor::setForeground(const VN_RGBA &colour, bool withAlpha)
+{
+    if (!beforeDrag)
+        beforeDrag = work->palette;
+    vn_Channels &channels = work->palette.entries[size_t(work->palette.foreground)].channels;
+    const float values[] = {colour.red, colour.green, colour.blue, colour.alpha};
+    for (size_t i = 0; i < (withAlpha ? 4 : 3); ++i)
+        channels[i] = uint8_t(std::clamp(values[i], 0.0f, 1.0f) * float(work->palette.top()) + 0.5f);
+    pictureChanged();
+    redraw();
+}
+
+void vn_PaletteEditor::commit()
+{
+    if (beforeDrag)
+        work->remember(*std::exchange(beforeDrag, std::nullopt));
+}
+
+void vn_PaletteEditor::readFields()
+{
+    if (isFilling || work->palette.entries[size_t(work->palette.foreground)].isLocked)
+        return;
+    const float top = isOn(VN_PAL_FRACTIONS) ? 1 : float(work->palette.top());
+    const auto value = [&](int i) {
+        return std::clamp(VN_getTexedFloat(dialog, item(VN_PAL_FIELDS + i)) / top, 0.0f, 1.0f);
+    };
+    VN_RGBA colour = {value(0), value(1), value(2), value(3)};
+    const float alpha = colour.alpha;
+    VN_colorConvert(colour, colourModel, &colour, VN_COLOUR_RGB);
+    colour.alpha = alpha;
+    setForeground(colour, true);
+}
+
+// The left button takes the colour; the others go some of the way, again and again.
+static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float part)
+{
+    VN_colorConvert(from, VN_COLOUR_RGB, &from, VN_COLOUR_HSV);
+    VN_colorConvert(to, VN_COLOUR_RGB, &to, VN_COLOUR_HSV);
+    const float turn = to.red - from.red;
+    VN_RGBA colour = {from.red + part * (turn - roundf(turn)), from.green + part * (to.green - from.green),
+                      from.blue + part * (to.blue - from.blue), 1};
+    colour.red -= floorf(colour.red);
+    VN_colorConvert(colour, VN_COLOUR_HSV, &colour, VN_COLOUR_RGB);
+    return colour;
+}
+
+void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
+{
+    if (work->palette.entries[size_t(work->palette.foreground)].isLocked)
+        return;
+    const Box box = boxOf(part);
+    const auto [startX, startY] = pointer();
+    const int right = isFast ? (box.x1 + box.x2) / 2 - startX : 0,
+              up = isFast ? (box.y1 + box.y2) / 2 - startY : 0;
+    const float step = isFast || device == VN_buttonLeft ? 1 : device == VN_buttonMiddle ? 0.05f : 0.25f;
+    std::pair<int, int> last = {-1, -1};
+    do {
+        const auto [pointerX, pointerY] = pointer();
+        const int x = pointerX + right, y = pointerY + up;
+        const bool isNew = step < 1 || last != std::pair(x, y);
+        last = {x, y};
+        if (isNew && x >= box.x1 && x <= box.x2 && y >= box.y1 && y <= box.y2) {
+            uint32_t pixel = 0;
+            if (isFast)
+                redraw(); // without the mark
+            {
+                const vn_DialogDrawing drawing(dialog);
+                int left, bottom;
+                gl::getorigin(&left, &bottom);
+                gl::lrectread(x - left, y - bottom, x - left, y - bottom, &pixel);
+            }
+            const auto level = [=](int shift) { return float(pixel >> shift & 255) / 255; };
+            const VN_RGBA colour = {level(0), level(8), level(16), 1};
+            setForeground(step < 1 ? blend(colourOf(work->palette.foreground), colour, step) : colour, false);
+            if (isFast)
+                markPlace(x, y);
+        }
+        if (step < 1)
+            vn_repeatPause();
+    } while (vn_stillHeld(device));
+    commit();
+}
+
+void vn_PaletteEditor::pickFast(int device)
+{
+    pickColour(VN_PAL_COLOURS, device, true);
+    redraw();
+}
+
+// Middle button: a new one in the colour of the foreground; left: moves it; right: removes it. Those at the ends stay.
+void vn_PaletteEditor::editRamp(int device)
+{
+    const Box box = boxOf(VN_PAL_RAMP_KEYS);
+    const int last = rampKeys.rbegin()->first;
+    const auto place = [&] { return std::clamp(pointer().first - box.x1, 0, last); };
+    int at = place();
+    if (device == VN_buttonMiddle) {
+        rampKeys[at] = colourOf(work->palette.foreground);
+        return;
+    }
+    const auto near =
+        std::ranges::min_element(rampKeys, {}, [=](const auto &key) { return abs(key.first - at); });
+    if (abs(near->first - at) > 2 || near->first == 0 || near->first == last)
+        return;
+    if (device == VN_buttonRight) {
+        rampKeys.erase(near);
+        return;
+    }
+    for (at = near->first; vn_stillHeld(device);) {
+        const int to = place();
+        if (rampKeys.contains(to))
+            continue;
+        auto key = rampKeys.extract(at);
+        key.key() = at = to;
+        rampKeys.insert(std::move(key));
+        redraw();
+    }
+}
+
+// ---- Clicks on entries
+
+void vn_PaletteEditor::pick(int entry, bool isForeground)
+{
+    vn_Palette &palette = work->palette;
+    int &picked = isForeground ? palette.foreground : palette.background,
+        &other = isForeground ? palette.background : palette.foreground;
+    if (other == entry)
+        other = picked;
+    picked = entry;
+}
+
+// While the pointer is above or below them, the entries move on.
+int vn_PaletteEditor::draggedEntry()
+{
+    const Box box = boxOf(VN_PAL_GRID);
+    const auto [x, y] = pointer();
+    if (y < box.y1 || y > box.y2) {
+        VN_textviewSetTopItem(dialog, item(VN_PAL_SCROLL), topRow() + (y < box.y1 ? 1 : -1));
+        vn_repeatPause();
+    }
+    const int lowest = box.y2 - 1 - shownRows * cellSize();
+    return std::min(entryAt(x, std::clamp(y, lowest, box.y2 - 2)), work->palette.size() - 1);
+}
+
+static bool holdsControl()
+{
+    return gl::getbutton(gl::LEFTCTRLKEY) || gl::getbutton(gl::RIGHTCTRLKEY);
+}
+
+static bool holdsLockKey()
+{
+    return !vn_shiftHeld() && !holdsControl() && gl::getbutton(gl::LKEY);
+}
+
+// Shift selects, L locks; else the buttons choose the two colours to draw with.
+void vn_PaletteEditor::clickGrid(int device)
+{
+    vn_Palette &palette = work->palette;
+    const vn_Palette former = palette;
+    const bool selects = vn_shiftHeld(), locks = holdsLockKey();
+    const bool isLeft = device == VN_buttonLeft, isMiddle = device == VN_buttonMiddle;
+    const auto [startX, startY] = pointer();
+    const int first = entryAt(startX, startY);
+    if (first < 0)
+        return;
+    if (first >= palette.size()) {
+        if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
+            vn_paletteResize(*work, std::min((palette.size() / 16 + 1) * 16, vn_mostPaletteEntries));
+        return;
+    }
+    const bool wasSelected = palette.entries[size_t(first)].isSelected;
+    int last = -1;
+    do {
+        const int entry = draggedEntry();
+        if (entry < 0 || entry == std::exchange(last, entry))
+            continue;
+        if (selects) {
+            for (int i = 0; i < palette.size(); ++i) {
+                vn_PaletteEntry &one = palette.entries[size_t(i)];
+                const bool isIn = i >= std::min(first, entry) && i <= std::max(first, entry);
+                one.isSelected = isIn && !one.isHeld ? isLeft || (isMiddle && !wasSelected)
+                                                     : isMiddle && former.entries[size_t(i)].isSelected;
+            }
+        } else if (locks) {
+            bool &isLocked = palette.entries[size_t(entry)].isLocked;
+            isLocked = isLeft || (!isMiddle && !isLocked);
+        } else if (isLeft || isMiddle) {
+            pick(entry, isLeft);
+        }
+        showFields();
+        redraw();
+    } while (vn_stillHeld(device));
+}
+
+// ---- What the user does
+
+// Escape gives up what was begun; with Ctrl some letters are entries of the menu "Edit".
+bool vn_PaletteEditor::pressKey(const VN_Event &event)
+{
+    if (event.device == gl::ESCKEY && mode != NONE) {
+        endMode();
+        show();
+        return true;
+    }
+    constexpr int letters[] = {gl::XKEY, gl::CKEY, gl::VKEY, gl::FKEY, gl::LKEY, gl::AKEY, gl::TKEY};
+    const auto letter = std::ranges::find(letters, event.device);
+    const bool isPressed = letter != std::end(letters) && gl::getbutton(event.device) && holdsControl();
+    if (!isPressed || mode != NONE)
+        return false;
+    commit();
+    editCommand(int(letter - letters), isOn(VN_PAL_FOLLOW));
+    show();
+    return true;
+}
+
+void vn_PaletteEditor::followLockKey()
+{
+    if (tellsOfLocks == holdsLockKey())
+        return;
+    tellsOfLocks = !tellsOfLocks;
+    if (tellsOfLocks)
+        VN_statusDisplayMouse("Lock entry", "Unlock entry", "Toggle entry lock");
+    else
+        VN_statusDisplayMouse("", "", "");
+    if (mode == NONE)
+        VN_displayStatus(tellsOfLocks ? "Palette entries locking" : "");
+}
+
+void vn_PaletteEditor::undoWhileHeld(const std::function<void(bool isRedo)> &step)
+{
+    while (VN_isSupraModeValid(VN_KEYMODE_HISTORY)) {
+        short value = 0;
+        const int device = gl::qread(&value);
+        if (device >= gl::REDRAW) { // for the dialog
+            gl::qenter(device, value);
+            return;
+        }
+        if (!value || (device != VN_buttonLeft && device != VN_buttonRight))
+            continue;
+        commit();
+        endMode();
+        step(device == VN_buttonRight);
+    }
+}
+
+int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<void()> &showState,
+                          const std::function<void(const VN_Event &)> &clicked)
+{
+    showState();
+    VN_dialogDraw(dialog);
+    for (;;) {
+        waits();
+        const VN_Event click = *VN_dialogHandleEvent(dialog); // the commands read events of their own
+        followLockKey();
+        if (click.type == VN_EVENT_DIALOG_NONE || click.code <= 0) {
+            if (!pressKey(click)) {
+                followScrollBar();
+                continue;
+            }
+        } else if (!handle(click)) {
+            if (std::ranges::find(ends, click.code) != ends.end())
+                return click.code;
+            clicked(click);
+            show();
+        }
+        showState();
+        VN_dialDraw(dialog, 0);
+    }
+}
+
+bool vn_PaletteEditor::handle(const VN_Event &event)
+{
+    commit();
+    const auto found = std::ranges::find(items, uint8_t(event.code));
+    if (event.code <= 0 || found == items.end()) {
+        if (event.code > 0)
+            endMode();
+        return false;
+    }
+    const int part = int(found - items.begin()), device = event.value;
+    if (part == VN_PAL_GRID)
+        clickGrid(device);
+    else if (part == VN_PAL_COLOURS || part == VN_PAL_RAMP)
+        pickColour(part, device);
+    else if (part == VN_PAL_RAMP_KEYS)
+        editRamp(device);
+    else
+        command(part);
+    const bool isColour = part >= VN_PAL_FIELDS && part < VN_PAL_FIELDS + 4;
+    if (!isColour && part < VN_PAL_ARROWS)
+        show();
+    else if (part == VN_PAL_FRACTIONS)
+        showFields();
+    return true;
+}

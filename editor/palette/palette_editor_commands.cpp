@@ -1,0 +1,185 @@
+// What the menus and buttons of the palette editor do
+
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog/rows.h"
+#include "editor/palette/palette_commands.h"
+#include "editor/palette/palette_editor.h"
+#include "editor/palette/picture_files.h"
+
+vn_Palette &vn_PaletteEditor::clipboard()
+{
+    static vn_Palette &kept = *new vn_Palette;
+    return kept;
+}
+
+bool vn_PaletteEditor::editCommand(int entry, bool follows)
+{
+    const auto selectAll = [this](auto isSelected) {
+        for (vn_PaletteEntry &one : work->palette.entries)
+            one.isSelected = isSelected(one);
+        return true;
+    };
+    switch (entry) {
+    case 0:
+        return vn_paletteCut(*work, &clipboard(), follows);
+    case 1:
+        return vn_paletteCopy(work->palette, &clipboard());
+    case 2:
+    case 3:
+        return clipboard().size() > 0 && vn_palettePaste(*work, clipboard(), entry == 2, follows);
+    case 4:
+        return vn_paletteToggleLocks(*work);
+    case 5:
+        return selectAll([](const vn_PaletteEntry &) { return true; });
+    case 6:
+        return selectAll([](const vn_PaletteEntry &one) { return !one.isSelected; });
+    case 7:
+        return selectAll([](const vn_PaletteEntry &) { return false; });
+    default:
+        return false;
+    }
+}
+
+bool vn_PaletteEditor::operation(int entry)
+{
+    switch (entry) {
+    case 0:
+        return vn_paletteMerge(*work);
+    case 1:
+        return vn_paletteRemoveUnused(*work);
+    case 2:
+    case 3:
+        return applies && applies(entry == 2);
+    case 4:
+        return reduces && reduces();
+    case 5:
+        load(isOn(VN_PAL_FOLLOW));
+        return true;
+    case 6:
+        save();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void vn_PaletteEditor::endMode()
+{
+    if (mode == SWAPPING)
+        vn_paletteRelease(work->palette);
+    if (mode == GRADATING) {
+        work->palette.foreground = formerForeground;
+        work->palette.background = formerBackground;
+    }
+    if (std::exchange(mode, NONE) != NONE) {
+        VN_displayStatus("");
+        VN_statusDisplayMouse("", "", "");
+    }
+}
+
+void vn_PaletteEditor::swap(bool follows)
+{
+    if (mode == SWAPPING) {
+        vn_paletteSwap(*work, follows);
+        mode = NONE;
+        VN_displayStatus("");
+    } else if (vn_paletteHold(work->palette)) {
+        mode = SWAPPING;
+        VN_statusDisplayMessage("Select other entries and click Swap, or Esc to cancel.", VN_SEVERITY_MODE);
+    }
+}
+
+void vn_PaletteEditor::gradate()
+{
+    const auto channels = [this](int entry) { return work->palette.entries[size_t(entry)].channels; };
+    if (mode == GRADATING) {
+        const vn_Channels first = channels(work->palette.foreground),
+                          last = channels(work->palette.background);
+        endMode();
+        vn_paletteGradate(*work, first, last);
+    } else {
+        mode = GRADATING;
+        formerForeground = work->palette.foreground;
+        formerBackground = work->palette.background;
+        VN_statusDisplayMouse("Pick start colour", "Pick end colour", "");
+        VN_statusDisplayMessage("Click Grad to gradate entries or Esc to cancel.", VN_SEVERITY_MODE);
+    }
+}
+
+static constexpr const char *fileKinds[] = {"pal", "dgt"};
+
+void vn_PaletteEditor::load(bool follows)
+{
+    if (!VN_dbGetFiles(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, 0, 0,
+                       VN_DBLEVEL_ELEMENTS, -1, nullptr, nullptr, nullptr))
+        return;
+    const std::string path = VN_dBWorkFnameExt;
+    const int image = vn_askImage(path);
+    vn_Palette read;
+    if (image < 0)
+        return;
+    if (vn_loadPalette(path, image, &read))
+        vn_palettePaste(*work, read, false, follows);
+    else
+        vn_printMessage(VN_SEVERITY_ERROR, "%s is no palette", path.c_str());
+}
+
+void vn_PaletteEditor::save() const
+{
+    int level = VN_DBLEVEL_ELEMENTS;
+    if (!VN_dbSaveFile(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, &level, 0, -1, nullptr,
+                       nullptr, nullptr))
+        return;
+    const std::string path = VN_dBWorkFnameExt;
+    if (!vn_savePalette(path, work->palette))
+        vn_printMessage(VN_SEVERITY_ERROR, "Unable to write %s", path.c_str());
+}
+
+void vn_PaletteEditor::command(int part)
+{
+    const bool follows = isOn(VN_PAL_FOLLOW);
+    switch (part) {
+    case VN_PAL_EDIT:
+        editCommand(chosenEntry(part), follows);
+        return;
+    case VN_PAL_OPERATIONS:
+        operation(chosenEntry(part));
+        return;
+    case VN_PAL_FOLLOW:
+    case VN_PAL_FRACTIONS:
+        return VN_setStateItem(dialog, item(part), !isOn(part));
+    case VN_PAL_REVERSE:
+        vn_paletteReverse(*work, follows);
+        return;
+    case VN_PAL_SORT:
+        vn_paletteSort(*work, vn_PaletteOrder(chosenEntry(part)), follows);
+        return;
+    case VN_PAL_SWAP:
+        return swap(follows);
+    case VN_PAL_GRADATE:
+        return gradate();
+    case VN_PAL_LOAD:
+        return load(follows);
+    case VN_PAL_SAVE:
+        return save();
+    case VN_PAL_SIZE:
+        if (const int size = VN_getTexedLong(dialog, item(part)); size != work->palette.size())
+            vn_paletteResize(*work, size);
+        return;
+    case VN_PAL_MODEL:
+        colourModel = std::max(chosenEntry(part), 0);
+        return showModel();
+    default:
+        return;
+    }
+}

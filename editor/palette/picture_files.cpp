@@ -1,0 +1,208 @@
+#include "editor/palette/picture_files.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+#include "core/system/event.h"
+#include "core/system/textlist.h"
+#include "editor/file_browser.h"
+#include "editor/file_view.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/text_rows.h"
+
+namespace
+{
+struct Closing {
+    void operator()(VN_ImageFile *file) const
+    {
+        file->close();
+        delete file;
+    }
+};
+using File = std::unique_ptr<VN_ImageFile, Closing>;
+} // namespace
+
+std::string vn_askPicturePath(const char *start, const char *title, bool writes)
+{
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
+        nullptr, start, "Picture:", vn_currentDirectory().c_str(), 0, 0, writes, title);
+    const std::string path = files ? files->entries[0].text : "";
+    VN_textListDispose(&files);
+    return path;
+}
+
+int vn_askImage(const std::string &path)
+{
+    const File file(VN_ImageOpenFile(path.c_str(), nullptr));
+    if (!file || file->numberOfImages < 2)
+        return 0;
+    std::vector<std::string> titles;
+    for (int i = 0; i < file->numberOfImages; ++i) {
+        const bool isNamed =
+            file->setCurrentImage(i) && file->readHeader() && file->description && *file->description;
+        titles.push_back(isNamed ? file->description : "Untitled");
+    }
+
+    enum { OK = 1, CANCEL, IMAGES };
+    __VN_Dialog *dialog = VN_dialogOpen(9483);
+    if (!dialog)
+        return -1;
+    int chosen = -1;
+    {
+        vn_TextRows rows(dialog, IMAGES);
+        rows.set(titles);
+        rows.mark([](int row) { return row == 0; });
+        VN_dialogDraw(dialog);
+        for (int item = 0; item != OK && item != CANCEL;) {
+            const VN_Event *event = VN_dialogHandleEvent(dialog);
+            item = event->type == VN_EVENT_DIALOG_NONE ? 0 : event->code;
+            if (item == IMAGES && event->type == VN_EVENT_DIALOG_DOUBLE)
+                item = OK;
+            if (item == OK)
+                chosen = rows.chosen();
+        }
+    }
+    VN_dialogClose(dialog);
+    return chosen;
+}
+
+// Null: it can't be read.
+static File openImage(const std::string &path, int image)
+{
+    File file(VN_ImageOpenFile(path.c_str(), nullptr));
+    const bool isThere = file && (image == 0 || file->setCurrentImage(image)) && file->readHeader();
+    return isThere ? std::move(file) : nullptr;
+}
+
+VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
+{
+    const File file = openImage(path, number);
+    if (!file || file->width < 1 || file->height < 1)
+        return nullptr;
+    VN_ImageABGR image(file->width, file->height);
+    VN_PictureRGBA *picture = VN_PictureRGBAAllocate(file->width, file->height);
+    if (!picture || !file->readImage(&image)) {
+        VN_pictureDisposeRGBA(&picture);
+        return nullptr;
+    }
+    for (int y = 0; y < file->height; ++y)
+        for (int x = 0; x < file->width; ++x) {
+            uint8_t r, g, b, a;
+            image.getPixel(x, y, &r, &g, &b, &a);
+            picture->pixels[int64_t(y) * file->width + x] =
+                uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
+        }
+    return picture;
+}
+
+bool vn_canSave(const std::string &path)
+{
+    VN_ImageInit();
+    VN_ImageFileFormat *format = VN_ImageFileFormat::findByExtension(path.c_str());
+    if (format && format->writeEnabled())
+        return true;
+    VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format", "Ok");
+    return false;
+}
+
+static bool write(const File &file, VN_ImageMem &image, int width, int height, const char *description)
+{
+    file->setWidth(width);
+    file->setHeight(height);
+    file->setDescription(description);
+    return file->writeHeader() && file->writeImage(&image);
+}
+
+bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
+{
+    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    if (!file)
+        return false;
+    VN_ImageABGR image(picture.width, picture.height);
+    const uint32_t *pixel = picture.pixels;
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x, ++pixel)
+            image.setPixel(x, y, uint8_t(*pixel), uint8_t(*pixel >> 8), uint8_t(*pixel >> 16),
+                           uint8_t(*pixel >> 24));
+    constexpr int WITH_ALPHA = 2;
+    file->setSamplesPerPixel(4);
+    file->setPhotoMetric(WITH_ALPHA);
+    return write(file, image, picture.width, picture.height, "Painted");
+}
+
+// Formats without palettes get the colours.
+bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
+                           const vn_Palette &palette)
+{
+    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    if (!file)
+        return false;
+    VN_ImageCMAP image(palette.size(), picture.width, picture.height);
+    file->setIndexMaxValue(palette.size() - 1);
+    for (int i = 0; i < palette.size(); ++i) {
+        const uint32_t colour = palette.shown(i);
+        const auto r = uint8_t(colour), g = uint8_t(colour >> 8), b = uint8_t(colour >> 16);
+        image.setColorIndexValue(i, r, g, b);
+        file->setColorIndexValue(i, r, g, b);
+    }
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x)
+            image.setCPixel(x, y, picture.pixels[size_t(y) * size_t(picture.width) + size_t(x)]);
+    return write(file, image, picture.width, picture.height, "Color Reduced");
+}
+
+static bool takePalette(VN_ImageFile &file, vn_Palette *palette)
+{
+    constexpr int COLOUR_MAPPED = 5;
+    if (file.photoMetric != COLOUR_MAPPED || file.getIndexMaxValue() < 0)
+        return false;
+    *palette = {};
+    for (int i = 0; i <= file.getIndexMaxValue(); ++i) {
+        vn_Channels channels = {0, 0, 0, 255};
+        file.getColorIndexValue(i, &channels[0], &channels[1], &channels[2]);
+        palette->entries.push_back({channels});
+    }
+    palette->background = std::min(palette->size() - 1, 1);
+    return true;
+}
+
+bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette)
+{
+    if (vn_readPalette(path, palette))
+        return true;
+    const File file = openImage(path, image);
+    return file && takePalette(*file, palette);
+}
+
+bool vn_loadIndexedPicture(const std::string &path, int number, vn_IndexedPicture *picture,
+                           vn_Palette *palette)
+{
+    const File file = openImage(path, number);
+    if (!file || file->width < 1 || file->height < 1 || !takePalette(*file, palette))
+        return false;
+    VN_ImageCMAP image(palette->size(), file->width, file->height);
+    if (!file->readImage(&image))
+        return false;
+    *picture = {file->width, file->height, {}};
+    for (int y = 0; y < file->height; ++y)
+        for (int x = 0; x < file->width; ++x)
+            picture->pixels.push_back(uint16_t(std::min(image.getCPixel(x, y), palette->size() - 1)));
+    return true;
+}
+
+bool vn_savePalette(const std::string &path, const vn_Palette &palette)
+{
+    return path.ends_with(".pal") ? vn_writePalette(path, palette) : vn_saveIndexedPicture(path, {}, palette);
+}
+
+std::string vn_framePath(const std::string &path, int frame)
+{
+    const size_t start = path.rfind('/') + 1; // 0 without one
+    const size_t dot = path.find('.', start), format = path.rfind('.');
+    return path.substr(0, dot) + "." + std::to_string(frame) + (dot == path.npos ? "" : path.substr(format));
+}

@@ -1,0 +1,509 @@
+// The colour reduction: a picture, a palette that is made or edited, and beside them what the picture looks like with it. Sequences
+// of pictures go the same way.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/model/graflist/colour.h"
+#include "core/picture/picture.h"
+#include "core/picture/reduce_colours.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/palette/colour_reduction.h"
+#include "editor/palette/palette_editor.h"
+#include "editor/palette/palette_parameters.h"
+#include "editor/palette/picture_files.h"
+#include "editor/palette/shown_progress.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+enum Item {
+    CLOSE = 1,
+    ORIGINAL_TITLE,
+    ORIGINAL,
+    LOAD,
+    LOADED,
+    RESULT_TITLE,
+    RESULT,
+    SAVED,
+    SAVE = 14,
+    SEQUENCE,
+    NEW_EACH = 17,
+    AS_IT_IS,
+    FIRST_FRAME = 20,
+    LAST_FRAME = 24,
+    STEP = 28,
+    UNDO = 34,
+    REDO,
+    PALETTE_TITLE = 53,
+    BEST = 90,
+    ALPHA = 92
+};
+
+// By part of the editor
+constexpr vn_PaletteItems items = {0,  54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 64, 65, 66, 67, 68, 69, 70,
+                                   71, 72, 73, 74, 75, 76, 77, 78, 79, 80, 81, 82, 83, 84, 85, 86, 87, 88,
+                                   89, 36, 37, 0,  0,  38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 0,  0};
+
+class ReductionDialog
+{
+  public:
+    ReductionDialog(__VN_Dialog *opened, vn_PaletteWork &palette)
+        : dialog(opened), work(palette), editor(opened, items, palette)
+    {
+        editor.applies = [this](bool dithers) {
+            return vn_itemIsOn(dialog, SEQUENCE) ? reduceAll(dithers) : apply(dithers);
+        };
+        editor.reduces = [this] { return original && vn_makePalette(work, *original, usesAlpha()); };
+        editor.pictureChanged = [this] {
+            const vn_DialogDrawing drawing(dialog);
+            drawResult();
+        };
+        editor.waits = [this] { await(); };
+        for (const int item : {LOADED, SAVED})
+            VN_setItemTitle(dialog, item, "");
+        VN_setStateItem(dialog, SEQUENCE, 0);
+        vn_chooseRadio(dialog, palettes, NEW_EACH);
+        for (const auto &[item, text] : {std::pair(FIRST_FRAME, "1"), {LAST_FRAME, "100"}, {STEP, "1"}})
+            VN_setTexed(dialog, item, text);
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->drawOriginal();
+            shown->drawResult();
+            shown->editor.draw();
+            return 1;
+        };
+    }
+    ~ReductionDialog()
+    {
+        dialog->changeHook = nullptr;
+        VN_pictureDisposeRGBA(&original);
+    }
+    ReductionDialog(const ReductionDialog &) = delete;
+
+    void run()
+    {
+        editor.run(
+            {CLOSE}, [this] { showState(); },
+            [this](const VN_Event &event) { handle(event.code, event.value); });
+    }
+
+  private:
+    static constexpr std::initializer_list<int> palettes = {NEW_EACH, AS_IT_IS, BEST};
+
+    bool hasResult() const { return !work.picture.pixels.empty(); }
+    bool usesAlpha() const { return vn_itemIsOn(dialog, ALPHA); }
+
+    void showState() const
+    {
+        const vn_Palette &palette = work.palette;
+        const auto title = [this](int item, const char *format, auto... numbers) {
+            char text[120];
+            snprintf(text, sizeof text, format, numbers...);
+            VN_setItemTitle(dialog, item, text);
+        };
+        title(PALETTE_TITLE, "Palette (%d entries, %d bits)", palette.size(), palette.bits);
+        if (original)
+            title(ORIGINAL_TITLE, "Original (%d by %d, %d colours)", int(original->width),
+                  int(original->height), nbColours);
+        const auto isUsed = [](const vn_PaletteEntry &entry) { return entry.useCount > 0; };
+        title(RESULT_TITLE, hasResult() ? "Resulting Picture (using %d entries)" : "Resulting Picture",
+              int(std::ranges::count_if(palette.entries, isUsed)));
+
+        const auto grey = [this](std::initializer_list<int> greyed, bool isGrey) {
+            for (const int item : greyed)
+                VN_setStateGhost(dialog, item, isGrey);
+        };
+        grey({ORIGINAL, SEQUENCE, ALPHA}, !original);
+        grey({RESULT, SAVE}, !hasResult());
+        grey({16, NEW_EACH, AS_IT_IS, 19, FIRST_FRAME, 21, 23, LAST_FRAME, 25, 27, STEP, 29, BEST},
+             !vn_itemIsOn(dialog, SEQUENCE));
+        grey({UNDO}, !VN_isUndo(work.steps()));
+        grey({REDO}, !VN_isRedo(work.steps()));
+    }
+
+    // ---- The views: both show the same part, as large
+
+    VN_Irect inside(int item) const
+    {
+        const VN_Scroll &area = dialog->items[item - 1];
+        return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
+    }
+
+    // A small picture lies in the middle, a large one fills the view.
+    void place(int x, int y)
+    {
+        const VN_Irect view = inside(ORIGINAL);
+        const auto fit = [this](int start, int room, int size) {
+            const int seen = room / zoom;
+            return seen >= size ? (size - seen) / 2 : std::clamp(start, 0, size - seen);
+        };
+        panX = fit(x, view.xmax - view.xmin + 1, original->width);
+        panY = fit(y, view.ymax - view.ymin + 1, original->height);
+    }
+
+    template <class Colour>
+    void drawView(int item, Colour colourAt) const
+    {
+        const VN_Irect view = inside(item);
+        vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
+        const int seenX = (view.xmax - view.xmin + 1) / zoom, seenY = (view.ymax - view.ymin + 1) / zoom;
+        const int x0 = std::max(panX, 0), x1 = std::min(panX + seenX + 1, int(original->width)),
+                  y0 = std::max(panY, 0), y1 = std::min(panY + seenY + 1, int(original->height));
+        std::vector<uint32_t> pixels;
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x)
+                pixels.push_back(colourAt(size_t(y) * size_t(original->width) + size_t(x)));
+        const int left = view.xmin - dialog->x1 + (x0 - panX) * zoom,
+                  low = view.ymin - dialog->y1 + (y0 - panY) * zoom;
+        short former[4]; // the last column and row are seen in part
+        gl::getscrmask(&former[0], &former[1], &former[2], &former[3]);
+        gl::scrmask(view.xmin - dialog->x1, view.xmax - dialog->x1, view.ymin - dialog->y1,
+                    view.ymax - dialog->y1);
+        gl::rectzoom(float(zoom), float(zoom));
+        gl::lrectwrite(left, low, left + x1 - x0 - 1, low + y1 - y0 - 1, pixels.data());
+        gl::rectzoom(1, 1);
+        gl::scrmask(former[0], former[1], former[2], former[3]);
+    }
+
+    void drawOriginal() const
+    {
+        if (original)
+            drawView(ORIGINAL, [this](size_t i) { return original->pixels[i]; });
+    }
+
+    void drawResult() const
+    {
+        if (original && hasResult())
+            drawView(RESULT, [this](size_t i) { return work.palette.shown(work.picture.pixels[i]); });
+    }
+
+    void redraw() const
+    {
+        const vn_DialogDrawing drawing(dialog);
+        drawOriginal();
+        drawResult();
+        gl::gflush();
+    }
+
+    void showWhole()
+    {
+        const VN_Irect view = inside(ORIGINAL);
+        zoom = 1;
+        place((original->width - view.xmax + view.xmin) / 2, (original->height - view.ymax + view.ymin) / 2);
+    }
+
+    std::pair<int, int> pixelAt(int item) const
+    {
+        const VN_Irect view = inside(item);
+        const auto at = [this](int place, int start) { return (place - start) / zoom; };
+        return {at(gl::getvaluator(VN_coordx), view.xmin) + panX,
+                at(gl::getvaluator(VN_coordy), view.ymin) + panY};
+    }
+
+    // With the zoom key: the left button moves the pictures, the middle one enlarges, the right one reduces.
+    void look(int item, int device)
+    {
+        const auto [startX, startY] = pixelAt(item);
+        do {
+            const auto [x, y] = pixelAt(item);
+            if (device == VN_buttonLeft) {
+                place(panX + startX - x, panY + startY - y);
+            } else {
+                const int former = zoom;
+                zoom = std::clamp(zoom + (device == VN_buttonMiddle ? 1 : -1), 1, 32);
+                place(x - (x - panX) * former / zoom, y - (y - panY) * former / zoom);
+                vn_repeatPause();
+            }
+            redraw();
+        } while (vn_stillHeld(device));
+    }
+
+    // Of the original the colour, of the result the entry: the left button for the foreground
+    void pick(int item, int device)
+    {
+        const vn_Palette former = work.palette;
+        const bool isForeground = device == VN_buttonLeft;
+        do {
+            const auto [x, y] = pixelAt(item);
+            if (x < 0 || y < 0 || x >= original->width || y >= original->height)
+                continue;
+            const size_t place = size_t(y) * size_t(original->width) + size_t(x);
+            const int entry = isForeground ? work.palette.foreground : work.palette.background;
+            if (item == RESULT) {
+                editor.pick(work.picture.pixels[place], isForeground);
+            } else if (vn_PaletteEntry &changed = work.palette.entries[size_t(entry)]; !changed.isLocked) {
+                for (size_t i = 0; i < 4; ++i)
+                    changed.channels[i] = uint8_t(
+                        vn_rescaled(int(original->pixels[place] >> (8 * i) & 255), 8, work.palette.bits));
+                editor.pictureChanged();
+            }
+            vn_PaletteEditor::redrawColours();
+        } while (vn_stillHeld(device));
+        if (item == ORIGINAL)
+            work.remember(former);
+    }
+
+    // What held keys do
+    void await()
+    {
+        if (VN_isSupraModeValid(VN_KEYMODE_FRAME) && original) {
+            showWhole();
+            redraw();
+        }
+        editor.undoWhileHeld([this](bool isRedo) {
+            isRedo ? VN_gamesRedo(work.steps()) : VN_gamesUndo(work.steps());
+            editor.show();
+            showState();
+            VN_dialDraw(dialog, 0);
+        });
+    }
+
+    // ---- Commands
+
+    void handle(int item, int device)
+    {
+        switch (item) {
+        case ORIGINAL:
+        case RESULT:
+            if (original && (item == ORIGINAL || hasResult()))
+                VN_isSupraModeValid(VN_KEYMODE_ZOOM) ? look(item, device) : pick(item, device);
+            return;
+        case LOAD:
+            return load();
+        case SAVE:
+            return save();
+        case SEQUENCE:
+            vn_flipItem(dialog, item);
+            return;
+        case ALPHA:
+            vn_flipItem(dialog, item);
+            nbColours = vn_colourCountOf(*original, usesAlpha());
+            return;
+        case UNDO:
+            return VN_gamesUndo(work.steps());
+        case REDO:
+            return VN_gamesRedo(work.steps());
+        default:
+            if (std::ranges::count(palettes, item))
+                vn_chooseRadio(dialog, palettes, item);
+        }
+    }
+
+    // Of a long one the end, with the name of the file
+    void showPath(int item, const std::string &path) const
+    {
+        const VN_Scroll &its = dialog->items[item - 1];
+        std::vector<char> shortened(path.size() + 1);
+        const int room = std::min((its.x2 - its.x1) / VN_texwidth, int(path.size()));
+        VN_setItemTitle(dialog, item, VN_strAbbreviatePath(path.c_str(), shortened.data(), room));
+    }
+
+    void load()
+    {
+        const std::string path = vn_askPicturePath("", "Load a picture", false);
+        const int number = path.empty() ? -1 : vn_askImage(path);
+        if (number < 0)
+            return;
+        VN_PictureRGBA *read = vn_loadPicture(path, number);
+        if (!read)
+            return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
+        VN_pictureDisposeRGBA(&original);
+        original = read;
+        loaded = path;
+        image = number;
+        work.picture = {};
+        work.count();
+        VN_filterColindUndos(work.steps());
+        nbColours = vn_colourCountOf(*original, usesAlpha());
+        showWhole();
+        VN_displayStatus("");
+        showPath(LOADED, path);
+        VN_setItemTitle(dialog, SAVED, "");
+    }
+
+    void save()
+    {
+        const std::string path = vn_askPicturePath("reduced.pic", "Save the result", true);
+        if (path.empty())
+            return;
+        if (vn_saveIndexedPicture(path, work.picture, work.palette))
+            showPath(SAVED, path);
+        else
+            VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
+                             "Ok");
+    }
+
+    // ---- Reductions
+
+    bool apply(bool dithers)
+    {
+        vn_IndexedPicture mapped;
+        {
+            vn_ShownProgress progress("Applying current palette (press ESC to stop)");
+            if (!original || !vn_mapToPalette(*original, work.palette, dithers, usesAlpha(), &mapped,
+                                              progress.tell("Reducing source image...")))
+                return false;
+        }
+        return work.edit([&] { work.picture = std::move(mapped); });
+    }
+
+    std::vector<int> frames() const
+    {
+        constexpr size_t most = 100000; // more is a mistake
+        const auto [first, last] =
+            std::minmax({VN_getTexedLong(dialog, FIRST_FRAME), VN_getTexedLong(dialog, LAST_FRAME)});
+        const int64_t step = std::max<int64_t>(std::abs(int64_t{VN_getTexedLong(dialog, STEP)}), 1);
+        std::vector<int> all;
+        for (int64_t frame = first; frame <= last && all.size() < most; frame += step)
+            all.push_back(int(frame));
+        return all;
+    }
+
+    // Those that can be read; nothing when the user doesn't want to leave the others out
+    std::vector<int> readable(std::vector<int> all) const
+    {
+        const size_t nbMissing = std::erase_if(
+            all, [this](int frame) { return access(vn_framePath(loaded, frame).c_str(), R_OK) != 0; });
+        const std::string question =
+            "There are " + std::to_string(nbMissing) + " unreadable file(s) in the sequence.";
+        const bool isWanted =
+            nbMissing == 0 || VN_dialogRequest2(question.c_str(), "They will be skipped.",
+                                                "Do you still want to proceed ?", "Yes", "No") == 0;
+        return isWanted ? std::move(all) : std::vector<int>();
+    }
+
+    // Each with a palette of its own, or all with one: that of now, or the best for them all
+    bool reduceAll(bool dithers)
+    {
+        const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", true);
+        vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
+        if (target.empty() || !vn_canSave(target) ||
+            (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
+            return false;
+        const std::vector<int> wanted = frames(), all = readable(wanted);
+        if (all.empty())
+            return false;
+
+        constexpr const char *title = "Computing sequence...(press ESC to stop)";
+        std::optional<vn_ShownProgress> progress(title);
+        vn_Palette palette = work.palette;
+        if (vn_itemIsOn(dialog, BEST)) {
+            vn_ColourCount count(chosen.bits, usesAlpha());
+            if (!eachFrame(
+                    all, progress, "Computing best palette...",
+                    [&](int, const VN_PictureRGBA *picture) { return !picture || count.add(*picture); }))
+                return false;
+            if (count.size() > 0)
+                palette = count.palette(chosen.colours, chosen.kind);
+            vn_keepLockedEntries(&palette, work.palette);
+        }
+
+        int nbSaved = 0, nbErrors = 0;
+        bool replaces = false; // without asking
+        const auto mayWrite = [&](const std::string &path) {
+            if (replaces || access(path.c_str(), F_OK) != 0)
+                return true;
+            progress.reset();
+            enum { YES, NO, ALL };
+            const int answer = VN_dialogRequest3("The file named:", path.c_str(),
+                                                 "already exists.  Overwrite ?", "Yes", "No", "All");
+            progress.emplace(title);
+            replaces = answer == ALL;
+            return answer == YES || answer == ALL;
+        };
+        eachFrame(all, progress, "Now reducing", [&](int frame, const VN_PictureRGBA *picture) {
+            if (!picture) {
+                ++nbErrors;
+                return true;
+            }
+            const std::string path = vn_framePath(target, frame);
+            if (!mayWrite(path))
+                return true;
+            if (vn_itemIsOn(dialog, NEW_EACH)) {
+                vn_ColourCount count(chosen.bits, usesAlpha());
+                count.add(*picture);
+                palette = count.palette(chosen.colours, chosen.kind);
+            }
+            vn_IndexedPicture mapped;
+            vn_mapToPalette(*picture, palette, dithers, usesAlpha(), &mapped);
+            ++(vn_saveIndexedPicture(path, mapped, palette) ? nbSaved : nbErrors);
+            return true;
+        });
+        progress.reset();
+        tellResult(nbSaved, int(wanted.size()), int(wanted.size() - all.size()), nbErrors);
+        return nbSaved > 0;
+    }
+
+    static void tellResult(int nbSaved, int nbWanted, int nbSkipped, int nbErrors)
+    {
+        const auto part = [](const char *what, int count) { return what + std::to_string(count); };
+        const std::string report =
+            nbSaved == nbWanted ? part("Reduced: all ", nbSaved) + " images"
+                                : part("Reduced: ", nbSaved) + part(", To do: ", nbWanted) +
+                                      part(", Skipped: ", nbSkipped) + part(", Errors: ", nbErrors) + ".";
+        VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
+    }
+
+    // Gives work(frame, picture) for each, the picture null when it is damaged. False: stopped by the user or by `work`
+    template <class Work>
+    bool eachFrame(const std::vector<int> &all, std::optional<vn_ShownProgress> &progress, const char *label,
+                   Work work) const
+    {
+        for (size_t i = 0; i < all.size(); ++i) {
+            if (!progress->tell(label)(int(100 * i / all.size())))
+                return false;
+            VN_PictureRGBA *picture = vn_loadPicture(vn_framePath(loaded, all[i]), image);
+            const bool goesOn = work(all[i], picture);
+            VN_pictureDisposeRGBA(&picture);
+            if (!goesOn)
+                return false;
+        }
+        return true;
+    }
+
+    static inline ReductionDialog *shown;
+    __VN_Dialog *const dialog;
+    vn_PaletteWork &work; // its picture is the result
+    vn_PaletteEditor editor;
+    VN_PictureRGBA *original = nullptr;
+    std::string loaded;
+    int image = 0; // in that file
+    int nbColours = 0, zoom = 1, panX = 0, panY = 0;
+};
+} // namespace
+
+int VN_colReductDialog()
+{
+    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
+    if (work.palette.entries.empty())
+        work.palette = vn_defaultPalette();
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(9480);
+    if (!dialog)
+        return 0;
+    try {
+        ReductionDialog(dialog, work).run();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    work.picture = {};
+    work.forgetSteps();
+    return 1;
+}

@@ -1,0 +1,242 @@
+#include "editor/picture/composite.h"
+
+#include <stdio.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "core/editor_calls.h"
+#include "core/picture/picture.h"
+#include "core/render/sample.h"
+#include "core/system/binary_file.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/new_file.h"
+#include "core/system/status.h"
+#include "editor/devices/video_device.h"
+#include "editor/picture/screen_picture.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+class Composition
+{
+  public:
+    explicit Composition(const vn_Composite &wanted) : job(wanted) {}
+
+    std::vector<std::string> oldFiles()
+    {
+        std::vector<std::string> files;
+        const std::vector<std::string> endings = job.files == VN_FRAME_WHOLE
+                                                     ? std::vector<std::string>{".pic"}
+                                                     : std::vector<std::string>{".1.pic", ".2.pic"};
+        count = pictures();
+        for (number = 0; number < count; ++number)
+            for (const std::string &ending : endings)
+                if (access((target() + ending).c_str(), F_OK) == 0)
+                    files.push_back(target() + ending);
+        return files;
+    }
+
+    bool make()
+    {
+        if (!isSound())
+            return false;
+        count = pictures();
+        for (number = 0; number < count; ++number) {
+            frame = number / job.repeat * job.step;
+            vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
+            if (!makeOne())
+                return false;
+            const bool areAllHeld =
+                vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
+            if (areAllHeld || vn_wasPressed(gl::ESCKEY))
+                return refuse("Compositing aborted!");
+        }
+        VN_displayStatus("Done!");
+        return true;
+    }
+
+    bool isSound() const
+    {
+        if (job.name.empty())
+            return refuse("Name the picture.");
+        if (job.layers.empty())
+            return refuse("No layer specified.");
+        if (job.repeat < 1 || (job.isSequence && (job.step < 1 || job.last < job.first)))
+            return refuse("There are no frames in this range");
+        const int64_t range = job.isSequence ? int64_t(job.last) - job.first : 0,
+                      steps = job.isSequence ? job.step : 1, made = (range / steps + 1) * job.repeat;
+        const bool canCount = made <= INT32_MAX && job.first + made * steps <= INT32_MAX &&
+                              std::ranges::all_of(job.layers, [=](const vn_Layer &its) {
+                                  return its.first + range <= INT32_MAX;
+                              });
+        if (!canCount)
+            return refuse("There are too many frames in this range");
+        if (job.width < 1 || job.height < 1 || job.width > INT16_MAX || job.height > INT16_MAX)
+            return refuse("The picture can't have that size");
+        return true;
+    }
+
+  private:
+    static bool refuse(const char *reason)
+    {
+        VN_displayStatusError(reason);
+        return false;
+    }
+
+    int pictures() const { return (job.isSequence ? (job.last - job.first) / job.step + 1 : 1) * job.repeat; }
+
+    std::string target() const
+    {
+        if (job.isSequence)
+            return job.name + "." + std::to_string(job.first + number * job.step);
+        return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
+    }
+
+    bool makeOne()
+    {
+        const size_t size = size_t(job.width) * size_t(job.height);
+        for (size_t i = 0; i < 4; ++i)
+            planes[i].assign(size, i < 3 ? job.background[i] : 0);
+        depths.assign(job.hasDepths ? size : 0, vn_noDistance);
+        for (const vn_Layer &layer : job.layers)
+            if (!add(layer))
+                return false;
+
+        VN_Picture made = {int16_t(job.width), int16_t(job.height), job.ratio,
+                           VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
+                           planes[1].data(),   planes[2].data(),    planes[3].data()};
+        if (job.isShown)
+            screen.show(made);
+        if (!job.keepsAlpha)
+            made.alpha = nullptr;
+        return (vn_writeFrame(target(), job.files, &made, "Composited picture") && writeDepths()) ||
+               refuse("The picture can't be written");
+    }
+
+    // ---- Depths: from the top row down
+
+    static std::string depthsOf(const std::string &name) { return name + ".Zpic"; }
+
+    bool writeDepths() const
+    {
+        if (!job.hasDepths)
+            return true;
+        NewFile file(depthsOf(target()).c_str());
+        if (!file.file())
+            return false;
+        BinaryWriter{file.file()}.write(depths.data(), depths.size());
+        return file.keep();
+    }
+
+    // Rows that the file lacks are far away.
+    static bool readDepths(const std::string &name, size_t size, std::vector<float> *read)
+    {
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(depthsOf(name).c_str(), "rb"), fclose);
+        if (!file) {
+            vn_printMessage(VN_SEVERITY_ERROR, "File %s has no z channel", name.c_str());
+            return false;
+        }
+        read->assign(size, vn_noDistance);
+        BinaryReader{file.get()}.read(read->data(), size);
+        return true;
+    }
+
+    // ---- Layers
+
+    vn_Layer::State stateOf(const vn_Layer &layer) const
+    {
+        const int64_t steps = std::max(count - 1, 1);
+        const auto between = [=, this](int from, int to) {
+            return int(from + (int64_t(to) - from) * number / steps);
+        };
+        const float factor =
+            layer.start.factor + (layer.end.factor - layer.start.factor) * float(number) / float(steps);
+        return {factor, between(layer.start.x, layer.end.x), between(layer.start.y, layer.end.y)};
+    }
+
+    bool add(const vn_Layer &layer)
+    {
+        const int its = layer.first < 0 ? -1 : layer.first + frame;
+        const std::string name = its < 0 ? layer.name : layer.name + "." + std::to_string(its);
+        VN_Picture picture = {};
+        if (!vn_readFrame(layer.name, its, layer.files, &picture)) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", name.c_str());
+            return false;
+        }
+        std::vector<float> itsDepths;
+        const bool done =
+            !job.hasDepths || readDepths(name, size_t(picture.width) * size_t(picture.height), &itsDepths);
+        if (done) {
+            vn_Layer::State state = stateOf(layer);
+            const bool hasFields = layer.files != VN_FRAME_WHOLE;
+            char comment[81] = "";
+            VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
+            if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
+                state.y *= 2; // it counts the lines of the field
+            lay(picture, itsDepths, layer.mode, state);
+        }
+        VN_pictureDispose(&picture);
+        return done;
+    }
+
+    static uint8_t over(int top, int below, int alpha)
+    {
+        return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
+    }
+
+    void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, vn_LayerMode mode,
+             const vn_Layer::State &state)
+    {
+        constexpr int outside = INT16_MAX + 1; // for every picture
+        const int left = std::clamp(state.x, -outside, outside),
+                  top = job.height - std::clamp(state.y, -outside, outside) - picture.height; // row of ours
+        for (int y = std::max(0, -top); y < picture.height && top + y < job.height; ++y)
+            for (int x = std::max(0, -left); x < picture.width && left + x < job.width; ++x) {
+                const size_t from = size_t(y) * size_t(picture.width) + size_t(x);
+                const size_t to = size_t(top + y) * size_t(job.width) + size_t(left + x);
+                const bool isBehind = !itsDepths.empty() && itsDepths[from] < depths[to];
+                const int alpha = picture.alpha ? picture.alpha[from] : 255, own = planes[3][to];
+                for (size_t i = 0; i < 4; ++i) {
+                    const uint8_t *plane = picture.*vn_pictureChannels[i];
+                    const int its = plane ? plane[from] : i == 3 ? 255 : 0;
+                    uint8_t &ours = planes[i][to];
+                    ours = mode == VN_LAYER_MIX
+                               ? uint8_t(std::clamp(float(ours) + state.factor * float(its - ours) + 0.5f,
+                                                    0.0f, 255.0f))
+                           : isBehind              ? over(ours, its, own)
+                           : mode == VN_LAYER_OVER ? over(its, ours, alpha)
+                                                   : uint8_t(its);
+                }
+                if (!itsDepths.empty() && !isBehind && alpha > 0)
+                    depths[to] = itsDepths[from];
+            }
+    }
+
+    const vn_Composite &job;
+    int count = 1, number = 0,
+        frame = 0; // pictures to make, the one under way, its distance from the first frame
+    std::array<std::vector<uint8_t>, 4> planes;
+    std::vector<float> depths; // the nearer the greater
+    vn_ScreenPicture screen;
+};
+} // namespace
+
+bool vn_canComposite(const vn_Composite &job)
+{
+    return Composition(job).isSound();
+}
+
+std::vector<std::string> vn_compositeFiles(const vn_Composite &job)
+{
+    return Composition(job).oldFiles();
+}
+
+bool vn_compositePictures(const vn_Composite &job)
+{
+    return Composition(job).make();
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <stdint.h>
+#include <string>
+#include <vector>
+
+#include "core/picture/picture_fields.h"
+
+// Pictures and sequences laid over each other, into a picture or a sequence
+
+enum vn_LayerMode : int32_t {
+    VN_LAYER_COPY, // takes the place of what lies below
+    VN_LAYER_OVER, // by its alpha, with which its colours are multiplied already, as renders do it
+    VN_LAYER_MIX   // factor of it, the rest of what lies below
+};
+
+struct vn_Layer {
+    struct State {
+        float factor = 0.5f; // of MIX
+        int x = 0, y = 0; // of its lower left corner. Renders of a part of the picture know their own place
+    };
+    std::string name; // of the picture, or of its sequence
+    int first = -1;   // frame of the sequence that is in the first picture made; below 0: it is one picture
+    vn_FrameFiles files = VN_FRAME_WHOLE;
+    vn_LayerMode mode = VN_LAYER_OVER;
+    State start, end; // in the first and the last picture made; in between it goes evenly
+};
+
+struct vn_Composite {
+    std::string name;
+    bool isSequence = false; // NAME.first, first + step ... last
+    int first = 1, last = 1, step = 1;
+    int repeat = 1; // pictures made of each frame
+    int width = 0, height = 0;
+    float ratio = 1; // of a pixel
+    uint8_t background[3] = {};
+    bool keepsAlpha = true;
+    // Nearer ones are in front, whatever their order: each has its depths beside it, NAME.Zpic, as renders write them. So has
+    // what is made
+    bool hasDepths = false;
+    vn_FrameFiles files = VN_FRAME_WHOLE;
+    bool isShown = false;
+    std::vector<vn_Layer> layers; // the lowest first
+};
+
+bool vn_canComposite(const vn_Composite &job);                       // else the user is told why not
+std::vector<std::string> vn_compositeFiles(const vn_Composite &job); // that exist, and that it would replace
+bool vn_compositePictures(const vn_Composite &job); // false: not all were made, and the user is told why

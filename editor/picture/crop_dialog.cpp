@@ -1,0 +1,355 @@
+// The part of a texture's picture that is used, chosen on a large view. What doesn't fit into that is reached with a small one
+// beside it, and with scroll bars.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist/colour.h"
+#include "core/picture/crop_view.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/picture/crop_view.h"
+#include "editor/picture/crop_view_parts.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+constexpr int CROP_DIALOG = 9467, FILE_OF_EDITOR = 5;
+enum Item {
+    FIRST_NUMBER = 4,
+    ACCEPT = 8,
+    CANCEL,
+    VIEW,
+    WHOLE = 14,
+    CROPPED,
+    SAVE,
+    NAVIGATOR,
+    RESET = 20,
+    VERTICAL,
+    HORIZONTAL,
+    ACTUAL,
+    LIGHT = 25,
+    DARK,
+    INFORMATION = 28
+};
+
+// A scroll bar along its longer side: an arrow at each end, and between them the thumb
+struct Bar {
+    int start, end, side;   // side of the arrows
+    int total, first, last; // of the picture, and what is seen of it
+
+    int trough() const { return end - start + 1 - 2 * side; }
+    int thumbStart() const { return start + side + trough() * first / total; }
+    int thumbEnd() const { return start + side + trough() * (last + 1) / total - 1; }
+    int pixelsFor(int way) const { return way * total / std::max(trough(), 1); }
+    bool isUseful() const { return first > 0 || last < total - 1; }
+};
+
+class CropDialog
+{
+  public:
+    CropDialog(VN_CropView *cropped, __VN_Dialog *opened)
+        : view(*cropped), dialog(opened), place(view.screenRect), scaleX(view.scaleX), scaleY(view.scaleY),
+          mode(view.viewMode)
+    {
+        vn_cropPlace(&view, inside(VIEW));
+        view.scaleX = view.scaleY = 1;
+        view.viewMode = mode == VN_CROPVIEW_CROPPED ? VN_CROPVIEW_CROPPED : VN_CROPVIEW_ACTUAL;
+        navigator.picture = view.picture;
+        navigator.scaleX = navigator.scaleY = 1;
+        vn_cropPlace(&navigator, inside(NAVIGATOR));
+        centre();
+
+        int isLight = 0;
+        VN_getStateItem(dialog, LIGHT, &isLight);
+        vn_cropColor = isLight ? VN_dialogLight : VN_dialogDark;
+        vn_cropShowNumbers(view, dialog, true);
+        showMode();
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->draw();
+            return 1;
+        };
+    }
+    ~CropDialog()
+    {
+        dialog->changeHook = nullptr;
+        vn_cropPlace(&navigator, {});
+        view.scaleX = scaleX;
+        view.scaleY = scaleY;
+        view.viewMode = mode;
+        vn_cropPlace(&view, place);
+        vn_cropColor = VN_dialogLight;
+    }
+    CropDialog(const CropDialog &) = delete;
+
+    // False: cancelled
+    bool run(__VN_LclMap *texture, const std::string &file)
+    {
+        VN_dialogDraw(dialog);
+        for (;;) {
+            const int item = VN_dialogGetEvent(dialog);
+            if (item <= 0)
+                continue;
+            bind(texture);
+            if (item == ACCEPT || item == CANCEL)
+                return item == ACCEPT;
+            if (item == INFORMATION) {
+                VN_dialPictureInfo(file.c_str());
+            } else if (item == SAVE) {
+                save();
+            } else {
+                const vn_DialogDrawing drawing(dialog);
+                handle(item);
+            }
+            bind(texture);
+            VN_dialDraw(dialog, 0);
+        }
+    }
+
+  private:
+    const VN_Scroll &at(int item) const { return dialog->items[item - 1]; }
+
+    // Without its frame, in the window
+    VN_Irect inside(int item) const
+    {
+        const VN_Scroll &area = at(item);
+        return {area.x1 - dialog->x1 + 1, area.x2 - dialog->x1 - 1, area.y1 - dialog->y1 + 1,
+                area.y2 - dialog->y1 - 1};
+    }
+
+    void bind(__VN_LclMap *texture)
+    {
+        const vn_DialogDrawing drawing(dialog);
+        vn_bindCrop(&view, texture, dialog, 1, 1);
+    }
+
+    // ---- What is seen
+
+    void look(int x, int y)
+    {
+        const int width = std::min(int(view.viewWidth), int(view.picture->width)),
+                  height = std::min(int(view.viewHeight), int(view.picture->height));
+        x = std::clamp(x, 0, view.picture->width - width);
+        y = std::clamp(y, 0, view.picture->height - height);
+        navigator.crop = {x, x + width - 1, y, y + height - 1};
+        vn_cropSee(&view, navigator.crop);
+    }
+
+    void centre()
+    {
+        look((view.crop.xmin + view.crop.xmax - view.viewWidth + 1) / 2,
+             (view.crop.ymin + view.crop.ymax - view.viewHeight + 1) / 2);
+    }
+
+    void showMode()
+    {
+        const bool isActual = view.viewMode == VN_CROPVIEW_ACTUAL,
+                   isCropped = view.viewMode == VN_CROPVIEW_CROPPED;
+        VN_setStateItem(dialog, WHOLE, !isActual && !isCropped);
+        VN_setStateItem(dialog, CROPPED, isCropped);
+        VN_setStateItem(dialog, ACTUAL, isActual);
+        for (const int item : {4, 5, 6, 7, int(RESET)})
+            VN_setStateGhost(dialog, item, isCropped);
+        const bool scrollsX = isActual && bar(HORIZONTAL).isUseful(),
+                   scrollsY = isActual && bar(VERTICAL).isUseful();
+        VN_setStateGhost(dialog, HORIZONTAL, !scrollsX);
+        VN_setStateGhost(dialog, VERTICAL, !scrollsY);
+        VN_setStateGhost(dialog, NAVIGATOR, !scrollsX && !scrollsY);
+    }
+
+    void draw()
+    {
+        vn_cropViewDraw(&view, 1);
+        vn_cropViewDraw(&navigator, 0);
+        if (view.viewMode != VN_CROPVIEW_ACTUAL)
+            vn_cropViewBoxOff(&navigator);
+        drawBar(HORIZONTAL);
+        drawBar(VERTICAL);
+    }
+
+    void redraw()
+    {
+        const vn_DialogDrawing drawing(dialog);
+        draw();
+        gl::gflush();
+    }
+
+    // ---- Scroll bars
+
+    Bar bar(int item) const
+    {
+        const VN_Scroll &area = at(item);
+        const VN_Irect &seen = navigator.crop;
+        return item == HORIZONTAL
+                   ? Bar{area.x1, area.x2, area.y2 - area.y1 + 1, view.picture->width, seen.xmin, seen.xmax}
+                   : Bar{area.y1, area.y2, area.x2 - area.x1 + 1, view.picture->height, seen.ymin, seen.ymax};
+    }
+
+    void drawBar(int item) const
+    {
+        const VN_Scroll &area = at(item);
+        const Bar shape = bar(item);
+        const bool isFlat = item == HORIZONTAL;
+        const auto box = [&](int colour, int from, int to, int margin) {
+            if (isFlat)
+                vn_dialogBox(colour, from + margin, area.y1 + margin, to - margin, area.y2 - margin);
+            else
+                vn_dialogBox(colour, area.x1 + margin, from + margin, area.x2 - margin, to - margin);
+        };
+        // The tip, and the two corners across from it
+        const auto arrow = [&](int tip, int back) {
+            const int across = (isFlat ? area.y1 : area.x1) + shape.side / 2, half = shape.side / 3;
+            if (isFlat)
+                vn_dialogTriangle(tip, across, back, across - half, back, across + half);
+            else
+                vn_dialogTriangle(across, tip, across - half, back, across + half, back);
+        };
+        box(VN_dialogDark, shape.start, shape.end, 0);
+        box(VN_dialogLight, shape.start, shape.end, 1);
+        vn_dialogColour(VN_dialogDark);
+        arrow(shape.start + 4, shape.start + shape.side - 4);
+        arrow(shape.end - 4, shape.end - shape.side + 4);
+        if (view.viewMode == VN_CROPVIEW_ACTUAL && shape.isUseful()) {
+            box(VN_dialogDark, shape.thumbStart(), shape.thumbEnd(), 1);
+            box(VN_dialogGray, shape.thumbStart(), shape.thumbEnd(), 2);
+        }
+    }
+
+    void scrollTo(int item, int first)
+    {
+        item == HORIZONTAL ? look(first, navigator.crop.ymin) : look(navigator.crop.xmin, first);
+        redraw();
+    }
+
+    static int pointer(int item) { return gl::getvaluator(item == HORIZONTAL ? gl::MOUSEX : gl::MOUSEY); }
+
+    void scroll(int item)
+    {
+        constexpr int step = 6;
+        const int from = pointer(item);
+        const Bar pressed = bar(item);
+        const int way = from < pressed.start + pressed.side ? -step
+                        : from > pressed.end - pressed.side ? step
+                                                            : 0;
+        if (way != 0) {
+            do {
+                scrollTo(item, bar(item).first + way);
+                vn_repeatPause();
+            } while (vn_buttonHeld());
+        } else if (from < pressed.thumbStart()) {
+            scrollTo(item, pressed.first - pressed.pixelsFor(pressed.thumbStart() - from));
+        } else if (from > pressed.thumbEnd()) {
+            scrollTo(item, pressed.first + pressed.pixelsFor(from - pressed.thumbEnd()));
+        } else {
+            for (int last = from; vn_buttonHeld(); gl::gsync())
+                if (const int now = pointer(item); now != last)
+                    scrollTo(item, pressed.first + pressed.pixelsFor((last = now) - from));
+        }
+    }
+
+    // ---- The user
+
+    void handle(int item)
+    {
+        const bool isActual = view.viewMode == VN_CROPVIEW_ACTUAL;
+        switch (item) {
+        case VIEW:
+            if (VN_Irect fromTop; view.viewMode != VN_CROPVIEW_CROPPED)
+                vn_cropViewEventHandler(&view, &fromTop, dialog, 1);
+            return;
+        case NAVIGATOR:
+            if (isActual && vn_cropMoveBox(&navigator))
+                look(navigator.crop.xmin, navigator.crop.ymin);
+            return;
+        case HORIZONTAL:
+        case VERTICAL:
+            if (isActual && bar(item).isUseful())
+                scroll(item);
+            return;
+        case RESET:
+            vn_cropViewResetCrop(&view);
+            if (isActual)
+                view.crop = navigator.crop;
+            return vn_cropShowNumbers(view, dialog, true);
+        case WHOLE:
+        case CROPPED:
+        case ACTUAL:
+            vn_cropViewBoxOff(&view);
+            view.viewMode = item == WHOLE     ? VN_CROPVIEW_WHOLE
+                            : item == CROPPED ? VN_CROPVIEW_CROPPED
+                                              : VN_CROPVIEW_ACTUAL;
+            centre();
+            return showMode();
+        case LIGHT:
+        case DARK:
+            vn_chooseRadio(dialog, std::initializer_list<int>{LIGHT, DARK}, item);
+            vn_cropColor = item == LIGHT ? VN_dialogLight : VN_dialogDark;
+            return;
+        default:
+            return;
+        }
+    }
+
+    void save() const
+    {
+        char *name = stringCopy("Cropped_picture");
+        if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 0) == 1) {
+            VN_cursorChange(VN_CURSOR_BUSY);
+            VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
+            if (!part || !VN_pictureRGBAWrite(VN_dBWorkFname, part, name))
+                vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", VN_dBWorkFname);
+            VN_pictureDisposeRGBA(&part);
+            VN_cursorChange(VN_CURSOR_NORMAL);
+        }
+        free(name);
+    }
+
+    static inline CropDialog *shown;
+    VN_CropView &view;
+    VN_CropView navigator = {}; // its crop is what is seen in the other one
+    __VN_Dialog *const dialog;
+    const VN_Irect place;
+    const int scaleX, scaleY;
+    const VN_CropViewMode mode;
+};
+} // namespace
+
+void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
+{
+    if (!view->picture)
+        return;
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(CROP_DIALOG);
+    if (!dialog)
+        return;
+    const VN_Irect former = view->crop;
+    bool isAccepted = false;
+    try {
+        isAccepted = CropDialog(view, dialog).run(texture, vn_typedText(editor, FILE_OF_EDITOR));
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    if (!isAccepted)
+        view->crop = former;
+    vn_cropShowNumbers(*view, editor, false);
+    vn_bindCrop(view, texture, editor, 0, 0);
+}

@@ -1,0 +1,116 @@
+// Looks at pictures and sequences, and at what their files say.
+
+#include <stdio.h>
+
+#include <initializer_list>
+#include <string>
+
+#include "core/database/playctrl.h"
+#include "core/picture/picture.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/file_view.h"
+#include "editor/picture/picture.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/picture/picture_dialogs/frame_files.h"
+#include "editor/ui/icon.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+enum : int {
+    BROWSER = 2000,
+    EXIT = 1,
+    SHOW = 5,
+    PICTURE = 10,
+    SEQUENCE,
+    PICTURE_BY_RATIO,
+    SEQUENCE_BY_RATIO,
+    INFORMATION,
+    FRAME = 16
+};
+static constexpr std::initializer_list<int> actions = {PICTURE, SEQUENCE, PICTURE_BY_RATIO, SEQUENCE_BY_RATIO,
+                                                       INFORMATION};
+
+// Up to where the sequence goes that the picture belongs to; 0: to none
+static int lastFrame(const std::string &path)
+{
+    int frame = 0, field = 0;
+    const int numbers = vn_getSequenceNumber(path.c_str(), ".pic", &frame, &field);
+    const std::string name = vn_sequenceName(path), end = numbers == 2 ? "." + std::to_string(field) : "";
+    if (numbers == 0)
+        return 0;
+    const auto isThere = [&](int number) {
+        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
+                                 nullptr, 0);
+        VN_pictureClose(file, nullptr);
+        return file != nullptr;
+    };
+    while (isThere(frame + 1))
+        ++frame;
+    return frame;
+}
+
+static void show(__VN_Dialog *dialog, const std::string &path)
+{
+    if (path.empty())
+        return VN_displayStatusError("Please choose a file");
+    const int last = VN_getTexedLong(dialog, FRAME);
+    if (vn_itemIsOn(dialog, INFORMATION))
+        return VN_dialPictureInfo(path.c_str());
+
+    const bool byRatio = vn_itemIsOn(dialog, PICTURE_BY_RATIO) || vn_itemIsOn(dialog, SEQUENCE_BY_RATIO);
+    const bool isSequence = vn_itemIsOn(dialog, SEQUENCE) || vn_itemIsOn(dialog, SEQUENCE_BY_RATIO);
+    VN_dialogClosedTmp();
+    if (isSequence && last > 0)
+        vn_sequenceShow(path.c_str(), last, byRatio);
+    else
+        vn_fileShow(path.c_str(), byRatio);
+    VN_dialogOpenTmp();
+}
+
+static void browse(__VN_Dialog *dialog)
+{
+    vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
+    std::string named;
+    int shownFrame = VN_getTexedLong(dialog, FRAME);
+    const auto follow = [&] { // the name may be typed, too
+        if (files.path() == named)
+            return;
+        named = files.path();
+        shownFrame = lastFrame(named);
+        VN_setTexed(dialog, FRAME, std::to_string(shownFrame).c_str());
+    };
+    follow();
+    files.show();
+    for (;;) {
+        VN_Event *event = VN_dialogHandleEvent(dialog);
+        const bool isClick = event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE;
+        const int item = isClick ? event->code : 0;
+        if (item == EXIT)
+            return;
+        if (item >= PICTURE && item <= INFORMATION)
+            vn_chooseRadio(dialog, actions, item);
+        if (const int typed = VN_getTexedLong(dialog, FRAME); typed != shownFrame)
+            vn_sequenceIconFrame = shownFrame = typed;
+        const vn_FileView::Answer answer = files.handle(event);
+        follow();
+        if (answer == vn_FileView::CHOSEN || item == SHOW)
+            show(dialog, files.path());
+    }
+}
+
+void vn_dialogPictureBrowse()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(BROWSER);
+    if (!dialog)
+        return;
+    dialog->rgb = 1;
+    VN_setTexed(dialog, FRAME, std::to_string(VN_frameCurrent).c_str());
+    try {
+        browse(dialog);
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    vn_sequenceIconFrame = -1;
+    VN_dialogClose(dialog);
+}

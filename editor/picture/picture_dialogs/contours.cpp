@@ -1,0 +1,114 @@
+// Outlines in pictures become splines of the scene.
+
+#include "core/picture/contours.h"
+
+#include <stdint.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/fitting.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/textlist.h"
+#include "platform/gl/gl.h"
+
+// A curve with its middle at the place of its model. The picture is 12 units wide, and its middle is that of the scene.
+static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
+{
+    my_contour contour = {int32_t(outline.size()) - 1, outline.data()};
+    std::vector<int16_t> corners(outline.size());
+    VN_findDiscontinuity(&contour, corners.data());
+    // The fit needs some places to start from.
+    for (int quarter = 0; quarter <= 4; ++quarter)
+        corners[size_t(contour.nbPoints) * size_t(quarter) / 4] = 1;
+    VN_Spline *spline = VN_bezierFitContour(&contour, corners.data());
+    if (!spline || spline->nbKey == 0)
+        return VN_splineDispose(&spline);
+
+    const float unit = float(picture.width) / 12, up = float(picture.height) / 2;
+    VN_Vector low = spline->keys[0].position, high = low;
+    for (int i = 0; i < spline->nbKey; ++i) {
+        const VN_Vector &p = spline->keys[i].position;
+        low = {std::min(low.x, p.x), std::min(low.y, p.y), 0};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y), 0};
+    }
+    const VN_Vector middle = {(low.x + high.x) / 2, (low.y + high.y) / 2, 0};
+    for (int i = 0; i < spline->nbKey; ++i)
+        for (VN_Vector *p :
+             {&spline->keys[i].inHandle, &spline->keys[i].position, &spline->keys[i].outHandle})
+            *p = {(p->x - middle.x) / unit, (p->y - middle.y) / unit, 0};
+    VN_splineTouch(spline);
+
+    __VN_Model *model = VN_modelAllocate("spline");
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    const VN_Vector place = {middle.x / unit - 6, (middle.y + up) / unit, 0};
+    VN_modelSetTranslation(model, &place, VN_SELECT_NODE, 0);
+    vn_addNewModel(model);
+}
+
+static void extract(const std::string &file, float threshold, int fewest, int gap)
+{
+    VN_Picture picture = {};
+    if (!VN_pictureRead(file.c_str(), &picture))
+        return;
+    const std::vector<std::vector<VN_Vector>> outlines = vn_traceContours(picture, threshold, gap);
+    if (outlines.empty())
+        displayStatusWarning("No contour extracted!");
+    else
+        vn_statusWork(
+            ("Converting the " + std::to_string(outlines.size()) + " contours into splines...").c_str());
+    for (const std::vector<VN_Vector> &outline : outlines)
+        if (int(outline.size()) > fewest)
+            addSpline(outline, picture);
+    VN_refreshSelected(1);
+    vn_checkScene();
+    VN_pictureDispose(&picture);
+}
+
+// False: the user wants no more
+static bool askAndExtract(const std::string &file)
+{
+    enum : int { CONTOURS = 1875, ACCEPT = 1, CANCEL, THRESHOLD = 4, FEWEST = 6, GAP = 8 };
+    __VN_Dialog *dialog = VN_dialogOpen(CONTOURS);
+    if (!dialog)
+        return false;
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    }
+    const float threshold = std::max(VN_getTexedFloat(dialog, THRESHOLD), 0.01f);
+    const int fewest = std::max(VN_getTexedLong(dialog, FEWEST), 3),
+              gap = std::max(VN_getTexedLong(dialog, GAP), 1);
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        return false;
+    vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
+    extract(file, threshold, fewest, gap);
+    return true;
+}
+
+void vn_dialogExtractContours()
+{
+    VN_Textlist *files = VN_dialogFileNameGet(".pic", "", 1);
+    try {
+        for (int i = 0; files && i < files->count && askAndExtract(files->entries[i].text); ++i) {
+        }
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_textListDispose(&files);
+}

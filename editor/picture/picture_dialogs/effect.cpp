@@ -1,0 +1,312 @@
+// Changed copies of picture files: mirrored, of another size, turned.
+
+#include <math.h>
+
+#include <initializer_list>
+#include <string>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/picture/foreign_picture.h"
+#include "core/picture/picture.h"
+#include "core/picture/picture_edit.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/replace_files.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "editor/file_view.h"
+#include "editor/picture/picture.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/textlist.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+enum : int {
+    EFFECT = 8888,
+    DIRECTORY = 2,
+    FILES,
+    SELECTED = 6,
+    NEW_NAME = 8,
+    SHOW,
+    ACROSS = 15,
+    DOWN,
+    NO_SCALE,
+    BY_FACTORS = 19,
+    TO_SIZE,
+    WHOLE,
+    ANY,
+    FIRST_TURN,
+    MIRROR = 27,
+    UPSIDE_DOWN,
+    APPLY,
+    EXIT,
+    MESSAGE,
+    FILTER,
+    BLUR,
+    REDUCE,
+    ENLARGE,
+    WIDTH = 39,
+    HEIGHT
+};
+
+namespace
+{
+
+// What is asked for
+struct Effect {
+    bool mirrors, isUpsideDown;
+    int quarters;
+    int scaling; // NO_SCALE, BY_FACTORS, TO_SIZE
+    float across, down;
+    bool isWhole, reduces;
+    float blur; // below 0.1: no filter
+};
+
+bool refuse(const char *reason)
+{
+    VN_displayStatusError(reason);
+    return false;
+}
+
+bool scaleByBlocks(const Effect &effect, float across, float down, VN_Picture *picture)
+{
+    const int x = int(fminf(across, INT16_MAX)), y = int(fminf(down, INT16_MAX));
+    if (x < 1 || y < 1)
+        return refuse("Scaling factors must be integers larger than 0.");
+    return effect.reduces
+               ? vn_pictureReduce(picture, x, y)
+               : vn_pictureScale(picture, picture->width * x, picture->height * y, VN_FILTER_BLOCKS);
+}
+
+bool scale(const Effect &effect, VN_Picture *picture)
+{
+    float across = effect.across, down = effect.down;
+    if (effect.scaling == TO_SIZE) {
+        across = across >= 1 ? across / picture->width : 0;
+        down = down >= 1 ? down / picture->height : 0;
+    }
+    // One alone keeps the proportions.
+    if (across < 0.0001f)
+        across = down < 0.0001f ? 1 : down;
+    if (down < 0.0001f)
+        down = across;
+    if (effect.scaling == BY_FACTORS && effect.isWhole)
+        return scaleByBlocks(effect, across, down, picture);
+    if (effect.scaling == BY_FACTORS && effect.reduces) {
+        across = 1 / across;
+        down = 1 / down;
+    }
+    const vn_PictureFilter filter = across < 1            ? VN_FILTER_AREA
+                                    : effect.blur >= 0.1f ? VN_FILTER_MITCHELL
+                                                          : VN_FILTER_LINEAR;
+    const auto size = [](float pixels) { return int(fminf(fmaxf(pixels + 0.5f, 1), 40000)); };
+    return vn_pictureScale(picture, size(float(picture->width) * across), size(float(picture->height) * down),
+                           filter, fmaxf(effect.blur, 1));
+}
+
+bool apply(const Effect &effect, const std::string &from, const std::string &to)
+{
+    VN_Picture picture = {};
+    if (!VN_pictureRead(from.c_str(), &picture))
+        return refuse("Unable to read input file.");
+    if (effect.mirrors)
+        vn_pictureMirror(&picture);
+    if (effect.isUpsideDown)
+        VN_pictureFlipY(&picture);
+    bool done = (effect.scaling == NO_SCALE || scale(effect, &picture) ||
+                 refuse("The picture can't have that size")) &&
+                vn_pictureTurn(&picture, effect.quarters);
+    if (done)
+        done = VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") ||
+               refuse("Unable to write output file");
+    VN_pictureDispose(&picture);
+    return done;
+}
+
+class EffectDialog
+{
+  public:
+    explicit EffectDialog(__VN_Dialog *opened)
+        : dialog(opened), directory(stringCopy(vn_currentDirectory().c_str()))
+    {
+        list();
+        VN_setItemTitle(dialog, MESSAGE, "");
+        showUsable();
+    }
+    ~EffectDialog()
+    {
+        VN_strSet(&VN_cwd, directory);
+        VN_setTexview(dialog, FILES, 0, nullptr);
+        VN_textListDispose(&files);
+        free(directory);
+    }
+    EffectDialog(const EffectDialog &) = delete;
+
+    void run()
+    {
+        VN_dialogDraw(dialog);
+        for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;)
+            if (item > 0) {
+                handle(item);
+                VN_dialDraw(dialog, 0);
+            }
+    }
+
+  private:
+    bool isOn(int item) const { return vn_itemIsOn(dialog, item); }
+
+    void choose(std::initializer_list<int> group, int item) const { vn_chooseRadio(dialog, group, item); }
+
+    void showUsable() const
+    {
+        const bool byFactors = isOn(BY_FACTORS);
+        for (const int item : {WHOLE, ANY, REDUCE, ENLARGE})
+            VN_setStateGhost(dialog, item, !byFactors);
+        const bool canFilter = isOn(TO_SIZE) || (byFactors && isOn(ANY) && isOn(ENLARGE));
+        VN_setStateGhost(dialog, FILTER, !canFilter);
+        VN_setStateGhost(dialog, BLUR, !canFilter || !isOn(FILTER));
+    }
+
+    // ---- The file
+
+    void list()
+    {
+        VN_textListDispose(&files);
+        VN_directoryFillScroll(dialog, FILES, directory, ".pic", 0, &files);
+        VN_setItemTitle(dialog, DIRECTORY, directory);
+    }
+
+    std::string inDirectory(const std::string &name) const
+    {
+        char *path = VN_strAddDir(directory, name.c_str());
+        const std::string found = path ? path : "";
+        free(path);
+        return found;
+    }
+
+    void clickFile()
+    {
+        const int row = VN_activeDialEvent->x;
+        VN_setItemTitle(dialog, MESSAGE, "");
+        if (!files || row < 0 || row >= files->count)
+            return;
+        const __VN_Textnode &entry = files->entries[row];
+        if (entry.kind) {
+            if (VN_activeDialEvent->type != VN_EVENT_DIALOG_DOUBLE)
+                return;
+            if (VN_directoryChangeScroll(dialog, FILES, &directory, stringCopy(entry.text), ".pic", 0,
+                                         &files))
+                VN_setItemTitle(dialog, DIRECTORY, directory);
+            else
+                VN_setItemTitle(dialog, MESSAGE, "Access refused");
+            return;
+        }
+        selected = inDirectory(entry.text);
+        int width = 0, height = 0;
+        VN_pictureGetDimensions(selected.c_str(), &width, &height);
+        VN_setItemTitle(dialog, SELECTED, entry.text);
+        VN_setItemTitle(dialog, WIDTH, std::to_string(width).c_str());
+        VN_setItemTitle(dialog, HEIGHT, std::to_string(height).c_str());
+    }
+
+    // ---- What is to be done
+
+    void handle(int item)
+    {
+        switch (item) {
+        case FILES:
+            return clickFile();
+        case NO_SCALE:
+        case BY_FACTORS:
+        case TO_SIZE:
+            choose({NO_SCALE, BY_FACTORS, TO_SIZE}, item);
+            return showUsable();
+        case WHOLE:
+        case ANY:
+            choose({WHOLE, ANY}, item);
+            return showUsable();
+        case REDUCE:
+        case ENLARGE:
+            choose({REDUCE, ENLARGE}, item);
+            return showUsable();
+        case SHOW:
+        case MIRROR:
+        case UPSIDE_DOWN:
+        case FILTER:
+            VN_setStateItem(dialog, item, !isOn(item));
+            return showUsable();
+        case APPLY:
+            return carryOut();
+        default:
+            if (item >= FIRST_TURN && item < FIRST_TURN + 4)
+                choose({FIRST_TURN, FIRST_TURN + 1, FIRST_TURN + 2, FIRST_TURN + 3}, item);
+        }
+    }
+
+    Effect read() const
+    {
+        Effect effect = {};
+        effect.mirrors = isOn(MIRROR);
+        effect.isUpsideDown = isOn(UPSIDE_DOWN);
+        for (int i = 0; i < 4; ++i)
+            if (isOn(FIRST_TURN + i))
+                effect.quarters = i;
+        effect.scaling = isOn(BY_FACTORS) ? BY_FACTORS : isOn(TO_SIZE) ? TO_SIZE : NO_SCALE;
+        effect.across = VN_getTexedFloat(dialog, ACROSS);
+        effect.down = VN_getTexedFloat(dialog, DOWN);
+        effect.isWhole = isOn(WHOLE);
+        effect.reduces = isOn(REDUCE);
+        effect.blur = isOn(FILTER) ? VN_getTexedFloat(dialog, BLUR) : 0;
+        return effect;
+    }
+
+    void carryOut()
+    {
+        const std::string name = vn_typedText(dialog, NEW_NAME);
+        if (selected.empty() || name.empty())
+            return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
+        const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
+        if (!vn_mayReplace({vn_foreignPath(to, "pic")}))
+            return;
+        vn_statusWork("Changing the picture, please wait...");
+        const bool done = apply(read(), selected, to);
+        list();
+        if (!done)
+            return;
+        VN_displayStatus("Done");
+        if (isOn(SHOW)) {
+            VN_dialogClosedTmp();
+            vn_fileShow(to.c_str(), 0);
+            VN_dialogOpenTmp();
+        }
+    }
+
+    __VN_Dialog *dialog;
+    char *directory;
+    VN_Textlist *files = nullptr;
+    // With its directory: the user may go on to another one. It stays in the dialog from one time to the next.
+    static inline std::string selected;
+};
+} // namespace
+
+int vn_pictureEffectDialog()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(EFFECT);
+    if (!dialog)
+        return 1;
+    try {
+        EffectDialog(dialog).run();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    return 1;
+}

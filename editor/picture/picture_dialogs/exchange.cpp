@@ -1,0 +1,447 @@
+// Picture files of other programs are converted, and the system's own for them: any number at a time, each with the options
+// of its format.
+
+#include <stdint.h>
+#include <stdio.h>
+
+#include <algorithm>
+#include <functional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/picture/foreign_picture.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/replace_files.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/ui/textlist.h"
+#include "editor/view/settings/dialog.h"
+
+namespace
+{
+// A file under way
+struct Job {
+    std::string from, to, comment;
+    int toggles[3] = {}; // of the format's dialog, in its order
+    VN_Picture picture = {};
+};
+
+struct Toggle {
+    int item, start;
+};
+
+struct Format {
+    const char *word, *suffix; // that of the files to choose from
+    int dialog;                // with the options; 0 none
+    int comment = 0;
+    std::span<const Toggle> toggles = {};
+    bool hasSize = false;          // the user knows how large such pictures are
+    const char *failure = nullptr; // with the name; null: the converter has told
+    bool (*convert)(Job *job) = nullptr;
+    std::string (*name)(const Job &job) = nullptr;      // of the new file; null: that of the old one
+    const char *written = nullptr;                      // suffixes of exports, as in VN_ForeignPicture
+    bool (*accepts)(const std::string &path) = nullptr; // null: all files. Tells why not
+};
+} // namespace
+
+static void report(const char *text, const std::string &name, int severity)
+{
+    std::string told = text;
+    if (const size_t place = told.find("%s"); place != std::string::npos)
+        told.replace(place, 2, name);
+    VN_statusDisplayMessage(told.c_str(), severity);
+}
+
+// ---- The options of a file ----
+
+enum Item { WIDTH = 5, HEIGHT };
+
+// Planes that lie one after the other can be packed, interleaved ones can't.
+static void keepTiffPossible(__VN_Dialog *dialog, int item)
+{
+    enum { INTERLEAVED = 4, SEPARATE, PACKED };
+    if (item == INTERLEAVED || item == SEPARATE) {
+        VN_setStateItem(dialog, INTERLEAVED, item == INTERLEAVED);
+        VN_setStateItem(dialog, SEPARATE, item == SEPARATE);
+    }
+    if (vn_itemIsOn(dialog, INTERLEAVED))
+        VN_setStateItem(dialog, PACKED, 0);
+}
+
+constexpr int exportsTiff = 1850;
+
+// False: this file is passed over
+static bool askOptions(const Format &format, Job *job)
+{
+    if (!format.dialog)
+        return true;
+    return vn_runDialog(
+        format.dialog,
+        [&](__VN_Dialog *dialog) {
+            for (const Toggle &toggle : format.toggles)
+                VN_setStateItem(dialog, toggle.item, toggle.start);
+            if (format.dialog == exportsTiff)
+                keepTiffPossible(dialog, 5);
+        },
+        [&](__VN_Dialog *dialog, int item) {
+            for (const Toggle &toggle : format.toggles)
+                if (toggle.item == item)
+                    vn_flipItem(dialog, item);
+            if (format.dialog == exportsTiff)
+                keepTiffPossible(dialog, item);
+        },
+        [&](__VN_Dialog *dialog) {
+            for (size_t i = 0; i < format.toggles.size(); ++i)
+                job->toggles[i] = vn_itemIsOn(dialog, format.toggles[i].item);
+            if (format.comment)
+                job->comment = vn_typedText(dialog, format.comment);
+            if (format.hasSize) {
+                const auto typed = [dialog](int item) {
+                    const int size = VN_getTexedLong(dialog, item);
+                    return int16_t(size <= INT16_MAX ? std::max(size, 0) : 0);
+                };
+                job->picture.width = typed(WIDTH);
+                job->picture.height = typed(HEIGHT);
+            }
+        });
+}
+
+static bool hasSize(const Job &job)
+{
+    if (job.picture.width > 0 && job.picture.height > 0)
+        return true;
+    vn_printMessage(VN_SEVERITY_ERROR, "Width = %d\tHeight = %d", job.picture.width, job.picture.height);
+    return false;
+}
+
+// ---- Many files ----
+
+static constexpr const char *rawPlanes = "r"; // and a file for each other plane
+
+// Those whose options the user has chosen, and that may take the places of older files
+static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
+{
+    std::vector<Job> jobs;
+    VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, 1);
+    for (int i = 0; files && i < files->count; ++i) {
+        Job job;
+        job.from = job.to = files->entries[i].text;
+        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
+        if ((format.accepts && !format.accepts(job.from)) || !askOptions(format, &job) ||
+            (format.hasSize && !hasSize(job)))
+            continue;
+        if (format.name)
+            job.to = format.name(job);
+        jobs.push_back(job);
+    }
+    VN_textListDispose(&files);
+
+    std::vector<vn_NewFiles> written;
+    for (const Job &job : jobs) {
+        written.push_back({vn_foreignPath(job.to, format.written ? format.written : "pic")});
+        if (format.written == rawPlanes)
+            written.back() = {job.to + ".r", job.to + ".g", job.to + ".b", job.to + ".a"};
+    }
+    if (!vn_askToReplace(&written))
+        return {};
+    for (size_t i = jobs.size(); i-- > 0;)
+        if (written[i].empty())
+            jobs.erase(jobs.begin() + ptrdiff_t(i));
+    return jobs;
+}
+
+static void convertAll(const Format &format, const std::string &title, const char *suffix,
+                       const std::function<bool(Job *job)> &convert)
+{
+    enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
+    VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
+    int done = 0, failed = 0;
+    for (Job &job : askForJobs(format, title, suffix)) {
+        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
+        VN_cursorChange(BUSY_CURSOR);
+        ++(convert(&job) ? done : failed);
+        VN_cursorChange(NORMAL_CURSOR);
+    }
+    if (done && !failed) // else it still says why
+        vn_printMessage(VN_SEVERITY_STATUS, "Done %d conversion(s).", done);
+}
+
+static void import(const Format &format)
+{
+    convertAll(format, std::string(format.word) + " -to-> Lumacast", format.suffix, [&](Job *job) {
+        if (!format.convert(job)) {
+            if (format.failure)
+                report(format.failure, job->from, VN_SEVERITY_ERROR);
+            return false;
+        }
+        const int written = VN_pictureWrite(job->to.c_str(), &job->picture, job->comment.c_str());
+        VN_pictureDispose(&job->picture);
+        return written != 0;
+    });
+}
+
+static void exportTo(const Format &format)
+{
+    convertAll(format, std::string("Lumacast -to-> ") + format.word, ".pic", [&](Job *job) {
+        if (!VN_pictureRead(job->from.c_str(), &job->picture))
+            return false;
+        const bool written = format.convert(job);
+        if (!written && format.failure)
+            report(format.failure, job->to, VN_SEVERITY_ERROR);
+        VN_pictureDispose(&job->picture);
+        return written;
+    });
+}
+
+// ---- Names ----
+
+static std::string withPrefix(const std::string &path, char prefix)
+{
+    const size_t name = path.rfind('/') + 1; // npos + 1 = 0
+    return path.substr(0, name) + prefix + path.substr(name);
+}
+
+static void tellName(const char *program, const std::string &path)
+{
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%s filename is %s", program, VN_shortName(path.c_str()));
+}
+
+static std::string withoutSuffix(const std::string &path)
+{
+    const size_t dot = path.rfind('.'), name = path.rfind('/') + 1;
+    return dot == std::string::npos || dot < name ? path : path.substr(0, dot);
+}
+
+// ---- Formats to read ----
+
+template <int (*Read)(const char *name, VN_Picture *picture)>
+static bool read(Job *job)
+{
+    return Read(job->from.c_str(), &job->picture) == 1;
+}
+
+static bool readTarga(Job *job)
+{
+    return VN_pictureReadTarga(job->from.c_str(), &job->picture, 0, 0, 1) == 1;
+}
+
+constexpr int macBinarySize = 128;
+
+static std::string nameWithoutSuffix(const Job &job)
+{
+    return withoutSuffix(job.from);
+}
+
+static bool readTiff(Job *job)
+{
+    return VN_pictureReadTiff(job->from.c_str(), &job->picture, job->toggles[0] ? macBinarySize : 0) != -1;
+}
+
+// Both have the same suffix.
+template <char prefix>
+static std::string nameWithPrefix(const Job &job)
+{
+    return job.toggles[0] ? withPrefix(job.from, prefix) : job.from;
+}
+
+static bool readVertigo(Job *job)
+{
+    if (job->toggles[0])
+        tellName("Lumacast", job->to);
+    return VN_pictureReadVertigo(job->from.c_str(), &job->picture, job->toggles[1]) == 1;
+}
+
+static int wavefrontLayout(const std::string &path)
+{
+    return path.ends_with(".rla") ? VN_WAVEFRONT_RLA : path.ends_with(".rlb") ? VN_WAVEFRONT_RLB : 0;
+}
+
+static bool isWavefront(const std::string &path)
+{
+    if (!wavefrontLayout(path))
+        report("%s is not a valid Wavefront file", path, VN_SEVERITY_ERROR);
+    return wavefrontLayout(path) != 0;
+}
+
+static bool readWavefront(Job *job)
+{
+    const int layout = wavefrontLayout(job->from);
+    if (VN_pictureReadWavefront(job->to.c_str(), &job->picture, !job->toggles[0], layout) == 1)
+        return true;
+    report("Cannot open the input file %s!", job->from, VN_SEVERITY_ERROR);
+    return false;
+}
+
+void vn_dialogPictureImportAlias()
+{
+    import({"Alias", ".als", 5050, 4, {}, false, "Cannot read Alias file %s\n", read<VN_pictureReadAlias>});
+}
+void vn_dialogPictureImportArtisan()
+{
+    import({"Artisan", ".art", 5000, 4, {}, false, nullptr, read<VN_pictureReadArtisan>});
+}
+void vn_dialogPictureImportAurora()
+{
+    import(
+        {"Aurora", ".sim", 5000, 4, {}, false, "Cannot open Aurora file: %s\n", read<VN_pictureReadAurora>});
+}
+void vn_dialogPictureImportEverest()
+{
+    import({"Everest",
+            ".ima",
+            5000,
+            4,
+            {},
+            false,
+            "Cannot read Everest picture %s\n",
+            read<VN_pictureReadEverest>});
+}
+void vn_dialogPictureImportRaw()
+{
+    import({"Raw", ".r", 5300, 4, {}, true, "Cannot read raw picture file: %s\n", read<VN_pictureReadRaw>});
+}
+void vn_dialogPictureImportRgb(int alpha)
+{
+    // The reader looks whether there is an alpha, and puts its own there.
+    static uint8_t wanted;
+    const auto withAlpha = [](Job *job) {
+        job->picture.alpha = &wanted;
+        return read<VN_pictureReadRgb>(job);
+    };
+    import({"RGB",
+            alpha ? ".rgba" : ".rgb",
+            5250,
+            4,
+            {},
+            true,
+            alpha ? "Cannot find %s.rgba\n" : "Cannot find %s.rgb\n",
+            alpha ? +withAlpha : read<VN_pictureReadRgb>});
+}
+void vn_dialogPictureImportSgi()
+{
+    import({"SGI", ".sgi", 5000, 4, {}, false, "Cannot open SGI file: %s\n", read<VN_pictureReadSgi>});
+}
+void vn_dialogPictureImportTarga()
+{
+    import({"Targa", ".tga", 5000, 4, {}, false, "Cannot read tga picture: %s\n", readTarga});
+}
+void vn_dialogPictureImportTiff()
+{
+    static constexpr Toggle toggles[] = {{3, 0}};
+    import({"Tiff", nullptr, 1800, 5, toggles, false, "Cannot read TIFF picture: %s\n", readTiff,
+            nameWithoutSuffix});
+}
+void vn_dialogPictureImportVertigo()
+{
+    static constexpr Toggle toggles[] = {{3, 1}, {4, 0}};
+    import({"Vertigo", ".pic", 5200, 6, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo,
+            nameWithPrefix<'S'>});
+}
+void vn_dialogPictureImportWavefront()
+{
+    static constexpr Toggle toggles[] = {{5, 1}};
+    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront, nameWithoutSuffix, nullptr,
+            isWavefront});
+}
+void vn_dialogPictureImportYuv()
+{
+    import({"YUV", ".yuv", 5000, 4, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
+}
+
+// ---- Formats to write ----
+
+template <int (*Write)(const char *name, VN_Picture *picture)>
+static bool write(Job *job)
+{
+    return Write(job->to.c_str(), &job->picture) == 1;
+}
+
+static void exportTo(const char *word, const char *suffixes, const char *failure, bool (*convert)(Job *job),
+                     int dialog = 0, std::span<const Toggle> toggles = {},
+                     std::string (*name)(const Job &job) = nullptr)
+{
+    exportTo({word, ".pic", dialog, 0, toggles, false, failure, convert, name, suffixes});
+}
+
+void vn_dialogPictureExportAlias()
+{
+    exportTo("Alias", "als", nullptr, write<VN_pictureWriteAlias>);
+}
+void vn_dialogPictureExportArtisan()
+{
+    exportTo("Artisan", "art", nullptr, write<VN_pictureWriteArtisan>);
+}
+void vn_dialogPictureExportAurora()
+{
+    exportTo("Aurora", "sim", "Cannot open Aurora file: %s\n", write<VN_pictureWriteAurora>);
+}
+void vn_dialogPictureExportEverest()
+{
+    exportTo("Everest", "ima", "Cannot write Everest file: %s\n", write<VN_pictureWriteEverest>);
+}
+void vn_dialogPictureExportRaw()
+{
+    exportTo("Raw", rawPlanes, "Cannot write to raw picture file: %s\n", write<VN_pictureWriteRaw>);
+}
+void vn_dialogPictureExportRgb(int alpha)
+{
+    exportTo(
+        "RGB", alpha ? "rgba" : "rgb", "Cannot write RGB file: %s\n",
+        alpha ? [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 1) == 1; }
+              : [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 0) == 1; });
+}
+void vn_dialogPictureExportSgi()
+{
+    exportTo("SGI", "sgi rgb", "Cannot open SGI picture file: %s\n", write<VN_pictureWriteSgi>);
+}
+void vn_dialogPictureExportTarga()
+{
+    static constexpr Toggle toggles[] = {{3, 0}};
+    exportTo(
+        "Targa", "tga", "Cannot write tga file: %s\n",
+        [](Job *job) { return VN_pictureWriteTarga(job->to.c_str(), &job->picture, job->toggles[0]) == 1; },
+        5100, toggles);
+}
+void vn_dialogPictureExportTiff()
+{
+    enum { MAC_BINARY, INTERLEAVED, PACKED };
+    static constexpr Toggle toggles[] = {{3, 0}, {4, 0}, {6, 0}};
+    exportTo({"Tiff", ".pic", exportsTiff, 8, toggles, false, "Cannot write TIFF file: %s\n",
+              [](Job *job) {
+                  return VN_pictureWriteTiff(job->to.c_str(), &job->picture,
+                                             job->toggles[MAC_BINARY] ? macBinarySize : 0,
+                                             job->toggles[INTERLEAVED] ? 1 : 2, !job->toggles[PACKED]) == 1;
+              },
+              [](const Job &job) { return job.from + job.comment; }, // what is typed ends its name
+              "tif tiff"});
+}
+void vn_dialogPictureExportVertigo()
+{
+    static constexpr Toggle toggles[] = {{3, 1}};
+    exportTo(
+        "Vertigo", "pic vertigo", "Cannot write vertigo file: %s\n",
+        [](Job *job) {
+            if (job->toggles[0])
+                tellName("Vertigo", job->to);
+            return write<VN_pictureWriteVertigo>(job);
+        },
+        5150, toggles, nameWithPrefix<'V'>);
+}
+void vn_dialogPictureExportWavefront()
+{
+    exportTo("Wavefront", "rla", "Cannot open rla file: %s", [](Job *job) {
+        return VN_pictureWriteWavefront(job->to.c_str(), &job->picture, 0, VN_WAVEFRONT_RLA) == 1;
+    });
+}
+void vn_dialogPictureExportYuv()
+{
+    exportTo("YUV", "yuv", "Cannot open yuv picture file: %s\n",
+             [](Job *job) { return VN_pictureWriteYuv(job->to.c_str(), &job->picture, 0) == 1; });
+}

@@ -1,0 +1,90 @@
+#include "editor/picture/flipbook.h"
+
+#include "core/dialog/typed_text.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/file_view.h"
+#include "editor/picture/picture_dialogs.h"
+#include "editor/picture/picture_dialogs/frame_files.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+
+enum : int {
+    FLIPBOOK = 1990,
+    PLAY = 1,
+    CANCEL,
+    FIRST = 11,
+    LAST = 13,
+    STEP = 15,
+    RATE = 17,
+    ZOOM_X = 19,
+    ZOOM_Y = 21,
+    FILES
+};
+
+static bool isPlayable(const vn_Flipbook &book)
+{
+    const char *reason = book.name.empty()                  ? "Please choose a file"
+                         : book.last <= book.first          ? "The last frame must come after the first one."
+                         : book.step < 1                    ? "The frame step must be greater than zero!"
+                         : !(book.rate > 0)                 ? "There must be more than 0 frames per second."
+                         : book.zoomX < 1 || book.zoomY < 1 ? "The zooming factors must be greater than zero!"
+                                                            : nullptr;
+    if (reason)
+        VN_displayStatusError(reason);
+    return !reason;
+}
+
+static vn_Flipbook read(__VN_Dialog *dialog, const vn_FileView &files)
+{
+    vn_Flipbook book;
+    book.name = vn_sequenceName(files.path());
+    book.first = VN_getTexedLong(dialog, FIRST);
+    book.last = VN_getTexedLong(dialog, LAST);
+    book.step = VN_getTexedLong(dialog, STEP);
+    book.rate = VN_getTexedFloat(dialog, RATE);
+    book.zoomX = VN_getTexedLong(dialog, ZOOM_X);
+    book.zoomY = VN_getTexedLong(dialog, ZOOM_Y);
+    book.files = vn_frameFilesChosen(dialog, FILES);
+    return book;
+}
+
+// False: cancelled
+static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
+{
+    vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
+    const vn_FormerTexts former(dialog, {FIRST, LAST, STEP, RATE, ZOOM_X, ZOOM_Y});
+    files.show();
+    for (;;) {
+        VN_Event *event = VN_dialogHandleEvent(dialog);
+        const bool isClick = event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE;
+        if (isClick && event->code == CANCEL) {
+            former.putBack();
+            return false;
+        }
+        const vn_FileView::Answer answer = files.handle(event);
+        if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY)) {
+            *book = read(dialog, files);
+            if (isPlayable(*book))
+                return true;
+        }
+    }
+}
+
+void vn_dialogFlipbook()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(FLIPBOOK);
+    if (!dialog)
+        return VN_displayStatusError("Cannot open FlipBook dialog !");
+    dialog->rgb = 1;
+    vn_Flipbook book;
+    bool isAccepted = false;
+    try {
+        isAccepted = ask(dialog, &book);
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    if (isAccepted)
+        vn_playFlipbook(book);
+}

@@ -1,0 +1,34 @@
+#include "editor/picture/picture_dialogs/frame_files.h"
+
+#include <stdlib.h>
+
+#include "core/dialog/dialog.h"
+#include "core/system/text.h"
+#include "editor/ui/textlist.h"
+
+std::string vn_askForPicture(const char *start, const char *prompt)
+{
+    char *chosen = VN_getFileName(".pic", start, prompt);
+    const std::string path = chosen ? chosen : "";
+    free(chosen);
+    return path;
+}
+
+std::string vn_sequenceName(const std::string &path)
+{
+    std::string name = path;
+    return vn_removeFileExtension(name.data(), 1, ".pic");
+}
+
+std::string vn_pictureName(const std::string &path)
+{
+    std::string name = path;
+    return vn_removeFileExtension(name.data(), 0, ".pic");
+}
+
+vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item)
+{
+    static constexpr vn_FrameFiles layouts[] = {VN_FRAME_WHOLE, VN_FRAME_2_FIRST, VN_FRAME_1_FIRST};
+    const int chosen = VN_popupGetSelItem(dialog, item);
+    return layouts[chosen >= 0 && chosen < 3 ? chosen : 0];
+}

@@ -1,0 +1,403 @@
+#include "editor/render/linefile/playback.h"
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <chrono>
+#include <vector>
+
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/editor_calls.h"
+#include "core/picture/picture.h"
+#include "core/render/linefile.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/told.h"
+#include "editor/devices/tablet.h"
+#include "editor/playbox.h"
+#include "editor/ui/status.h"
+#include "platform/gl/gl.h"
+
+int vn_PlaybackPlace::after(double seconds, double speed) const
+{
+    const auto shown = int64_t(seconds * speed + 0.5);
+    const auto index = int((base + shown * direction) % count);
+    return index < 0 ? index + count : index;
+}
+
+// ---- Pictures of the window
+
+void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 key, bool withAlpha,
+                          int source)
+{
+    const int width = area.x1 - area.x0 + 1, height = area.y1 - area.y0 + 1;
+    *picture = {int16_t(width), int16_t(height), 1, 3, 0, nullptr, nullptr, nullptr, nullptr};
+    std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    gl::readsource(source);
+    if (gl::lrectread(area.x0, area.y0, area.x1, area.y1, pixels.data()) < int(pixels.size()))
+        return VN_displayStatusError("An error occurred while reading the screen!\n"
+                                     "The program probably tried to read outside the screen.\n");
+
+    uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
+    for (int i = 0; i < 3 + withAlpha; ++i)
+        *planes[i] = static_cast<uint8_t *>(VN_malloc(pixels.size()));
+    const uint32_t background = key.red | uint32_t(key.green) << 8 | uint32_t(key.blue) << 16;
+    size_t to = 0;
+    for (int y = height - 1; y >= 0; --y)
+        for (int x = 0; x < width; ++x, ++to) {
+            const uint32_t pixel = pixels[size_t(y) * size_t(width) + size_t(x)];
+            for (int i = 0; i < 3; ++i)
+                (*planes[i])[to] = uint8_t(pixel >> 8 * i);
+            if (withAlpha)
+                picture->alpha[to] = (pixel & 0xffffff) == background ? 0 : key.alpha;
+        }
+}
+
+// ---- The user
+
+namespace
+{
+struct Buttons {
+    bool left, middle, right;
+
+    int count() const { return left + middle + right; }
+};
+} // namespace
+
+static Buttons readButtons()
+{
+    if (VN_tabletActive)
+        VN_tabletGetData();
+    return {vn_isPressed(gl::LEFTMOUSE), vn_isPressed(gl::MIDDLEMOUSE), vn_isPressed(gl::RIGHTMOUSE)};
+}
+
+// ---- The window
+
+static uint8_t toByte(float value)
+{
+    return uint8_t(255 * value);
+}
+
+namespace
+{
+class LinePlayer
+{
+  public:
+    LinePlayer(const char *files, const line_options &wanted) : name(files), options(wanted)
+    {
+        VN_getPlaybox(&box[0], &box[1], &box[2], &box[3]);
+    }
+    ~LinePlayer()
+    {
+        VN_displayMouse("", "", "");
+        VN_displayStatus("");
+        VN_setPlaybox(box[0], box[1], box[2], box[3]);
+        VN_playboxUpdate();
+    }
+    LinePlayer(const LinePlayer &) = delete;
+
+    int open()
+    {
+        vn_LineDrawing first;
+        if (!vn_linRead(fileOf(options.start).c_str(), &first))
+            return -1;
+        const VN_FbndChunk &bounds = first.bounds;
+        aspect = (bounds.xmax - bounds.xmin) / (bounds.ymax - bounds.ymin);
+        if (!(aspect > 0 && isfinite(aspect)))
+            return refuse("The line file bounds nothing!\n");
+
+        VN_setPlaybox(options.start, options.start, options.end, options.step);
+        VN_playboxUpdate();
+        placeWindow();
+        gl::foreground();
+        if (!options.hasBorder)
+            gl::noborder();
+        const int window = gl::winopen("showlin");
+        if (window < 0)
+            return refuse("Unable to open a window!\n");
+
+        gl::RGBmode();
+        gl::doublebuffer();
+        gl::gconfig();
+        gl::reshapeviewport();
+        gl::ortho2(bounds.xmin, bounds.xmax, bounds.ymin, bounds.ymax);
+        if (options.isSmooth) {
+            gl::linesmooth(gl::SML_ON);
+            gl::blendfunction(gl::BF_SA, gl::BF_MSA);
+        }
+        for (const int button :
+             {int(gl::LEFTMOUSE), int(gl::MIDDLEMOUSE), int(gl::RIGHTMOUSE), int(gl::ESCKEY)})
+            gl::qdevice(button);
+        return window;
+    }
+
+    void play() { options.isTimed ? playTimed() : playSteps(); }
+
+  private:
+    static int refuse(const char *text)
+    {
+        VN_displayStatusError(text);
+        return -1;
+    }
+
+    std::string fileOf(int frame) const { return isOneFile() ? name : name + "." + std::to_string(frame); }
+    bool isOneFile() const { return options.end == 0; }
+
+    void placeWindow() const
+    {
+        const int width = options.width, height = int(float(width) / aspect - 0.5f) + 1;
+        if (options.place == VN_LINES_SIZED)
+            return gl::prefsize(width, height);
+        if (options.place == VN_LINES_PLACED)
+            return gl::prefposition(options.x, options.x + width - 1, options.y, options.y + height - 1);
+
+        int across = std::min(width, VN_xmaxscreen) - 1, up = int(float(across) / aspect + 0.5f);
+        if (up > VN_ymaxscreen) {
+            up = options.hasBorder ? VN_ymaxscreen - 60 : VN_ymaxscreen;
+            across = int(float(up) * aspect + 0.5f);
+        }
+        const int x = (VN_xmaxscreen - across) / 2, y = (VN_ymaxscreen - up) / 2;
+        gl::prefposition(x, x + across, y, y + up);
+    }
+
+    // ---- Frames
+
+    void draw(const vn_LineDrawing &lines) const
+    {
+        const float *const background = options.background, *const line = options.line;
+        gl::RGBcolor(toByte(background[0]), toByte(background[1]), toByte(background[2]));
+        gl::clear();
+        gl::RGBcolor(toByte(line[0]), toByte(line[1]), toByte(line[2]));
+        lines.eachPolyline([](const VN_Fcoor2D *points, int count) {
+            gl::bgnline();
+            for (int i = 0; i < count; ++i)
+                gl::v2f(&points[i].x);
+            gl::endline();
+        });
+    }
+
+    // Of so many frames the one at `index`, played in this direction
+    void showTitle(int index, int direction) const
+    {
+        std::string title = options.hasTitle ? "showlin: " : "";
+        title += VN_shortName(name.c_str());
+        if (options.end > options.start)
+            title += "." + std::to_string(options.start + options.step * index);
+        if (options.isTimed)
+            title += std::string(" ") +
+                     (direction > 0   ? '+'
+                      : direction < 0 ? '-'
+                                      : ' ') +
+                     std::to_string(lround(options.fps)) + " fps";
+        if (options.hasTitle)
+            gl::wintitle(title.c_str());
+        else if (options.isTimed)
+            VN_displayStatus(title.c_str());
+    }
+
+    // ---- All frames, one after the other
+
+    void playSteps()
+    {
+        if (!options.hasTitle)
+            VN_displayStatusMessage("Click or press Escape to exit.");
+        std::string pictures = options.pictures;
+        for (int frame = options.start; frame <= options.end;) {
+            if (options.hasTitle)
+                showTitle((frame - options.start) / options.step, 0);
+            vn_LineDrawing lines;
+            if (!vn_linRead(fileOf(frame).c_str(), &lines))
+                return;
+            draw(lines);
+            VN_fsliderDraw(frame);
+            if (!pictures.empty())
+                save(frame, pictures);
+            gl::swapbuffers();
+            if (isOneFile())
+                return waitForUser(lines);
+            if (isLeft(lines))
+                return;
+
+            frame += options.step;
+            if (frame > options.end) {
+                pictures.clear();
+                if (options.isLoop && gl::inputPossible())
+                    frame = options.start;
+            }
+        }
+    }
+
+    void waitForUser(const vn_LineDrawing &lines) const
+    {
+        while (gl::inputPossible() && !isLeft(lines))
+            ;
+    }
+
+    // By a click, however short it was, or by Escape
+    bool isLeft(const vn_LineDrawing &lines) const
+    {
+        while (const int next = gl::qtest()) {
+            redrawIfAsked(lines);
+            if (next == gl::REDRAW)
+                continue;
+            short isDown = 0;
+            gl::qread(&isDown);
+            if (isDown && (next == gl::LEFTMOUSE || next == gl::MIDDLEMOUSE || next == gl::RIGHTMOUSE ||
+                           next == gl::ESCKEY))
+                return true;
+        }
+        return readButtons().count() > 0 || gl::getbutton(gl::ESCKEY);
+    }
+
+    void redrawIfAsked(const vn_LineDrawing &lines) const
+    {
+        if (gl::qtest() != gl::REDRAW)
+            return;
+        gl::qread(nullptr);
+        gl::reshapeviewport();
+        draw(lines);
+        gl::swapbuffers();
+    }
+
+    void save(int frame, const std::string &pictures) const
+    {
+        const VN_Pixel32 key = {toByte(options.background[0]), toByte(options.background[1]),
+                                toByte(options.background[2]), toByte(std::max(options.alpha, 0.0f))};
+        int width, height;
+        gl::getsize(&width, &height);
+        VN_Picture picture = {};
+        windowStoreInPicture(&picture, {0, 0, int16_t(width - 1), int16_t(height - 1)}, key,
+                             options.alpha >= 0, 0);
+
+        const std::string file = VN_shortName(fileOf(frame).c_str());
+        const std::string comment =
+            "Picture created from " + (file.size() < 57 ? file : "a line file") + ".\n";
+        const std::string to = isOneFile() ? pictures : pictures + "." + std::to_string(frame);
+        if (picture.red)
+            VN_pictureWrite(to.c_str(), &picture, comment.c_str());
+        VN_pictureDispose(&picture);
+    }
+
+    // ---- At their speed
+
+    bool load()
+    {
+        const int count = (options.end - options.start + 1) / options.step;
+        for (int i = 0; i < std::max(count, 1); ++i) {
+            const std::string file = fileOf(options.start + i * options.step);
+            vn_statusWork((std::string("Loading ") + VN_shortName(file.c_str()) + "...").c_str());
+            frames.emplace_back();
+            if (!vn_linRead(file.c_str(), &frames.back())) {
+                VN_pause(3);
+                return false;
+            }
+            if (readButtons().count() == 3 || vn_wasPressed(gl::ESCKEY))
+                return false;
+        }
+        return true;
+    }
+
+    void show(int index, int direction)
+    {
+        shown = index;
+        draw(frames[size_t(index)]);
+        showTitle(index, direction);
+        gl::swapbuffers();
+        VN_fsliderDraw(options.start + index * options.step);
+    }
+
+    // The right button plays on, the left one back, the middle one halts; two at once or Escape end it.
+    void playTimed()
+    {
+        if (!load())
+            return;
+        VN_displayMouse("Play backward", "Interrupt playback", "Play forward");
+        vn_PlaybackPlace place = {int(frames.size()), 0, 1};
+        show(0, 1);
+
+        using Clock = std::chrono::steady_clock;
+        Clock::time_point started = Clock::now();
+        while (gl::inputPossible()) {
+            const Buttons down = readButtons();
+            if (down.count() > 1 || vn_wasPressed(gl::ESCKEY))
+                return;
+
+            const int direction = down.right ? 1 : down.left ? -1 : down.middle ? 0 : place.direction;
+            if (direction != place.direction) {
+                place.base = shown;
+                place.direction = direction;
+                started = Clock::now();
+                showTitle(shown, direction);
+            }
+            if (down.middle) {
+                VN_displayStatus("Press Escape or any 2 mouse buttons to exit.");
+                place.base = scrub();
+                continue;
+            }
+            const double seconds = std::chrono::duration<double>(Clock::now() - started).count();
+            const int index = place.after(seconds, double(options.fps) / options.step);
+            if (index != shown)
+                show(index, direction);
+            redrawIfAsked(frames[size_t(shown)]);
+        }
+    }
+
+    // While the middle button is held, the frames follow the pointer: 6 pixels each. At the borders of the screen it goes on
+    // from the other side. Answers the frame where it was let go
+    int scrub()
+    {
+        constexpr int perFrame = 6;
+        const int count = int(frames.size());
+        int noted = gl::getvaluator(gl::MOUSEX);
+        for (Buttons down = readButtons(); down.middle && down.count() == 1 && gl::inputPossible();
+             down = readButtons()) {
+            const int x = gl::getvaluator(gl::MOUSEX), steps = (x - noted) / perFrame;
+            if (steps != 0) {
+                noted = x;
+                show(((shown + steps) % count + count) % count, steps);
+            }
+            if (x <= 0 || x >= VN_xmaxscreen) {
+                noted = x <= 0 ? VN_xmaxscreen - 1 : 1;
+                gl::setvaluator(gl::MOUSEX, noted, 0, VN_xmaxscreen);
+            }
+        }
+        gl::qreset();
+        return shown;
+    }
+
+    const std::string name;
+    const line_options options;
+    int box[4] = {};
+    float aspect = 1;
+    std::vector<vn_LineDrawing> frames;
+    int shown = 0;
+};
+} // namespace
+
+int VN_linShow(const char *name, const line_options &options)
+{
+    const auto refuse = [](const char *format, int value) {
+        vn_printMessage(VN_SEVERITY_ERROR, format, value);
+        return -1;
+    };
+    if (options.end < 0)
+        return refuse("End frame %d is invalid!\n", options.end);
+    if (options.step < 1)
+        return refuse("Step %d is invalid!\n", options.step);
+    if (options.end < options.start)
+        return refuse("Start frame bigger than end frame !\n", 0);
+    if (options.width < 1)
+        return refuse("Width %d is invalid!\n", options.width);
+
+    LinePlayer player(name, options);
+    const int window = player.open();
+    if (window >= 0)
+        player.play();
+    return window;
+}

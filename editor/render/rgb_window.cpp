@@ -1,0 +1,181 @@
+// The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
+
+#include <vector>
+
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/view.h"
+#include "core/render/render_window.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "draw/over_picture.h"
+#include "editor/render/render_window.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/view.h"
+#include "platform/gl/detail.h"
+#include "platform/gl/gl.h"
+
+static int rgbWindow = -1;
+
+static void clearPlanes(int planes)
+{
+    gl::drawmode(planes);
+    gl::color(0);
+    gl::clear();
+}
+
+static void clearToBlack()
+{
+    gl::RGBcolor(0, 0, 0);
+    gl::clear();
+}
+
+int VN_rgbwindow()
+{
+    gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    rgbWindow = gl::winopen("");
+    gl::cursoff();
+    gl::singlebuffer();
+    gl::RGBmode();
+    gl::gconfig();
+    gl::everypixel();
+    gl::RGBwritemask(255, 255, 255);
+    clearToBlack();
+    clearPlanes(gl::PUPDRAW);
+    gl::drawmode(gl::NORMALDRAW);
+    return rgbWindow;
+}
+
+// ---- The frame around the picture
+
+void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue)
+{
+    const int x = control.fborgx - 1, y = control.fborgy - 1;
+    const vn_ShownPicture shown = vn_shownPicture(control);
+    gl::RGBcolor(short(red), short(green), short(blue));
+    if (control.prvsbfrm)
+        gl::sboxi(x, y, control.fborgx + shown.width, control.fborgy + shown.height + 1);
+    else
+        VN_sboxfi(x, y, control.fborgx + shown.width, control.fborgy + shown.height);
+}
+
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels)
+{
+    // Each pixel of the display shows the one below its lower left corner.
+    const auto firstAt = [](int pixel, int full, int shown) {
+        return int((int64_t(pixel) * shown + full - 1) / full);
+    };
+    const auto shownBy = [](int pixel, int full, int shown) { return int(int64_t(pixel) * full / shown); };
+    const int left = firstAt(part.left, picture.fullWidth, picture.fineWidth),
+              right = firstAt(part.left + part.width, picture.fullWidth, picture.fineWidth),
+              low = firstAt(part.low, picture.fullHeight, picture.fineHeight),
+              high = firstAt(part.low + part.height, picture.fullHeight, picture.fineHeight);
+    if (right <= left)
+        return;
+
+    const int detail = gl::detail(), fineX = x * detail, fineY = y * detail;
+    std::vector<uint32_t> row(size_t(right - left));
+    for (int line = low; line < high; ++line) {
+        const uint32_t *from =
+            pixels +
+            size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) * size_t(part.width);
+        for (int i = left; i < right; ++i)
+            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.fineWidth) - part.left];
+        gl::finewrite(fineX + left, fineY + line, fineX + right - 1, fineY + line, row.data());
+    }
+}
+
+void VN_resetRGBWin()
+{
+    if (rgbWindow < 0)
+        return;
+
+    gl::winset(rgbWindow);
+    gl::RGBmode();
+    gl::gconfig();
+    gl::RGBwritemask(255, 255, 255);
+    clearToBlack();
+    const bool isDouble = gl::getdisplaymode() > 1;
+    if (isDouble) {
+        gl::pushviewport();
+        gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        gl::frontbuffer(1);
+    }
+    vn_drawPictureFrame(VN_ren, 255, 0, 0);
+    if (isDouble) {
+        gl::frontbuffer(0);
+        gl::popviewport();
+    }
+}
+
+// ---- Back to the program
+
+void VN_resetBackbuffer()
+{
+    gl::winset(VN_sysid);
+    gl::drawmode(gl::NORMALDRAW);
+    if (VN_activeCanvas) {
+        VN_canvasDraw(VN_activeCanvas, 1);
+        VN_controlInit(VN_activeCanvas, 0);
+    }
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    VN_fsliderDraw(VN_frameCurrent);
+}
+
+void vn_closePicturesWindow(int window)
+{
+    gl::winset(window);
+    VN_displayWindowClose(window);
+    VN_resetBackbuffer();
+    gl::swapbuffers();
+    VN_resetBackbuffer();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+        if (vn_isOverPicture(*view))
+            VN_overDrawDisplay(view, 1);
+}
+
+static void closeWindow()
+{
+    gl::winset(rgbWindow);
+    clearToBlack();
+    gl::doublebuffer();
+    gl::gconfig();
+    gl::drawmode(gl::NORMALDRAW);
+    gl::frontbuffer(1);
+    gl::wmpack(0xFFFFFFFF);
+    gl::clear();
+    gl::frontbuffer(0);
+    gl::gflush();
+    if (VN_bitPlanes > 8) {
+        clearPlanes(gl::OVERDRAW);
+        if (VN_olbitPlanes >= 3) {
+            gl::frontbuffer(1);
+            gl::clear();
+            gl::frontbuffer(0);
+        }
+    }
+    clearPlanes(gl::PUPDRAW);
+    gl::drawmode(gl::NORMALDRAW);
+    gl::winpush();
+    gl::winclose(rgbWindow);
+    rgbWindow = -1;
+    gl::winset(VN_sysid);
+}
+
+void VN_menuwindow(__VN_Dialog *dialog)
+{
+    if (rgbWindow >= 0)
+        closeWindow();
+    VN_dialClose(dialog, 0);
+    VN_rgbmode = 0;
+    VN_resetBackbuffer();
+    gl::swapbuffers();
+    VN_resetBackbuffer();
+    gl::curson();
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+void vn_dialogRender(); // set-up dialog, may start the render

@@ -1,0 +1,642 @@
+// The render setup: what is rendered, from which frames, in which size and into which pictures. All of it is kept in
+// VN_defaultControl when the user accepts; what the dialogs behind its buttons hold, when these are.
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/view.h"
+#include "core/picture/picture.h"
+#include "core/render/hiddenline.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog.h"
+#include "editor/db_dialog/rows.h"
+#include "editor/file_browser.h"
+#include "editor/playbox.h"
+#include "editor/render/setup.h"
+#include "editor/render/setup/parts.h"
+#include "editor/render/view_sequence.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/gprops.h"
+#include "editor/view/settings/dialog.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+enum : int { SETUP_DIALOG = 9200 };
+enum Item {
+    OK = 1,
+    CANCEL,
+    START,
+    OPTIONS,
+    KIND = 6,
+    FIRST_FRAME = 8, // each of the three with its arrows and slider behind it
+    LAST_FRAME = 12,
+    STEP = 16,
+    SAVE = 19,
+    BROWSE,
+    OUTPUT,
+    CAMERA_FORMAT = 23,
+    WIDTH = 25,
+    HEIGHT = 27,
+    AUTOMATIC_HEIGHT,
+    OWN_HEIGHT,
+    ANTIALIAS,
+    DITHER = 33,
+    BLUR = 36,
+    FIELDS = 39,
+    RATIO = 43,
+    INCRUSTATION = 45,
+    ALL_ON = 53,
+    ALL_OFF,
+    CUSTOM,
+    SWITCHES,
+    FORMAT = 59,
+    PRE_SCRIPT_BROWSE,
+    PRE_SCRIPT,
+    POST_SCRIPT_BROWSE,
+    POST_SCRIPT,
+    REGION = 66,
+    REGION_VALUES,
+    REGION_FIRST,
+    DATABASE = 74,
+    DATABASE_NAME = 77,
+    CHAPTER_NAME
+};
+
+// How the built-in renderer samples a pixel, kept while anti-aliasing is off or the hardware's affair
+struct Antialias {
+    int16_t method = VN_ANTIALIAS_FIXED, sampling = 2;
+};
+Antialias keptAntialias;
+
+struct Setup {
+    __VN_Dialog *dialog;
+    VN_RenControl &control = VN_defaultControl;
+    int kind = control.output, format = control.tracer.mrsubtop;
+    int dither = control.dither != 0, blur = control.motnblur, fields = control.onfields;
+    int32_t antialias =
+        control.antalias == VN_ANTIALIAS_ADAPTIVE || control.sampling != 1; // of the built-in renderer
+    int32_t smoothsLines = !isSmoothedByHardware() || control.antalias == VN_ANTIALIAS_HARDWARE;
+    bool isAntialiasKept = false; // its own dialog was accepted
+
+    bool isTracer() const { return kind == VN_RENDER_TRACER; }
+    bool isBuiltIn() const { return kind == VN_RENDER_BUILT_IN; }
+    bool isSmoothedByHardware() const { return kind == VN_RENDER_DEPTH_CUE || kind == VN_RENDER_GHOST; }
+    int32_t &antialiasSwitch() { return isSmoothedByHardware() ? smoothsLines : antialias; }
+
+    void show();
+    void showKind();
+    void showGroups();
+    void showPlace();
+    void showSize(int typed);
+    void fitFrames(int changed);
+    void chooseKind(int chosen);
+    bool findBackground();
+    void browse();
+    void chooseDatabase();
+    void browseScript(int item, const char *prompt);
+    void press(int item);
+    void handle(int item);
+    bool store();
+    void start();
+};
+} // namespace
+
+static void number(__VN_Dialog *dialog, int item, int value)
+{
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+}
+
+// ---- What it shows ----
+
+static std::string methodOf(const Setup &setup)
+{
+    const VN_RenControl &control = setup.control;
+    const VN_MentalRay &tracer = control.tracer;
+    if (setup.isTracer()) {
+        const char *filter = tracer.mrfiltt == 1   ? "NONE"
+                             : tracer.mrfiltt == 2 ? "Gauss"
+                             : tracer.mrfiltt == 4 ? "Box"
+                                                   : "Tri";
+        return std::string(tracer.mradapt ? "Adaptive (" : "Fixed (") + filter + ")";
+    }
+    if (setup.isSmoothedByHardware())
+        return "Hardware";
+    return control.antalias == VN_ANTIALIAS_ADAPTIVE
+               ? "Supersampling-" + std::to_string(control.maxlevel)
+               : "Bartlett-" + std::to_string(std::max<int>(control.sampling, 2));
+}
+
+void Setup::showGroups()
+{
+    const VN_MentalRay &tracer = control.tracer;
+    const int isRendered = isBuiltIn() || isTracer();
+    const struct {
+        int item, isOffered, on;
+        std::string text;
+    } groups[] = {{ANTIALIAS, isRendered || isSmoothedByHardware(),
+                   isTracer() ? tracer.mrantali : antialiasSwitch(), methodOf(*this)},
+                  {DITHER, isRendered, dither, control.noise ? "Active/noise" : "Active/noise off"},
+                  {BLUR, isRendered, isTracer() ? tracer.mrmotblr : blur, "Active"},
+                  {FIELDS, isRendered, fields, control.firstfld ? "Odd" : "Even"}};
+    for (const auto &group : groups) {
+        const bool on = group.isOffered && group.on;
+        VN_setItemTitle(dialog, group.item, on ? "ON" : "Off");
+        VN_setItemTitle(dialog, group.item + 2, on ? group.text.c_str() : "");
+        for (int i = 0; i < 3; ++i)
+            VN_setStateGhost(dialog, group.item + i, !group.isOffered);
+    }
+}
+
+void Setup::showPlace()
+{
+    const bool saves = vn_itemIsOn(dialog, SAVE);
+    for (const int item : {BROWSE, OUTPUT, FORMAT, DATABASE, DATABASE_NAME, CHAPTER_NAME})
+        VN_setStateGhost(dialog, item, !saves);
+
+    const std::string path = vn_typedText(dialog, OUTPUT), folder = path.substr(0, path.rfind('/') + 1);
+    VN_DbInfo *db = nullptr;
+    int count = 0;
+    if (!folder.empty())
+        VN_dbDirSearchDatabaseFromPath(&VN_dbdir, folder.c_str(), VN_DBTSEARCH_INSIDE, &db, &count);
+    VN_setItemTitle(dialog, DATABASE_NAME, db ? db->name : "");
+    const std::string inside = db ? folder.substr(std::min(folder.size(), strlen(db->path))) : "";
+    const size_t from = inside.find_first_not_of('/');
+    VN_setItemTitle(dialog, CHAPTER_NAME,
+                    from == inside.npos ? "" : inside.substr(from, inside.find('/', from) - from).c_str());
+}
+
+// Lines are files of their own kind; drawn pictures have one format.
+void Setup::showKind()
+{
+    const bool isRendered = isBuiltIn() || isTracer(), isLines = kind <= VN_RENDER_HIDDEN2;
+    if (isTracer())
+        VN_setStateItem(dialog, SAVE, 1);
+    VN_setStateGhost(dialog, SAVE, isTracer());
+    VN_setStateGhost(dialog, INCRUSTATION, isTracer());
+    for (const int item : {ALL_ON, ALL_OFF, CUSTOM})
+        VN_setStateGhost(dialog, item, !isRendered);
+    VN_setStateGhost(dialog, SWITCHES, !isRendered || !vn_itemIsOn(dialog, CUSTOM));
+    for (const int item : {REGION, REGION_FIRST})
+        VN_setStateGhost(dialog, item, !isRendered);
+    VN_setStateGhost(dialog, REGION_VALUES, !isRendered || !vn_itemIsOn(dialog, REGION));
+
+    if (isLines)
+        format = VN_IMGFORMAT_LIN;
+    else if (!isTracer() || format == VN_IMGFORMAT_LIN)
+        format = VN_IMGFORMAT_PIC;
+    for (int i = VN_IMGFORMAT_PIC; i <= VN_IMGFORMAT_LIN; ++i)
+        VN_setPopMenuGhost(dialog, FORMAT, i + 1, isTracer() ? i == VN_IMGFORMAT_LIN : i != format);
+    VN_setPopMenuSel(dialog, FORMAT, 1, format);
+    VN_setPopMenuSel(dialog, KIND, 1, kind);
+    showGroups();
+    showPlace();
+}
+
+// typed: the item that the user changed. The height follows the camera's picture; fields have as many lines each.
+void Setup::showSize(int typed)
+{
+    float ratio = VN_getTexedFloat(dialog, RATIO);
+    if (ratio < 0.0001f) {
+        VN_statusDisplayMessage("Value of the ratio unit has been changed to 1", VN_SEVERITY_WARNING);
+        VN_setTexed(dialog, RATIO, "1.000000");
+        ratio = 1;
+    }
+    constexpr int most = 32766; // pixels along a side, in picture files
+    const VN_Camera *camera = VN_procData->camera;
+    const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
+    if (width != VN_getTexedLong(dialog, WIDTH))
+        number(dialog, WIDTH, width);
+    int height = VN_getTexedLong(dialog, HEIGHT);
+    if (typed != HEIGHT && vn_itemIsOn(dialog, AUTOMATIC_HEIGHT) && camera)
+        height = int(float(width) / VN_fmtAspect[std::clamp(camera->pictureFormat, 0, 14)] * ratio + 0.5f);
+    height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, most);
+    if (height != VN_getTexedLong(dialog, HEIGHT))
+        number(dialog, HEIGHT, height);
+}
+
+// The frame that the user didn't change follows the other one.
+void Setup::fitFrames(int changed)
+{
+    const int first = VN_getTexedLong(dialog, FIRST_FRAME), last = VN_getTexedLong(dialog, LAST_FRAME),
+              most = std::max(VN_frameEnd - VN_frameStart, 1);
+    if (changed >= STEP) {
+        if (VN_getTexedLong(dialog, STEP) <= most)
+            return;
+        number(dialog, STEP, most);
+        VN_statusDisplayMessage(("Value of the step has been changed to " + std::to_string(most)).c_str(),
+                                VN_SEVERITY_WARNING);
+    } else if (first > last) {
+        const bool isFirst = changed < LAST_FRAME;
+        number(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, isFirst ? first : last);
+    }
+}
+
+void Setup::show()
+{
+    VN_setSliderMinMaxi(dialog, STEP, 1, std::max(VN_frameEnd - VN_frameStart, 1));
+    number(dialog, FIRST_FRAME, std::max<int>(control.rstrtfrm, VN_frameStart));
+    number(dialog, LAST_FRAME, std::min<int>(control.rendfrm, VN_frameEnd));
+    number(dialog, STEP, control.rfrminc);
+    VN_setStateItem(dialog, SAVE, control.outtofil);
+    VN_setTexed(dialog, OUTPUT, control.rleprefx ? control.rleprefx : "");
+    if (const VN_Camera *camera = VN_procData->camera) {
+        const int shape = std::clamp(camera->pictureFormat, 0, 14);
+        char text[64];
+        snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[shape], double(VN_fmtAspect[shape]));
+        VN_setItemTitle(dialog, CAMERA_FORMAT, text);
+    }
+    VN_setTexed(dialog, RATIO, std::to_string(control.ratio).c_str());
+    VN_setStateItem(dialog, AUTOMATIC_HEIGHT, control.resautoy);
+    VN_setStateItem(dialog, OWN_HEIGHT, !control.resautoy);
+    number(dialog, WIDTH, control.xres);
+    number(dialog, HEIGHT, control.yres);
+    showSize(0);
+
+    const int on = control.do2dtxt + control.do3dtxt + control.doreflct + control.dorefrct + control.doshadow;
+    VN_setStateItem(dialog, ALL_ON, on == 5);
+    VN_setStateItem(dialog, ALL_OFF, on == 0);
+    VN_setStateItem(dialog, CUSTOM, on > 0 && on < 5);
+    VN_setTexed(dialog, PRE_SCRIPT, control.prescrpt ? control.prescrpt : "");
+    VN_setTexed(dialog, POST_SCRIPT, control.pstscrpt ? control.pstscrpt : "");
+    VN_setStateItem(dialog, REGION, control.rndsbfrm);
+    VN_setStateItem(dialog, REGION_FIRST, control.rnddwsub);
+    showKind();
+}
+
+// ---- What the user chooses ----
+
+// For frames that are drawn over a picture: the view's picture gives them their size.
+bool Setup::findBackground()
+{
+    __VN_Grafport *view = nullptr;
+    VN_windowViewGetHilite(&view);
+    if (!view)
+        view = VN_mdlPers;
+    VN_Picture header;
+    if (!view ||
+        (!VN_dovPictValid(view, &header) && !(VN_dialogDrawOver(view) && VN_dovPictValid(view, &header)))) {
+        VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
+        return false;
+    }
+    VN_dovPictSetPos(view);
+    VN_dovSetViewport(view);
+    VN_doSaveCamPos(view);
+    number(dialog, WIDTH, header.width);
+    number(dialog, HEIGHT, header.height);
+    showSize(HEIGHT);
+    return true;
+}
+
+void Setup::chooseKind(int chosen)
+{
+    kind = chosen;
+    if ((kind == VN_RENDER_ROTO_WIRE || kind == VN_RENDER_ROTO_SHADED) && !findBackground())
+        kind = VN_RENDER_BUILT_IN;
+    showKind();
+}
+
+void Setup::browse()
+{
+    char *suffix = VN_getRenderImgSuffix(format);
+    const char *const suffixes[] = {suffix};
+    VN_DbInfo *const out = VN_pDbiout, *const library = VN_pDbLib;
+    char *name = nullptr, *folder = nullptr, *chosen = nullptr;
+    int level = 0;
+    if (VN_dbSaveFile(VN_cid.id[VN_CHAP_RENDER_PICTURES], 1, suffixes, &level, 0, 2, &name, &folder,
+                      &chosen) == 1 &&
+        name) {
+        const std::string file = VN_strStripDigit(name);
+        VN_setTexed(dialog, OUTPUT,
+                    file.starts_with('/') || !folder ? file.c_str()
+                                                     : (std::string(folder) + "/" + file).c_str());
+    }
+    for (char *text : {name, folder, chosen, suffix})
+        free(text);
+    VN_pDbiout = out;
+    VN_pDbLib = library;
+    showPlace();
+}
+
+// Pictures go into its RENDER_PICTURES, in old databases into PICTURES.
+static bool hasRoomForPictures(VN_DbInfo *db)
+{
+    const auto isWritable = [db](VN_ChapKind chapter) {
+        VN_dbSetChapter(db, VN_dbed.chapters[VN_dbcid.id[chapter]].name);
+        VN_dbfilepathBuild(db);
+        return VN_dbChapterCheckAccess(db, W_OK | X_OK) != 0;
+    };
+    if (isWritable(VN_CHAP_RENDER_PICTURES))
+        return true;
+    if (VN_dialogRequest2("Impossible to save in Chapter: RENDER_PICTURES",
+                          "It cannot be found or write access is denied", "Ok to try to create the chapter?",
+                          "Ok", "Cancel") == 0) {
+        VN_dbDatabaseCreateAChapter(&VN_dbed, db, VN_dbcid.id[VN_CHAP_RENDER_PICTURES], 0);
+        if (isWritable(VN_CHAP_RENDER_PICTURES))
+            return true;
+    }
+    return isWritable(VN_CHAP_PICTURES);
+}
+
+void Setup::chooseDatabase()
+{
+    VN_DbInfo *const out = VN_pDbiout;
+    int chapter = -1;
+    const int isChosen =
+        VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE, VN_DBLEVEL_DATABASES, 0, nullptr,
+                           0, 0, nullptr, nullptr, nullptr);
+    VN_DbInfo *const chosen = VN_pDbiout;
+    VN_pDbiout = out;
+    if (!isChosen || !chosen)
+        return;
+    if (!hasRoomForPictures(chosen))
+        return VN_statusDisplayMessage("The rendering database has no chapter for pictures.",
+                                       VN_SEVERITY_WARNING);
+    const std::string path = vn_typedText(dialog, OUTPUT);
+    VN_setTexed(dialog, OUTPUT, (chosen->curChapPath + path.substr(path.rfind('/') + 1)).c_str());
+    showPlace();
+}
+
+void Setup::browseScript(int item, const char *prompt)
+{
+    const std::string former = VN_cwd ? VN_cwd : "";
+    if (char *script = VN_dialogGetIconFileNamePath("", nullptr, prompt, VN_cwd, 0)) {
+        VN_setTexed(dialog, item, script);
+        free(script);
+    }
+    VN_strSet(&VN_cwd, former.c_str());
+    VN_dialDraw(dialog, 0);
+}
+
+// A button with a dialog behind it; the middle mouse button only switches.
+void Setup::press(int item)
+{
+    VN_MentalRay &tracer = control.tracer;
+    const bool switches = VN_activeDialEvent->value == gl::MIDDLEMOUSE;
+    if (item == ANTIALIAS && isTracer()) {
+        if (switches)
+            tracer.mrantali = !tracer.mrantali;
+        else
+            vn_tracerAntialiasDialog();
+    } else if (item == ANTIALIAS && switches) {
+        antialiasSwitch() = !antialiasSwitch();
+    } else if (item == ANTIALIAS) {
+        isAntialiasKept |= vn_antialiasDialog(&antialiasSwitch()) != 0;
+    } else if (item == DITHER) {
+        if (switches)
+            dither = !dither;
+        else if (vn_ditherDialog())
+            dither = control.dither != 0;
+    } else if (item == BLUR && isTracer()) {
+        if (switches)
+            tracer.mrmotblr = !tracer.mrmotblr;
+        else
+            vn_tracerBlurDialog();
+    } else if (item == BLUR) {
+        if (switches)
+            blur = !blur;
+        else if (vn_blurDialog())
+            blur = control.motnblur;
+    } else if (item == FIELDS) {
+        if (switches)
+            fields = !fields;
+        else if (vn_fieldsDialog())
+            fields = control.onfields;
+        showSize(HEIGHT);
+    }
+    showGroups();
+}
+
+void Setup::handle(int item)
+{
+    if (item >= FIRST_FRAME && item < SAVE)
+        return fitFrames(item);
+    switch (item) {
+    case KIND:
+        chooseKind(VN_popupGetSelItem(dialog, KIND));
+        break;
+    case FORMAT:
+        format = VN_popupGetSelItem(dialog, FORMAT);
+        break;
+    case SAVE:
+        vn_flipItem(dialog, SAVE);
+        showPlace();
+        break;
+    case OUTPUT:
+        showPlace();
+        break;
+    case BROWSE:
+        browse();
+        break;
+    case DATABASE:
+        chooseDatabase();
+        break;
+    case WIDTH:
+    case HEIGHT:
+    case RATIO:
+        showSize(item);
+        break;
+    case AUTOMATIC_HEIGHT:
+    case OWN_HEIGHT:
+        vn_chooseRadio(dialog, std::initializer_list<int>{AUTOMATIC_HEIGHT, OWN_HEIGHT}, item);
+        showSize(0);
+        break;
+    case OPTIONS:
+        if (isTracer())
+            vn_dialogTracerOptions();
+        else if (kind == VN_RENDER_HARDWARE)
+            VN_dialogHardShade(vn_glRenderProps());
+        else
+            vn_renderOptionsDialog(kind);
+        break;
+    case ALL_ON:
+    case ALL_OFF:
+    case CUSTOM:
+        vn_chooseRadio(dialog, std::initializer_list<int>{ALL_ON, ALL_OFF, CUSTOM}, item);
+        VN_setStateGhost(dialog, SWITCHES, item != CUSTOM);
+        break;
+    case SWITCHES:
+        vn_renderSwitchesDialog();
+        break;
+    case INCRUSTATION:
+        vn_dialogIncrustation();
+        break;
+    case PRE_SCRIPT_BROWSE:
+        browseScript(PRE_SCRIPT, "Pre-frame Script:");
+        break;
+    case POST_SCRIPT_BROWSE:
+        browseScript(POST_SCRIPT, "Post-frame Script:");
+        break;
+    case REGION:
+        VN_setStateGhost(dialog, REGION_VALUES, !vn_flipItem(dialog, REGION));
+        break;
+    case REGION_FIRST:
+        vn_flipItem(dialog, REGION_FIRST);
+        break;
+    case REGION_VALUES:
+        vn_dialogSubregion(VN_getTexedLong(dialog, WIDTH), VN_getTexedLong(dialog, HEIGHT));
+        break;
+    case ANTIALIAS:
+    case DITHER:
+    case BLUR:
+    case FIELDS:
+        press(item);
+        break;
+    default:
+        break;
+    }
+}
+
+// ---- What is kept ----
+
+// false: the pictures couldn't be written there; the user is told
+bool Setup::store()
+{
+    std::string output = vn_typedText(dialog, OUTPUT);
+    if (!output.starts_with('/') && output.find('/') == output.npos && VN_picturePath)
+        output = std::string(VN_picturePath) + "/" + output;
+    const std::string folder = output.substr(0, output.rfind('/') + 1);
+    if (vn_itemIsOn(dialog, SAVE) && access(folder.empty() ? "." : folder.c_str(), W_OK) != 0) {
+        VN_displayStatusError((folder + ": " + strerror(errno)).c_str());
+        return false;
+    }
+    VN_strSet(&control.rleprefx, output.c_str());
+    VN_strSet(&control.prescrpt, vn_typedText(dialog, PRE_SCRIPT).c_str());
+    VN_strSet(&control.pstscrpt, vn_typedText(dialog, POST_SCRIPT).c_str());
+
+    const auto typed = [this](int item, int least) {
+        return int16_t(std::clamp(VN_getTexedLong(dialog, item), least, 32767));
+    };
+    control.resmline = control.yres - 1;
+    control.rstrtfrm = typed(FIRST_FRAME, -32768);
+    control.rendfrm = typed(LAST_FRAME, -32768);
+    if (control.rendfrm < control.rstrtfrm)
+        control.rendfrm = control.rstrtfrm;
+    control.rfrminc = typed(STEP, 1);
+    showSize(0);
+    control.xres = typed(WIDTH, 1);
+    control.yres = typed(HEIGHT, 1);
+    control.ratio = VN_getTexedFloat(dialog, RATIO);
+    control.resautoy = int16_t(vn_itemIsOn(dialog, AUTOMATIC_HEIGHT));
+    control.outtofil = int16_t(vn_itemIsOn(dialog, SAVE));
+    control.rndsbfrm = int16_t(vn_itemIsOn(dialog, REGION));
+    control.rnddwsub = int16_t(vn_itemIsOn(dialog, REGION_FIRST));
+    if (!vn_itemIsOn(dialog, CUSTOM))
+        for (int16_t *one : {&control.dotxt, &control.do2dtxt, &control.do3dtxt, &control.doreflct,
+                             &control.dorefrct, &control.doshadow})
+            *one = int16_t(vn_itemIsOn(dialog, ALL_ON));
+
+    control.dither = dither;
+    control.motnblur = int16_t(blur);
+    control.onfields = int16_t(fields);
+    keptAntialias = {control.antalias, control.sampling};
+    if (!antialias)
+        control.sampling = 1;
+    VN_validRenControlOutput(&control, kind); // and the hardware's method
+    if (!antialiasSwitch()) {                 // one sample in each pixel
+        control.antalias = VN_ANTIALIAS_FIXED;
+        control.sampling = 1;
+    }
+    control.dispfb = 1;
+    if (isTracer())
+        control.tracer.mrsubtop = format;
+    return true;
+}
+
+void Setup::start()
+{
+    const std::string folder = std::filesystem::path(control.rleprefx).parent_path();
+    if (folder.size() > 1 && std::filesystem::is_directory(folder))
+        VN_strSet(&VN_flipbookPath, folder.c_str());
+
+    switch (kind) {
+    case VN_RENDER_WIRE:
+        VN_sequenceWireFrame();
+        break;
+    case VN_RENDER_HIDDEN1:
+    case VN_RENDER_HIDDEN2:
+        VN_sequenceHiddenLine(kind == VN_RENDER_HIDDEN1);
+        VN_sceneStepFrame(0, 0, 0, 0);
+        VN_refreshAll(1);
+        VN_refreshCounter();
+        break;
+    case VN_RENDER_DEPTH_CUE:
+        VN_renderSgi(VN_DISPLAY_DEPTH, vn_glRenderProps());
+        break;
+    case VN_RENDER_HARDWARE:
+        VN_renderSgi(VN_DISPLAY_SHADE, vn_glRenderProps());
+        break;
+    case VN_RENDER_GHOST:
+        VN_renderSgi(VN_DISPLAY_GHOST, vn_glRenderProps());
+        break;
+    case VN_RENDER_ROTO_WIRE:
+        VN_renderSgi(VN_DISPLAY_ROTO_W, vn_glRenderProps());
+        break;
+    case VN_RENDER_ROTO_SHADED:
+        VN_renderSgi(VN_DISPLAY_ROTO_SH, vn_glRenderProps());
+        break;
+    case VN_RENDER_TRACER:
+        VN_sequenceRenderMental(0);
+        break;
+    default:
+        VN_sequenceRender();
+    }
+}
+
+void vn_dialogRender()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(SETUP_DIALOG);
+    if (!dialog)
+        return;
+    VN_RenControl &control = VN_defaultControl;
+    Setup setup{dialog};
+    const Antialias former = {control.antalias, control.sampling};
+    if (!setup.antialias || former.method == VN_ANTIALIAS_HARDWARE) // comes back when it is switched on
+        control.antalias = keptAntialias.method;
+    if (!setup.antialias)
+        control.sampling = keptAntialias.sampling;
+    setup.show();
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != CANCEL && !((item == OK || item == START) && setup.store())) {
+        item = vn_dialogGetItem(dialog);
+        if (item > START)
+            setup.handle(item);
+    }
+    const bool keepsAntialias = setup.antialias && setup.isAntialiasKept;
+    if (item == CANCEL && (!keepsAntialias || former.method == VN_ANTIALIAS_HARDWARE))
+        control.antalias = former.method;
+    if (item == CANCEL && !keepsAntialias)
+        control.sampling = former.sampling;
+    VN_dialogClose(dialog);
+    if (item == START)
+        setup.start();
+}

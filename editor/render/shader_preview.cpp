@@ -1,0 +1,401 @@
+// The library that renders the shader ball runs in this process, on a thread of its own. It reads the scene from a pipe and
+// writes the picture into another, in blocks that get finer; a second thread makes an image of these. The dialog's thread
+// writes the scene anew when a parameter changes, and draws the image when there is something new.
+
+#include "editor/render/shader_preview.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/matter/picture_path.h"
+#include "core/matter/scene_text.h"
+#include "core/matter/shader.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/tracer_run/pipe.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/pipeio.h"
+#include "core/system/status.h"
+#include "editor/render/shader_preview/preview_scene.h"
+#include "editor/ui/window.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+// ---- What the library tells and asks
+
+// How far its render is
+enum RenderState : int { INTERRUPTED, STARTING, RENDERING, RENDERED };
+
+std::atomic<bool> canInterrupt, hasData, isInterrupted;
+
+int checkInterrupt(int state)
+{
+    if (state == RENDERING)
+        hasData = true;
+    if (state == INTERRUPTED || state == STARTING)
+        canInterrupt = false;
+    if (state == RENDERING || state == RENDERED)
+        canInterrupt = true;
+    if (state == INTERRUPTED)
+        isInterrupted = true;
+    if (state == STARTING || state == RENDERED)
+        isInterrupted = false;
+    return state == RENDERING && isInterrupted;
+}
+
+void printError(const char *text)
+{
+    fputs(text, stderr);
+}
+
+void doNothing()
+{
+}
+
+// The colour between four pixels; u and v go round
+int lookUpTexture(const VN_PictureRGBA *picture, double u, double v, float *colour)
+{
+    if (!picture || !picture->pixels || picture->width < 1 || picture->height < 1)
+        return 0;
+    const auto wrapped = [](double x) { return x < 0 || x > 1 ? x - std::floor(x) : x; };
+    const int width = picture->width, height = picture->height;
+    const double x = wrapped(u) * std::max(width - 2, 0), y = wrapped(v) * std::max(height - 2, 0);
+    const double partX = x - std::floor(x), partY = y - std::floor(y);
+    const auto at = [&](int right, int up) {
+        const int64_t place = int64_t(y + up) * width + int64_t(x) + right;
+        return picture->pixels[place % (int64_t(width) * height)];
+    };
+    for (int i = 0; i < 4; ++i) {
+        const auto part = [&](int right, int up) { return double(at(right, up) >> (8 * i) & 0xff) / 255; };
+        colour[i] = float((1 - partY) * ((1 - partX) * part(0, 0) + partX * part(1, 0)) +
+                          partY * ((1 - partX) * part(0, 1) + partX * part(1, 1)));
+    }
+    return 1;
+}
+
+// ---- The library
+
+class Library
+{
+  public:
+    ~Library()
+    {
+        if (handle != -1)
+            VN_dynlibFree(&handle);
+    }
+
+    bool load()
+    {
+        const char *setting = getenv("VN_MI_PREVIEW");
+        if (!setting)
+            return refuse("No preview of shaders: VN_MI_PREVIEW isn't set.", VN_SEVERITY_WARNING);
+        char *path = nullptr;
+        if (!VN_mrfileGetExecFullpath(setting, &path))
+            return refuse("Invalid path specified for shaderball DSO in VN_MI_PREVIEW env var or missing read file "
+                          "permission.\nShaderball preview disabled.",
+                          VN_SEVERITY_WARNING);
+        const int loaded = VN_dynlibLoad(&handle, path);
+        free(path);
+        if (!loaded)
+            return refuse("The shaderball library can't be loaded.", VN_SEVERITY_ERROR);
+
+        start = reinterpret_cast<decltype(start)>(VN_dynlibSym(&handle, "mi_start_preview"));
+        abort = reinterpret_cast<decltype(abort)>(VN_dynlibSym(&handle, "mi_preview_render_abort"));
+        const auto give = reinterpret_cast<void (*)(const char *, void *)>(
+            VN_dynlibSym(&handle, "mi_register_preview_function"));
+        if (!start || !abort || !give)
+            return refuse("Shaderball library has missing symbol(s).", VN_SEVERITY_ERROR);
+        give("vn_print_errormessage", reinterpret_cast<void *>(printError));
+        give("vn_begin_gl", reinterpret_cast<void *>(doNothing));
+        give("vn_end_gl", reinterpret_cast<void *>(doNothing));
+        give("vn_lookup_preview_texture", reinterpret_cast<void *>(lookUpTexture));
+        give("vn_interrupt_checkflag", reinterpret_cast<void *>(checkInterrupt));
+        return true;
+    }
+
+    void (*start)(int sceneEnd) = nullptr; // returns at the end of the scene
+    void (*abort)() = nullptr;
+
+  private:
+    static bool refuse(const char *text, int severity)
+    {
+        VN_statusDisplayMessage(text, severity);
+        return false;
+    }
+
+    intptr_t handle = -1;
+};
+
+// ---- The picture
+
+// A row of it in blocks of some size
+struct Blocks {
+    int32_t size, xMin, yMin, xMax, yMax;
+};
+
+class PreviewImage
+{
+  public:
+    PreviewImage(int across, int up) : width(across), height(up), pixels(size_t(across) * size_t(up)) {}
+
+    // Until the library makes no more, or what it makes is none
+    void receive(PipeReader *pipe)
+    {
+        std::vector<uint32_t> row;
+        Blocks blocks;
+        while (pipe->readAll(&blocks, sizeof blocks)) {
+            const int64_t count = int64_t(blocks.xMax) - blocks.xMin + 1;
+            if (count < 1 || count > width || blocks.size < 1 || blocks.size > std::max(width, height))
+                return;
+            row.resize(size_t(count));
+            if (!pipe->readAll(row.data(), row.size() * sizeof row[0]))
+                return;
+            enter(blocks, row);
+            hasData = true;
+        }
+    }
+
+    void draw()
+    {
+        const std::lock_guard lock(guard);
+        gl::lrectwrite(0, 0, width - 1, height - 1, pixels.data());
+    }
+
+  private:
+    void enter(const Blocks &blocks, const std::vector<uint32_t> &row)
+    {
+        const std::lock_guard lock(guard);
+        const int64_t end = std::min<int64_t>(int64_t(blocks.yMax) + blocks.size + 1, height);
+        for (int64_t y = std::max(blocks.yMin, 0); y < end; ++y)
+            for (int x = 0; x < width; ++x) {
+                const size_t place = size_t(x / blocks.size);
+                pixels[size_t(y * width + x)] = place < row.size() ? row[place] : 0;
+            }
+    }
+
+    const int width, height;
+    std::mutex guard;
+    std::vector<uint32_t> pixels; // red lowest, from the bottom row up
+};
+
+// ---- The preview
+
+class Preview
+{
+  public:
+    explicit Preview(__VN_UDF *instance) : dictionary(instance) {}
+    ~Preview();
+
+    bool prepare(const __VN_UDF *instance); // false with a message
+    void render(__VN_UDF *instance);
+    bool isRunning() const { return window >= 0; }
+    bool drawNews();
+    void raise();
+
+  private:
+    bool start();
+    void draw();
+
+    Library library;
+    vn_PreviewScene scene;
+    vn_PreviewDictionary dictionary;
+    Pipe sceneText, blocks;
+    std::unique_ptr<PreviewImage> image;
+    std::thread renderer, receiver;
+    std::atomic<int32_t> stop = 0;
+    int window = -1, frame = 0;
+};
+
+bool Preview::prepare(const __VN_UDF *instance)
+{
+    if (!library.load())
+        return false;
+
+    VN_displayStatus("Connecting to previewer.");
+    std::vector<std::string> faults;
+    const char *settings = instance->shader ? instance->shader->previewer : nullptr;
+    if (vn_readPreviewSettings(settings, &scene, &VN_customPreviewArgs.material, &faults))
+        return true;
+    VN_displayStatusError("Error(s) on parsing of shader preview section:");
+    for (const std::string &fault : faults)
+        VN_displayStatusError(fault.c_str());
+    return false;
+}
+
+bool Preview::start()
+{
+    if (!sceneText.make() || !blocks.make())
+        return false;
+
+    image = std::make_unique<PreviewImage>(scene.xres, scene.yres);
+    int width = scene.xres, height = scene.yres;
+    window = VN_uiOpenWindow("Preview", scene.windowX, scene.windowY, &width, &height, this,
+                             [](VN_Event *, int, void *preview) { static_cast<Preview *>(preview)->image->draw(); });
+    receiver = std::thread([this] {
+        PipeReader reader(blocks.readEnd, stop);
+        image->receive(&reader);
+    });
+    // Whoever writes on when the library has ended must notice: there is no reader then.
+    renderer = std::thread([this] {
+        library.start(sceneText.readEnd);
+        sceneText.closeReadEnd();
+    });
+    return true;
+}
+
+void Preview::render(__VN_UDF *instance)
+{
+    if (isRunning()) {
+        if (!canInterrupt.exchange(false))
+            return; // it would be lost: the render is about to start
+        hasData = false;
+        library.abort();
+    } else if (!start()) {
+        VN_displayStatusError("The preview gets no pipes.");
+        return;
+    }
+
+    try {
+        char *buffer = nullptr;
+        const vn_TextOutput output(sceneText.writeEnd, &stop, &buffer);
+        vn_writePreview(&dictionary, instance, scene, blocks.writeEnd, ++frame);
+        vn_TextOutput::flush();
+    } catch (const vn_TranslationEnd &) { // told, or the library has ended
+    }
+}
+
+void Preview::draw()
+{
+    const int before = gl::winget();
+    gl::winset(VN_uiGetWindowID(window));
+    image->draw();
+    gl::gflush();
+    gl::winset(before);
+}
+
+bool Preview::drawNews()
+{
+    if (!isRunning() || !hasData.exchange(false))
+        return false;
+    draw();
+    return true;
+}
+
+void Preview::raise()
+{
+    if (!isRunning())
+        return;
+    const int before = gl::winget();
+    gl::winset(VN_uiGetWindowID(window));
+    gl::winpop();
+    gl::winset(before);
+    draw();
+}
+
+// The library returns when its scene ends, and nothing fills the other pipe from then on.
+Preview::~Preview()
+{
+    int done = 0;
+    if (sceneText.writeEnd >= 0)
+        VN_pipeioWrite(sceneText.writeEnd, "end frame\n\n", 11, &done);
+    sceneText.closeWriteEnd();
+    if (renderer.joinable())
+        renderer.join();
+    stop = 1;
+    if (receiver.joinable())
+        receiver.join();
+    if (isRunning())
+        VN_uiCloseWindow(window);
+}
+
+std::unique_ptr<Preview> preview;
+
+// Says why not.
+bool canBeShown(const __VN_UDF *instance)
+{
+    const struct {
+        VN_ChapKind kind;
+        const char *refusal;
+    } others[] = {{VN_CHAP_LIGHT_SHADERS, "Cannot preview light shader"},
+                  {VN_CHAP_CAMERA_SHADERS, "Cannot preview lens shader"},
+                  {VN_CHAP_OUTPUT_SHADERS, "Cannot preview output shader"}};
+    const char *refusal = nullptr;
+    for (const auto &other : others)
+        if (instance->chapterId == VN_cid.id[other.kind])
+            refusal = other.refusal;
+
+    if (instance->chapterId == VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS] ||
+        instance->chapterId == VN_cid.id[VN_CHAP_ENVIRON_SHADERS]) {
+        const char *picture = VN_customPreviewArgs.texture2D.picName;
+        if (!picture)
+            refusal = "Internal error. Bad texture specified.";
+        else if (std::string(picture) == vn_noPicture)
+            refusal = "No texture specified in texture dialog.";
+    }
+    if (refusal)
+        VN_displayStatusError(refusal);
+    return !refusal;
+}
+
+} // namespace
+
+void VN_shdbInitialize(VN_CustomDialog *dialog, __VN_UDF *instance)
+{
+    preview.reset();
+    canInterrupt = hasData = isInterrupted = false;
+    if (!dialog || !instance || !canBeShown(instance))
+        return;
+
+    __VN_Material &worn = VN_customPreviewArgs.material;
+    VN_materialInitialize(&worn);
+    snprintf(worn.name, sizeof worn.name, "_shaderball");
+    auto made = std::make_unique<Preview>(instance);
+    if (made->prepare(instance))
+        preview = std::move(made);
+}
+
+void VN_shdbCtrlParmsChanged(__VN_UDF *instance)
+{
+    if (preview && instance)
+        preview->render(instance);
+}
+
+int VN_shdbUIActive()
+{
+    return preview && preview->isRunning();
+}
+
+int VN_shdbUINeedRefresh()
+{
+    return preview && preview->drawNews();
+}
+
+void VN_shdbUIDoPopup()
+{
+    if (preview)
+        preview->raise();
+}
+
+void VN_shdbTerminate()
+{
+    if (!preview)
+        return;
+
+    preview.reset();
+    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+}

@@ -1,0 +1,352 @@
+// The user draws the part of the picture that is rendered: a rectangle over the perspective view.
+
+#include <math.h>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <utility>
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
+#include "editor/devices/tablet.h"
+#include "editor/ui/event.h"
+#include "editor/view/layout.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+struct Point {
+    int x, y;
+    bool operator==(const Point &) const = default;
+};
+
+Point pointer()
+{
+    return {gl::getvaluator(gl::MOUSEX), gl::getvaluator(gl::MOUSEY)};
+}
+
+// The next press, however short
+int nextPress()
+{
+    for (short isDown = 0; gl::inputPossible();) {
+        while (VN_tabletActive && !gl::qtest())
+            VN_tabletGetData();
+        const int device = gl::qread(&isDown);
+        if (isDown && device != VN_coordx && device != VN_coordy)
+            return device;
+    }
+    return 0;
+}
+
+// Screen pixels, corners included
+struct Rectangle {
+    int left, right, low, high;
+
+    int width() const { return right - left; }
+    int height() const { return high - low; }
+
+    Rectangle within(const Rectangle &frame) const
+    {
+        return {std::clamp(left, frame.left, frame.right), std::clamp(right, frame.left, frame.right),
+                std::clamp(low, frame.low, frame.high), std::clamp(high, frame.low, frame.high)};
+    }
+    bool operator==(const Rectangle &) const = default;
+};
+
+// ---- What the user sees
+
+// Pop-up planes over the whole screen, with a colour for the rectangle. All is put back at the end.
+class Overlay
+{
+  public:
+    explicit Overlay(const __VN_Grafport *view) : drawMode(gl::getdrawmode()), matrixMode(gl::getmmode())
+    {
+        if (view->glWindow >= 0)
+            gl::winset(view->glWindow);
+        gl::mmode(gl::MSINGLE);
+        gl::pushviewport();
+        gl::pushmatrix();
+        gl::drawmode(gl::PUPDRAW);
+        gl::screenspace();
+        gl::getmcolor(VN_dialogLight, &red, &green, &blue);
+        gl::mapcolor(VN_dialogLight, 230, 10, 10);
+        VN_cursorChange(VN_CURSOR_NORMAL);
+        VN_statusDisplayMouse("Move/Resize Subregion", "Accept Subregion", "Cancel Subregion");
+    }
+    ~Overlay()
+    {
+        gl::mapcolor(VN_dialogLight, red, green, blue);
+        gl::popmatrix();
+        gl::popviewport();
+        gl::drawmode(drawMode);
+        gl::mmode(matrixMode);
+        VN_statusDisplayMouse("", "", "");
+    }
+    Overlay(const Overlay &) = delete;
+    Overlay &operator=(const Overlay &) = delete;
+
+  private:
+    const int drawMode, matrixMode;
+    short red = 0, green = 0, blue = 0;
+};
+
+struct Label {
+    std::string text;
+    int x, y;
+};
+
+// Beside a corner, but inside the view
+Label labelAt(float x, float y, Point corner, bool isLeft, const Rectangle &view)
+{
+    char text[64];
+    snprintf(text, sizeof text, "(%3.1f,%3.1f)", double(x), double(y));
+    gl::font(VN_irisf);
+    const int width = gl::strwidth(text), height = gl::getheight();
+    return {
+        text,
+        std::clamp(isLeft ? corner.x - width : corner.x, view.left, std::max(view.right - width, view.left)),
+        std::clamp(corner.y, view.low, std::max(view.high - height, view.low))};
+}
+
+// ---- The tool
+
+class SubregionTool
+{
+  public:
+    explicit SubregionTool(const __VN_Grafport *view)
+        : settings(VN_defaultControl), widthBefore(1 - settings.rgtsfo - settings.lftsfo),
+          heightBefore(1 - settings.topsfo - settings.botsfo), seen(insideOf(view)),
+          frame(pictureFrame(view, seen))
+    {
+        const auto place = [](int from, float part, int size) {
+            return from + int(part * float(size) + 0.5f);
+        };
+        const Rectangle wanted = {place(frame.left, settings.lftsfo, frame.width()),
+                                  place(frame.left, 1 - settings.rgtsfo, frame.width()),
+                                  place(frame.low, settings.botsfo, frame.height()),
+                                  place(frame.low, 1 - settings.topsfo, frame.height())};
+        box = wanted.within(frame);
+        xResized = !(box == wanted);
+    }
+
+    // True: accepted
+    bool run()
+    {
+        draw(true);
+        int button = nextPress();
+        for (; button && button != gl::MIDDLEMOUSE && button != gl::RIGHTMOUSE && button != gl::ESCKEY;
+             button = nextPress())
+            if (button == gl::LEFTMOUSE)
+                drag(pointer());
+        draw(false);
+        return button == gl::MIDDLEMOUSE;
+    }
+
+    // Sizes that the user left alone stay exactly as they are.
+    void store()
+    {
+        const auto width = float(frame.width()), height = float(frame.height());
+        if (moved || xResized) {
+            settings.lftsfo = float(box.left - frame.left) / width;
+            settings.rgtsfo =
+                xResized ? float(frame.right - box.right) / width : 1 - widthBefore - settings.lftsfo;
+        }
+        if (moved || yResized) {
+            settings.botsfo = float(box.low - frame.low) / height;
+            settings.topsfo =
+                yResized ? float(frame.high - box.high) / height : 1 - heightBefore - settings.botsfo;
+        }
+        const float newWidth = xResized ? 1 - settings.rgtsfo - settings.lftsfo : widthBefore;
+        const float newHeight = yResized ? 1 - settings.topsfo - settings.botsfo : heightBefore;
+        settings.sfoxres = int16_t(float(settings.xres) * newWidth + 0.5f);
+        settings.sfoyres = int16_t(float(settings.yres) * newHeight + 0.5f);
+    }
+
+  private:
+    static Rectangle insideOf(const __VN_Grafport *view)
+    {
+        const VN_Irect &port = view->viewport; // on the screen, also where the view has a window of its own
+        return {port.xmin, port.xmax, port.ymin, port.ymax};
+    }
+
+    // Where the view shows the picture
+    static Rectangle pictureFrame(const __VN_Grafport *view, const Rectangle &whole)
+    {
+        const VN_RenControl &control = VN_defaultControl;
+        const float ratio = control.yres ? float(control.xres) / float(control.yres) : 0;
+        if (control.yres == 0 || control.resautoy || view->camera->aspect == ratio)
+            return whole;
+        const float centre = float(whole.left + whole.right) / 2, half = float(whole.height()) * ratio / 2;
+        const Rectangle narrow = {int(centre - half + 0.5f), int(centre + half + 0.5f), whole.low,
+                                  whole.high};
+        return narrow.within(whole);
+    }
+
+    // What is taken away is what was drawn, whatever has changed since.
+    void draw(bool visible)
+    {
+        if (visible)
+            placeLabels();
+        gl::color(visible ? VN_dialogLight : 0);
+        gl::recti(box.left, box.low, box.right, box.high);
+        for (const int x : {box.left, (box.left + box.right) / 2, box.right})
+            for (const int y : {box.low, (box.low + box.high) / 2, box.high})
+                if (x == box.left || x == box.right || y == box.low || y == box.high)
+                    gl::recti(x - 2, y - 2, x + 2, y + 2);
+        gl::font(VN_irisf);
+        for (const Label &label : labels) {
+            gl::cmov2i(label.x, label.y);
+            gl::charstr(label.text.c_str());
+        }
+    }
+
+    void placeLabels()
+    {
+        const bool isStored = !moved && !xResized && !yResized;
+        const auto share = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
+        const float left = isStored ? 100 * settings.lftsfo : share(box.left - frame.left, frame.width());
+        const float low = isStored ? 100 * settings.botsfo : share(box.low - frame.low, frame.height());
+        const float right =
+            isStored ? 100 * (1 - settings.rgtsfo) : share(box.right - frame.left, frame.width());
+        const float high =
+            isStored ? 100 * (1 - settings.topsfo) : share(box.high - frame.low, frame.height());
+        labels = {labelAt(left, low, {box.left, box.low}, true, seen),
+                  labelAt(right, high, {box.right, box.high}, false, seen)};
+    }
+
+    void change(const Rectangle &next)
+    {
+        draw(false);
+        box = next;
+        draw(true);
+    }
+
+    static bool isNear(int a, int b) { return abs(a - b) < 10; }
+    static bool isBetween(int value, int low, int high) { return low < value && value < high; }
+
+    // What is near the pointer follows it until the button is released.
+    void drag(Point at)
+    {
+        int *x = isNear(at.x, box.left) ? &box.left : isNear(at.x, box.right) ? &box.right : nullptr;
+        int *y = isNear(at.y, box.high) ? &box.high : isNear(at.y, box.low) ? &box.low : nullptr;
+        const bool isInside = isBetween(at.x, box.left, box.right) && isBetween(at.y, box.low, box.high);
+        if (!(x && y) && !(x && isBetween(at.y, box.low, box.high)))
+            x = nullptr;
+        if (!x && !isBetween(at.x, box.left, box.right))
+            y = nullptr;
+
+        while (vn_buttonHeld(gl::LEFTMOUSE)) {
+            const Point now = pointer();
+            if (now == at)
+                continue;
+            if (x || y)
+                resize(x, now.x - at.x, y, now.y - at.y);
+            else if (isInside)
+                move(now.x - at.x, now.y - at.y);
+            at = now;
+        }
+        change({std::min(box.left, box.right), std::max(box.left, box.right), std::min(box.low, box.high),
+                std::max(box.low, box.high)});
+    }
+
+    void resize(int *x, int dx, int *y, int dy)
+    {
+        draw(false);
+        if (x) {
+            *x += dx;
+            xResized = true;
+        }
+        if (y) {
+            *y += dy;
+            yResized = true;
+        }
+        box = box.within(frame);
+        draw(true);
+    }
+
+    // As far as the frame lets it in each direction
+    void move(int dx, int dy)
+    {
+        if (box.left + dx < frame.left || box.right + dx > frame.right)
+            dx = 0;
+        if (box.low + dy < frame.low || box.high + dy > frame.high)
+            dy = 0;
+        moved = true;
+        change({box.left + dx, box.right + dx, box.low + dy, box.high + dy});
+    }
+
+    VN_RenControl &settings;
+    const float widthBefore, heightBefore; // fractions
+    const Rectangle seen, frame;           // the view, and the picture in it
+    Rectangle box;
+    std::array<Label, 2> labels;
+    bool moved = false, xResized = false, yResized = false;
+};
+
+// The perspective view, brought to the front if need be
+__VN_Grafport *perspectiveView()
+{
+    const auto isReady = [] {
+        return VN_mdlPers && VN_mdlPers->visible && VN_mdlPers->camera &&
+               VN_mdlPers->camera->viewType == VN_VIEW_PERSPECTIVE;
+    };
+    if (!isReady()) {
+        VN_windowSetPerspectiveActive();
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_DECOR | VN_REFRESH_SWAP);
+    }
+    if (!isReady()) {
+        __VN_Grafport *next = nullptr;
+        VN_windowGetNextVisible(&next);
+        if (next)
+            VN_unZoomWindow(next);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_DECOR);
+    }
+    return isReady() ? VN_mdlPers : nullptr;
+}
+
+// The button that ended the tool is still down.
+void waitForRelease()
+{
+    for (int device = 0;;) {
+        while (VN_tabletActive && !gl::qtest())
+            VN_tabletGetButtonUpEvent();
+        short value = 0;
+        device = gl::qread(&value);
+        if (value == 0 && (device == gl::MIDDLEMOUSE || device == gl::RIGHTMOUSE || device == gl::ESCKEY))
+            break;
+    }
+    gl::qreset();
+}
+
+} // namespace
+
+int VN_doSubregion()
+{
+    __VN_Grafport *view = gl::inputPossible() ? perspectiveView() : nullptr;
+    if (!view)
+        return 0;
+
+    bool isAccepted;
+    {
+        const Overlay overlay(view);
+        SubregionTool tool(view);
+        isAccepted = tool.run();
+        if (isAccepted)
+            tool.store();
+    }
+    waitForRelease();
+    return isAccepted;
+}

@@ -1,0 +1,123 @@
+// What the renderer tells and asks, over its picture
+
+#include <string>
+
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/devices/tablet.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// A line over the picture while this lives. It lies in the pop-up planes: it can be read on any picture, which stays as it is.
+class Notice
+{
+  public:
+    explicit Notice(const std::string &text) : drawMode(gl::getdrawmode()), isDouble(gl::getdisplaymode() > 1)
+    {
+        if (isDouble) {
+            gl::pushviewport();
+            gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        }
+        gl::drawmode(gl::PUPDRAW);
+        gl::font(VN_irisf);
+        width = gl::strwidth(text.c_str());
+        left = (VN_xmaxscreen + 1 - width) / 2;
+        fill(VN_dialogLight);
+        gl::color(VN_dialogDark);
+        gl::cmov2i(left, low);
+        gl::charstr(text.c_str());
+        gl::gflush();
+    }
+    ~Notice()
+    {
+        fill(0);
+        gl::drawmode(drawMode);
+        if (isDouble)
+            gl::popviewport();
+        gl::gflush();
+    }
+    Notice(const Notice &) = delete;
+    Notice &operator=(const Notice &) = delete;
+
+  private:
+    void fill(int colour) const
+    {
+        constexpr int margin = 8;
+        gl::color(colour);
+        VN_sboxfi(left - margin, low - margin, left + width + margin, low + VN_texheight + margin - 4);
+    }
+
+    const int drawMode;
+    const bool isDouble;
+    const int low = VN_screenRes == 1 ? 60 : 80;
+    int left, width;
+};
+} // namespace
+
+void vn_tellOverPicture(const char *text, int seconds)
+{
+    const Notice notice(text);
+    VN_pause(float(seconds));
+}
+
+// ---- The user's stop
+
+// The next press of one of the two buttons that answer. True: the middle one.
+static bool waitForAnswer()
+{
+    while (gl::inputPossible()) {
+        while (VN_tabletActive && !gl::qtest())
+            VN_tabletGetData();
+        short isDown;
+        const int device = gl::qread(&isDown);
+        if (isDown && (device == gl::MIDDLEMOUSE || device == gl::LEFTMOUSE))
+            return device == gl::MIDDLEMOUSE;
+    }
+    return true;
+}
+
+bool vn_userStops(int useStatusLine)
+{
+    static const char question[] = "<middle mouse> to exit, <left mouse> to continue";
+    if (useStatusLine) {
+        VN_statusDisplayMessage(question, VN_SEVERITY_STATUS);
+        const bool stops = waitForAnswer();
+        if (!stops)
+            VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+        return stops;
+    }
+
+    const Notice notice(question);
+    return waitForAnswer();
+}
+
+// A tablet has to be asked; else the queue waits, and misses no short click.
+void vn_waitForClick()
+{
+    if (VN_standaloneRenderer || !gl::inputPossible())
+        return;
+
+    const auto ends = [](int button) {
+        return button == gl::LEFTMOUSE || button == gl::MIDDLEMOUSE || button == gl::RIGHTMOUSE ||
+               button == gl::ESCKEY;
+    };
+    while (VN_tabletActive && !vn_isPressed(gl::LEFTMOUSE) && !vn_isPressed(gl::MIDDLEMOUSE) &&
+           !vn_isPressed(gl::RIGHTMOUSE))
+        VN_tabletGetData();
+    short isDown = VN_tabletActive;
+    while (!isDown)
+        if (!ends(gl::qread(&isDown)))
+            isDown = 0;
+}
+
+int VN_abortion()
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    return vn_wasPressed(gl::ESCKEY) || vn_wasPressed(gl::MIDDLEMOUSE);
+}

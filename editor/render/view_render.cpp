@@ -1,0 +1,133 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
+#include "core/picture/picture.h"
+#include "core/render/view_sequence.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "editor/render/view_sequence.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// A view that is as large as the picture, in the display type asked for
+class PictureView
+{
+  public:
+    PictureView(__VN_Grafport *which, VN_DisplayType display, const VN_GraphicProps &props)
+        : view(which), former(which->displayType), formerOther(which->altDisplayType),
+          formerPlayBack(VN_playBackRun), formerFog(VN_defaultControl.fog), formerLook(*which->gprops),
+          formerFrame(which->frame), formerZoomed(which->zoomed)
+    {
+        VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+        *view->gprops = props;
+
+        // What a render fades, the views show as fog.
+        const VN_Fade &fade = VN_defaultControl.fade;
+        if (fade.fadactiv) {
+            VN_Fog &fog = VN_defaultControl.fog;
+            fog.fogactiv = 1;
+            fog.fostrt = fade.fdstrt;
+            fog.fostop = fade.fdstop;
+            fog.fored = fade.fdred;
+            fog.fogreen = fade.fdgreen;
+            fog.foblue = fade.fdblue;
+        }
+        VN_playBackRun = 1;
+        const int right = VN_defaultControl.xres - 1, top = VN_defaultControl.yres - 1;
+        view->viewport = {0, right, 0, top};
+        view->frame = {-1, right + 1, -1,
+                       top + VN_titleHeight}; // a picture behind the scene is fitted into it
+        view->zoomed = 0;
+        isReady = VN_dispModeToggle(view, display) && view->glWindow != -1;
+        if (isReady && (display == VN_DISPLAY_DEPTH || display == VN_DISPLAY_GHOST))
+            VN_displaySetHardAliasing(view, VN_defaultControl.antalias == VN_ANTIALIAS_HARDWARE);
+    }
+    ~PictureView()
+    {
+        VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+        *view->gprops = formerLook;
+        VN_defaultControl.fog = formerFog;
+        VN_playBackRun = formerPlayBack;
+        view->frame = formerFrame;
+        view->zoomed = formerZoomed;
+        VN_getWindowViewport(view);
+        VN_dispModeToggle(view, former);
+        view->altDisplayType = formerOther;
+        VN_redrawEverything(1);
+    }
+    PictureView(const PictureView &) = delete;
+
+    bool isReady = false;
+
+  private:
+    __VN_Grafport *const view;
+    const VN_DisplayType former, formerOther;
+    const int formerPlayBack;
+    const VN_Fog formerFog;
+    const VN_GraphicProps formerLook;
+    const VN_Irect formerFrame;
+    const int formerZoomed;
+};
+} // namespace
+
+// What is seen of the view. Where it is smaller than the picture, as over another one, there is nothing around it. What a
+// shaded scene leaves free is transparent.
+static int writePicture(const char *name, const __VN_Grafport &view)
+{
+    const gl::Image seen = gl::image(view.glWindow);
+    std::vector<uint32_t> drawn(seen.pixels.size(), ~0u);
+    if (view.displayType == VN_DISPLAY_SHADE) {
+        const int window = gl::winget();
+        gl::winset(view.glWindow);
+        gl::readsource(1);
+        gl::lrectread(0, 0, seen.width - 1, seen.height - 1, drawn.data());
+        gl::readsource(0);
+        gl::winset(window);
+    }
+
+    const int width = VN_defaultControl.xres, height = VN_defaultControl.yres;
+    std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    for (int y = 0; y < std::min(height, seen.height); ++y)
+        for (int x = 0; x < std::min(width, seen.width); ++x) {
+            const size_t from = size_t(y) * size_t(seen.width) + size_t(x);
+            pixels[size_t(y) * size_t(width) + size_t(x)] =
+                (seen.pixels[from] & 0xffffff) | (drawn[from] & 0xff000000);
+        }
+    VN_PictureRGBA picture = {int16_t(width), int16_t(height), VN_defaultControl.ratio, 3, 1, pixels.data()};
+    return VN_pictureRGBAWrite(name, &picture, "Drawn as the views show it.");
+}
+
+void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props)
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0 || !props || display == VN_DISPLAY_WIRE)
+        return;
+    __VN_Grafport *view = nullptr;
+    VN_windowViewGetHilite(&view);
+    if (!view)
+        view = VN_mdlPers;
+    if (!view || !view->gprops)
+        return;
+
+    const int window = gl::winget();
+    {
+        const PictureView picture(view, display, *props);
+        if (picture.isReady)
+            vn_eachDrawnFrame(VN_DRAWN_PICTURES, [&](const char *name) {
+                VN_refreshSystem(view, nullptr,
+                                 VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+                if (VN_defaultControl.outtofil)
+                    writePicture(name, *view);
+                return true;
+            });
+    }
+    gl::winset(window);
+}

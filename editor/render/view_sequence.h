@@ -1,0 +1,9 @@
+#pragma once
+
+#include "core/model/view.h"
+
+struct VN_GraphicProps;
+
+// As the highlighted view shows the scene in this display type, else the perspective one, in the size of a rendered picture.
+// Shaded frames look as props say. The view is as before afterwards
+void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props);

@@ -1,0 +1,314 @@
+// The lines between the boxes of the schematic: hierarchies always, the other relations as the view's modes ask.
+
+#include <algorithm>
+#include <initializer_list>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/geometry/trim/trim.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_icon.h"
+#include "draw/planes.h"
+#include "editor/schematic/draw.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+struct Point {
+    float x, y;
+};
+
+// One relation and the boxes at its ends
+struct Link {
+    const VN_ARelation &rel;
+    int group; // VN_RelGroup
+    const vn_DrawnNode &from;
+    vn_DrawnNode to;
+
+    bool isOwn() const { return from.elem == to.elem; }
+};
+} // namespace
+
+static bool growsToTheRight()
+{
+    return VN_glbSchem.organisation != 0;
+}
+
+static bool isHierarchy(int id)
+{
+    return id == VN_REL_PARENT_LINK || id == VN_REL_CAMERA_PAIR || id == VN_REL_LIGHT_PAIR;
+}
+
+// ---- Which ones
+
+static bool isOfShownKind(const Link &link, int shownKinds)
+{
+    const int id = link.rel.id;
+    const bool isRender = link.group == VN_RELGR_RENDER && id != VN_REL_SELECTIVE_MODELS;
+    if ((shownKinds & VN_SCHEM_SHOW_MATTER) && isRender)
+        return true;
+    if (id == VN_REL_IK_GOAL || id == VN_REL_IK_ORDER || id == VN_REL_GLOBAL_ENVELOPE ||
+        id == VN_REL_MODEL_ENVELOPE)
+        return false; // a skeleton would be hidden behind them
+
+    const bool isLight = id > 2100 && id <= VN_REL_SELECTIVE_MODELS;
+    const bool isModel = link.group != VN_RELGR_PARAM && link.group != VN_RELGR_RENDER;
+    const bool isAnimation = link.to.chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    return ((shownKinds & VN_SCHEM_SHOW_LIGHT_LINKS) && isLight) ||
+           ((shownKinds & (VN_SCHEM_SHOW_MODEL_LINKS | VN_SCHEM_SHOW_ANIMATION)) && isModel) ||
+           ((shownKinds & VN_SCHEM_SHOW_ANIMATION) && isAnimation);
+}
+
+static bool mayBeOwn(int id)
+{
+    return id == VN_REL_SYMMETRY_CONSTRAINT || id == VN_REL_POSITION_LIMIT || id == VN_REL_ROTATION_LIMIT ||
+           id == VN_REL_QUICK_STRETCH || id == VN_REL_INVERTED_MODEL;
+}
+
+static bool isSelected(const __VN_Elem *elem)
+{
+    return elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
+}
+
+// As the layout dialog asks
+static bool isAskedFor(const Link &link)
+{
+    enum RelDisplay { ALL, OF_SELECTED, OF_SELECTED_IN_VIEW };
+    const int id = link.rel.id;
+    const bool always =
+        id == VN_REL_INSTANCE_MASTER || id == VN_REL_LOCAL_TEXTURE2D || id == VN_REL_LOCAL_TEXTURE3D;
+    if (VN_glbSchem.relDisplay == ALL || always)
+        return true;
+    if (!isSelected(link.from.elem) && !isSelected(link.to.elem))
+        return false;
+    return VN_glbSchem.relDisplay != OF_SELECTED_IN_VIEW || vn_schematicIsInView(link.from) ||
+           vn_schematicIsInView(link.to);
+}
+
+static bool isShown(const Link &link, int shownKinds)
+{
+    const int id = link.rel.id;
+    if (link.isOwn() ? !mayBeOwn(id) : id == VN_REL_QUICK_STRETCH)
+        return false;
+    return isHierarchy(id) || (isOfShownKind(link, shownKinds) && isAskedFor(link));
+}
+
+// ---- Where
+
+static Point at(const vn_DrawnNode &node, float across, float up)
+{
+    return {node.elem->schemX + across * node.size.width, node.elem->schemY + up * node.size.height};
+}
+
+static void drawLine(std::initializer_list<Point> points)
+{
+    gl::bgnline();
+    for (const Point &point : points)
+        gl::v2f(&point.x);
+    gl::endline();
+}
+
+static bool isBesideView(Point a, Point b)
+{
+    const float *seen = VN_glbSchem.area;
+    return std::max(a.x, b.x) < seen[0] || std::min(a.x, b.x) > seen[1] || std::max(a.y, b.y) < seen[2] ||
+           std::min(a.y, b.y) > seen[3];
+}
+
+// From a child to its parent
+static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
+{
+    const Point from = growsToTheRight() ? at(child, 0, 0.5f) : at(child, 0.5f, 1);
+    const Point to = growsToTheRight() ? at(parent, 1, 0.5f) : at(parent, 0.5f, 0);
+    if (isBesideView(from, to))
+        return;
+
+    const Point middle = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+    if (!VN_glbSchem.parallelLinks)
+        drawLine({from, to});
+    else if (growsToTheRight())
+        drawLine({from, {middle.x, from.y}, {middle.x, to.y}, to});
+    else
+        drawLine({from, {from.x, middle.y}, {to.x, middle.y}, to});
+}
+
+// ---- What stands beside it
+
+static const char *effectName(const VN_ARelation &rel, const vn_DrawnNode &from)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const auto *data =
+        static_cast<const VN_CustomRelData *>(vn_relCustomData(dict, const_cast<VN_ARelation *>(&rel)));
+    const __VN_Elem *icon =
+        data ? vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem) : from.elem;
+    const bool isModel = data || from.chapter == VN_cid.id[VN_CHAP_MODELS];
+    return isModel && icon && icon->data ? VN_cusGetRelName(static_cast<__VN_Model *>(icon->data)) : nullptr;
+}
+
+static const char *nameOf(const Link &link)
+{
+    switch (link.rel.id) {
+    case VN_REL_CUSTOM_EFFECT:
+        if (const char *name = effectName(link.rel, link.from))
+            return name;
+        break;
+    case VN_REL_SELECTIVE_MODELS:
+        if (link.from.chapter == VN_cid.id[VN_CHAP_LIGHTS] && link.from.elem->data)
+            return static_cast<const light *>(link.from.elem->data)->include ? "LigIncl" : "LigExcl";
+        break;
+    case VN_REL_TRIM_OR_PROJECTION: {
+        const auto *data = static_cast<const __VN_TrimmingData *>(link.rel.data);
+        return !data ? "TrimProj" : data->surfOperator == surfaceOpTrim ? "Trim" : "Proj";
+    }
+    }
+    return VN_reldictGetRelName(&VN_RD, link.rel.id);
+}
+
+static void drawName(const Link &link, Point anchor, int line)
+{
+    const char *name = nameOf(link);
+    if (gl::strwidth(name) >= 3 * VN_glbSchem.boxWidth || gl::getheight() > VN_glbSchem.boxHeight)
+        return;
+    const float height = link.from.size.height;
+    gl::cmov2(anchor.x + 0.2f * height, anchor.y + float(line) * height / 2);
+    gl::charstr(name);
+}
+
+// ---- The relations
+
+// New textures and changes go to the current one of several.
+static bool isCurrent(const Link &link)
+{
+    const void *object = link.to.elem->data, *owner = link.from.elem->data;
+    if (!object || !owner)
+        return false;
+    switch (link.rel.id) {
+    case VN_REL_MODEL_MATERIAL:
+        return vn_modelCurrentMaterial(static_cast<const __VN_Model *>(owner)) == object;
+    case VN_REL_GLOBAL_TEXTURE2D:
+        return static_cast<const __VN_Model *>(owner)->gTxt == object;
+    case VN_REL_LOCAL_TEXTURE2D:
+        return static_cast<const __VN_Material *>(owner)->lastTexture2D == object;
+    default:
+        return false;
+    }
+}
+
+static void drawOwn(const Link &link, int line)
+{
+    const float radius = link.from.size.height / 2;
+    const Point side = at(link.from, 1, 0.5f);
+    gl::pushmatrix();
+    gl::translate(side.x, side.y, 0);
+    gl::scale(1, 2, 1);
+    gl::arc(0, 0, radius, -1450, 1450);
+    gl::popmatrix();
+    drawName(link, {side.x + radius, side.y}, line);
+}
+
+static void drawRelation(const Link &link, int line)
+{
+    if (link.isOwn())
+        return drawOwn(link, line);
+
+    // An instance hangs under its master like a child.
+    const bool toMaster = link.rel.id == VN_REL_INSTANCE_MASTER;
+    const Point from = growsToTheRight() ? at(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
+                                         : at(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
+    const Point to = growsToTheRight() ? at(link.to, toMaster ? 1.0f : 0.0f, 0.5f)
+                                       : at(link.to, 0.5f, toMaster ? 0.0f : 1.0f);
+    if (isBesideView(from, to))
+        return;
+    drawLine({from, to});
+    const float part = growsToTheRight() ? 0.1f : 0.8f; // of the way: where there is most room
+    drawName(link, {from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)}, line);
+}
+
+static void draw(const Link &link, int line)
+{
+    if (isHierarchy(link.rel.id))
+        return drawHierarchy(link.from, link.to);
+
+    constexpr int DASHED = 1;
+    const vn_PlanesKept kept;
+    const int style = gl::getlstyle();
+    if (!link.rel.active)
+        gl::setlinestyle(DASHED);
+    isCurrent(link) ? vn_glyphColour(VN_color3, VN_select2WM) : vn_glyphColour(VN_color4, VN_select5WM);
+    drawRelation(link, line);
+    gl::setlinestyle(style);
+}
+
+namespace
+{
+// The links of one node. Some relations consist of several between the same two, which are drawn once.
+class Links
+{
+  public:
+    Links(const vn_DrawnNode &node, int kinds) : from(node), shownKinds(kinds) {}
+
+    void add(const VN_Relations &side)
+    {
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int i = 0; i < side.groups[group].nbRels; ++i)
+                add(*side.groups[group].rels[i], group);
+    }
+
+  private:
+    struct Drawn {
+        const __VN_Elem *to;
+        int id;
+    };
+
+    void add(const VN_ARelation &rel, int group)
+    {
+        __VN_Elem *target = vn_elemdictLiveElem(vn_currentDict(), rel.chapter, rel.elem);
+        if (!target)
+            return;
+        const vn_DrawnNode to = vn_schematicDrawn(target->grafNode, shownKinds);
+        if (to.elem != target)
+            return passOver(rel, target);
+
+        const Link link = {rel, group, from, to};
+        const auto same = [&](const Drawn &each) { return each.to == target && each.id == rel.id; };
+        if (!isShown(link, shownKinds) || std::any_of(drawn.begin(), drawn.end(), same))
+            return;
+        const auto lines =
+            std::count_if(drawn.begin(), drawn.end(), [=](const Drawn &each) { return each.to == target; });
+        draw(link, int(lines));
+        drawn.push_back({target, rel.id});
+    }
+
+    // Clusters, shapes and lattices have no boxes, and materials and textures not always. Then their animation is tied
+    // to whom they hang on.
+    void passOver(const VN_ARelation &to, const __VN_Elem *attached)
+    {
+        if (!(shownKinds & VN_SCHEM_SHOW_ANIMATION) || !vn_schematicIsAttachment(to.id))
+            return;
+        const VN_Relations &side = attached->forward;
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int i = 0; i < side.groups[group].nbRels; ++i)
+                if (vn_schematicIsAttachment(side.groups[group].rels[i]->id))
+                    add(*side.groups[group].rels[i], group);
+    }
+
+    const vn_DrawnNode &from;
+    const int shownKinds;
+    std::vector<Drawn> drawn;
+};
+} // namespace
+
+void vn_schematicDrawLinks(const vn_DrawnNode &from, int shownKinds)
+{
+    Links(from, shownKinds).add(from.elem->forward);
+}

@@ -1,0 +1,111 @@
+// Queries are run over the scene: the main one over all elements, each subquery over what is related to an element that
+// the query above it has found.
+
+#include <algorithm>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/spreadsheet/query.h"
+#include "core/model/model.h"
+#include "editor/spreadsheet/sheet.h"
+
+using Found = std::vector<vn_SprdFound>;
+
+static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                    Found *found);
+
+static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, int chapter, int index,
+                              Found *found)
+{
+    __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
+    if (elem)
+        collect(dict, group, {chapter, index, -1, elem}, found);
+    return elem;
+}
+
+// Its vertices, or the keys of a curve
+static void collectParts(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, VN_ElemIdentity id, int count,
+                         Found *found)
+{
+    for (id.sub = 0; id.sub < count; ++id.sub)
+        collect(dict, group, id, found);
+}
+
+static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                           Found *found)
+{
+    const bool toCurves = group.relation == VN_REL_ANY_FCURVE;
+    const VN_Relations &side = group.forward || toCurves ? id.ptr->forward : id.ptr->backward;
+    for (int g = 0; g < side.nbGroups; ++g) {
+        std::vector<std::pair<int, int>> listed; // several relations may tie the same two
+        for (int i = 0; i < side.groups[g].nbRels; ++i) {
+            const VN_ARelation &rel = *side.groups[g].rels[i];
+            const std::pair<int, int> other = {rel.chapter, rel.elem};
+            const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
+                                             rel.id < VN_REL_MOD_ANIMATION
+                                       : rel.id == group.relation;
+            if (!fits || std::find(listed.begin(), listed.end(), other) != listed.end())
+                continue;
+            listed.push_back(other);
+            collectLive(dict, group, rel.chapter, rel.elem, found);
+        }
+    }
+}
+
+static void collectUnder(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                         Found *found)
+{
+    if (id.sub >= 0)
+        return; // nothing hangs on a vertex
+    if (group.relation == VN_REL_CONTROL_VERTICES) {
+        if (id.chapter == VN_cid.id[VN_CHAP_MODELS])
+            collectParts(dict, group, id, VN_elemGetNbVertices(id.ptr, id.chapter, 0), found);
+    } else if (group.relation == VN_REL_FCURVE_KEYS) {
+        const bool isCurve = id.chapter == VN_cid.id[VN_CHAP_ANIMATION] && id.ptr->hierLevel && id.ptr->data;
+        if (isCurve)
+            collectParts(dict, group, id, static_cast<const fcurve *>(id.ptr->data)->nbKeys, found);
+    } else {
+        collectRelated(dict, group, id, found);
+    }
+}
+
+static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                    Found *found)
+{
+    if (!vn_sprdFits(group.query, id))
+        return;
+    found->push_back({id, std::vector<Found>(group.subs.size())});
+    for (size_t i = 0; i < group.subs.size(); ++i)
+        collectUnder(dict, group.subs[i], id, &found->back().lists[i]);
+}
+
+static void sort(const __VN_SprdSetupGroup &group, Found *found)
+{
+    const auto comesFirst = [&](const vn_SprdFound &a, const vn_SprdFound &b) {
+        VN_ElemIdentity first = a.id, second = b.id;
+        for (VN_SprdSortKey key : group.sortKeys) {
+            int order = 0;
+            if (VN_edElementAttCompValue(&first, &second, &key.attribute, &order) && order)
+                return key.ascending ? order < 0 : order > 0;
+        }
+        return false;
+    };
+    if (!group.sortKeys.empty())
+        std::stable_sort(found->begin(), found->end(), comesFirst);
+    for (vn_SprdFound &each : *found)
+        for (size_t i = 0; i < group.subs.size(); ++i)
+            sort(group.subs[i], &each.lists[i]);
+}
+
+std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGroup &root)
+{
+    Found found;
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            collectLive(dict, root, chapter, i, &found);
+    sort(root, &found);
+    return found;
+}

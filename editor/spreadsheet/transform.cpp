@@ -1,0 +1,193 @@
+// Scaling, rotation and translation of models are edited in a dialog with all three components.
+
+#include <math.h>
+#include <stdio.h>
+
+#include <algorithm>
+
+#include "core/database/relation_types.h"
+#include "core/dialog/dialog.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/spreadsheet/sheet.h"
+#include "editor/ui/dialog.h"
+
+enum : int {
+    TRANSFORM_DIALOG = 1141,
+    ADD = 1,
+    SET,
+    RELOAD,
+    CANCEL,
+    VALUES,
+    LOCAL = 11,
+    GLOBAL,
+    BRANCH,
+    NODE,
+    OBJECT,
+    CENTRE,
+    DIFFERENCES,
+    REFERENCE = 20,
+    HIERARCHY,
+    MANIPULATION
+};
+
+static VN_Vector valuesOf(__VN_Model *model, int kind, bool local)
+{
+    VN_Vector scaling, rotation, translation;
+    (local ? VN_modelState : VN_modelGlobalState)(model, &scaling, &rotation, &translation);
+    return kind == VN_ATTR_MODEL_SCALING ? scaling : kind == VN_ATTR_MODEL_ROTATION ? rotation : translation;
+}
+
+static void showError(int error)
+{
+    VN_statusDisplayMessage(VN_errorGetMsg(error), VN_errorGetType(error));
+}
+
+static constexpr float VN_Vector::*axes[] = {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z};
+
+static float unitOf(int kind)
+{
+    return kind == VN_ATTR_MODEL_ROTATION ? float(M_PI / 180) : 1.0f;
+}
+
+namespace
+{
+struct TransformDialog {
+    __VN_Dialog *dialog;
+    int kind;
+    const std::vector<__VN_Model *> &models;
+    vn_SprdTransform *wanted;
+
+    void showValues() const
+    {
+        const VN_Vector values = valuesOf(models.front(), kind, wanted->local);
+        for (int i = 0; i < 3; ++i) {
+            char text[64];
+            snprintf(text, sizeof text, "%.4f", double(values.*axes[i] / unitOf(kind)));
+            VN_setTexed(dialog, VALUES + i, text);
+        }
+    }
+    void showDifferences() const
+    {
+        const VN_Vector own = valuesOf(models.front(), kind, wanted->local);
+        for (int i = 0; i < 3; ++i) {
+            const bool differ = std::any_of(models.begin(), models.end(), [&](__VN_Model *model) {
+                return fabsf(valuesOf(model, kind, wanted->local).*axes[i] - own.*axes[i]) >= 1e-6f;
+            });
+            VN_setItemTitle(dialog, DIFFERENCES + i, differ ? "d" : "");
+        }
+    }
+    void showChoices() const
+    {
+        const struct {
+            int item;
+            bool on;
+        } choices[] = {{LOCAL, wanted->local},  {GLOBAL, !wanted->local}, {NODE, wanted->node},
+                       {BRANCH, !wanted->node}, {CENTRE, wanted->centre}, {OBJECT, !wanted->centre}};
+        for (const auto &choice : choices)
+            VN_setStateItem(dialog, choice.item, choice.on);
+    }
+    void choose(int item) const
+    {
+        if (item == LOCAL || item == GLOBAL)
+            wanted->local = item == LOCAL;
+        else if (item == NODE || item == BRANCH)
+            wanted->node = item == NODE;
+        else if (item == CENTRE || item == OBJECT)
+            wanted->centre = item == CENTRE;
+    }
+    void grey(std::initializer_list<int> items, bool isFixed) const
+    {
+        for (const int item : items)
+            VN_setStateGhost(dialog, item, isFixed);
+    }
+};
+} // namespace
+
+bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *> &models,
+                         vn_SprdTransform *wanted)
+{
+    VN_TransfoRefMode reference;
+    VN_TransfoHierMode hierarchy;
+    VN_TransfoManipMode manipulation;
+    if (const int error =
+            VN_modelTransfoModesGet(models.front(), kind, &reference, &hierarchy, &manipulation)) {
+        showError(error);
+        return false;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(TRANSFORM_DIALOG);
+    if (!dialog)
+        return false;
+
+    if (reference != VN_TRANSFOREF_BOTH)
+        wanted->local = reference == VN_TRANSFOREF_LOCAL;
+    if (hierarchy != VN_TRANSFOHIER_BOTH)
+        wanted->node = hierarchy == VN_TRANSFOHIER_NODE;
+    if (manipulation != VN_TRANSFOMANIP_BOTH)
+        wanted->centre = manipulation == VN_TRANSFOMANIP_CENTRE;
+    const TransformDialog shown = {dialog, kind, models, wanted};
+    VN_setTitle(dialog, kind == VN_ATTR_MODEL_SCALING    ? "Scaling"
+                        : kind == VN_ATTR_MODEL_ROTATION ? "Rotation"
+                                                         : "Translation");
+    shown.grey({LOCAL, GLOBAL, REFERENCE}, reference != VN_TRANSFOREF_BOTH);
+    shown.grey({NODE, BRANCH, HIERARCHY}, hierarchy != VN_TRANSFOHIER_BOTH);
+    shown.grey({CENTRE, OBJECT, MANIPULATION}, manipulation != VN_TRANSFOMANIP_BOTH);
+    shown.showValues();
+    shown.showDifferences();
+    shown.showChoices();
+    VN_dialDraw(dialog, 1);
+    const int clicked = VALUES + std::clamp(component, 0, 2);
+    VN_setTexedCursorPos(dialog, clicked, -1);
+    VN_setTextedSelectionCursor(dialog, clicked, 0, -1, 1);
+    int item = 0;
+    while (item != ADD && item != SET && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        shown.choose(item);
+        shown.showChoices();
+        if (item == LOCAL || item == GLOBAL)
+            shown.showDifferences();
+        if (item == RELOAD)
+            shown.showValues();
+    }
+    for (int i = 0; i < 3; ++i)
+        wanted->values.*axes[i] = VN_getTexedFloat(dialog, VALUES + i) * unitOf(kind);
+    wanted->adds = item == ADD;
+    VN_dialogClose(dialog);
+    return item != CANCEL;
+}
+
+static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wanted, VN_SelectMode mode)
+{
+    const VN_Vector *values = &wanted.values;
+    const int local = wanted.local, centre = wanted.centre;
+    if (kind == VN_ATTR_MODEL_SCALING)
+        return wanted.adds ? VN_modelSafeAddScaling(model, values, mode, centre)
+                           : VN_modelSafeSetScaling(model, values, local, mode, centre);
+    if (kind == VN_ATTR_MODEL_ROTATION)
+        return (wanted.adds ? VN_modelSafeAddRotation : VN_modelSafeSetRotation)(model, values, local, mode,
+                                                                                 centre);
+    (wanted.adds ? VN_modelSafeAddTranslation : VN_modelSafeSetTranslation)(model, values, local, mode,
+                                                                            centre);
+}
+
+void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted)
+{
+    const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+    const int opened = VN_historyOpenCluster();
+    for (__VN_Model *model : models) {
+        if (const int error = VN_modelIsTransformable(model, kind, mode, wanted.centre)) {
+            showError(error);
+            continue;
+        }
+        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+            VN_modelSaveHistoryTransform(node, !wanted.node, wanted.centre, VN_TRSFTARGET_MODEL);
+        transform(kind, model, wanted, mode);
+    }
+    if (opened)
+        VN_historyCloseCluster();
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+void VN_infoIrix();      // system information dialog, returns when closed

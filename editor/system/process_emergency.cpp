@@ -1,0 +1,259 @@
+// The emergency save. Memory may be damaged and locks be held, so the scene is saved by a copy of the process: if that
+// one fails as well, or hangs, this one still ends.
+
+#include <algorithm>
+#include <atomic>
+#include <errno.h>
+#include <fcntl.h>
+#include <iterator>
+#include <limits.h>
+#include <signal.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <strings.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <time.h>
+#include <unistd.h>
+#include <vector>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/dialog.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "editor/system/emergency.h"
+#include "editor/system/process.h"
+#include "editor/ui/module.h"
+#include "platform/gl/gl.h"
+
+// Seconds. An alarm ends a process that hangs
+static constexpr int SAVE_LIMIT = 600, LEAVE_LIMIT = 20;
+
+static bool enabled = false;
+static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
+static const VN_ProcData *application = nullptr; // its main thread's, with the scene that the user sees
+static std::string backupPath;
+static std::string crashLogPath;
+
+// ---- Setting up ----
+
+static std::string temporaryDirectory()
+{
+    const char *wanted = getenv("TMPDIR");
+    std::string directory = wanted && *wanted ? wanted : VN_temporaryDirectory();
+    if (directory.empty())
+        directory = "/tmp";
+    return directory;
+}
+
+// Null: the user wants none. A value that is no directory means the usual one.
+static const char *wantedDirectory(std::string *directory)
+{
+    const char *wanted = getenv("VN_EMERGENCY_SAVE");
+    if (wanted && (!strcmp(wanted, "0") || !strcasecmp(wanted, "off")))
+        return nullptr;
+
+    *directory = temporaryDirectory();
+    char whole[PATH_MAX];
+    struct stat info;
+    if (wanted && strcmp(wanted, "1") && strcasecmp(wanted, "on") && realpath(wanted, whole) &&
+        stat(whole, &info) == 0 && S_ISDIR(info.st_mode) && access(whole, W_OK) == 0)
+        *directory = whole;
+    while (directory->size() > 1 && directory->back() == '/')
+        directory->pop_back();
+    return directory->c_str();
+}
+
+void VN_setupEmergencySave(int enable)
+{
+    std::string directory;
+    enabled = enable && !VN_standaloneRenderer && wantedDirectory(&directory);
+    backupPath.clear();
+    if (!enabled)
+        return;
+
+    application = VN_procData;
+    // Nobody can take the name by chance; the directory is only made when it is needed.
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    backupPath = directory + "/vnKO-" + std::to_string(getpid()) + "-" + std::to_string(now.tv_nsec);
+    crashLogPath = std::string(VN_homedir) + "/.vnCrashLog";
+}
+
+int VN_emergencySaveEnabled()
+{
+    return enabled;
+}
+
+// ---- The command line ----
+
+static std::vector<std::string> commandWords;
+static std::string commandLine;
+
+const char *VN_replicateCommandLine(int count, char **arguments)
+{
+    commandWords.assign(arguments, arguments + (count > 0 ? count : 0));
+    commandLine.clear();
+    for (const std::string &word : commandWords)
+        commandLine += word + " ";
+    return commandLine.c_str();
+}
+
+const char *VN_returnCommandLine()
+{
+    return commandLine.c_str();
+}
+
+// Later, when this process has let go of display and locks.
+static void startAgain()
+{
+    if (fork() != 0)
+        return;
+    setsid();
+    sleep(2);
+    std::vector<char *> arguments;
+    for (std::string &word : commandWords)
+        arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    execvp(arguments[0], arguments.data());
+    fprintf(stderr, "%s can't be started again: %s\n", arguments[0], strerror(errno));
+    _exit(127);
+}
+
+// ---- The log that the next start reads ----
+
+char *VN_lastCrashLog(int remove)
+{
+    const std::string path = std::string(VN_homedir) + "/.vnCrashLog";
+    if (remove) {
+        unlink(path.c_str());
+        return nullptr;
+    }
+
+    FILE *file = fopen(path.c_str(), "r");
+    char *line = nullptr;
+    size_t size = 0;
+    ssize_t length = file ? getline(&line, &size, file) : -1;
+    if (file)
+        fclose(file);
+    if (length > 0 && line[length - 1] == '\n')
+        line[--length] = 0;
+    if (length > 0)
+        return line;
+    free(line);
+    return nullptr;
+}
+
+static void writeCrashLog()
+{
+    unlink(crashLogPath.c_str()); // what stands there may be a link of somebody else
+    const int file = open(crashLogPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0)
+        return;
+    const time_t now = time(nullptr);
+    char date[32] = "";
+    dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", backupPath.c_str(), ctime_r(&now, date));
+    close(file);
+}
+
+// ---- Saving ----
+
+// In the copy, which has one thread, no windows, and no way back into them
+[[noreturn]] static void saveAndExit()
+{
+    alarm(SAVE_LIMIT);
+    for (const int number : vn_faults)
+        signal(number, SIG_DFL);
+    for (const int number : vn_requestsToEnd)
+        signal(number, SIG_IGN);
+    umask(077); // the directory is open to everybody
+    VN_standaloneRenderer = 1;
+    VN_tellsProgress = 0;
+    vn_emergencySavingNow = 1;
+    VN_threadStorageInit(application);
+
+    VN_DbInfo backup;
+    VN_dbInfoInit(&backup);
+    backup.path = stringCopy(backupPath.c_str());
+    const bool saved =
+        VN_dbCreateExtDatabase(&backup) && VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0);
+    _exit(saved ? 0 : 1);
+}
+
+static bool saveByCopy()
+{
+    signal(SIGCHLD, SIG_DFL);
+    alarm(LEAVE_LIMIT); // the copy isn't made while memory is locked by what was interrupted
+    const pid_t copy = fork();
+    if (copy == 0)
+        saveAndExit();
+    alarm(0);
+    int status = -1;
+    while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
+        ;
+    return copy > 0 && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+// A person who closes the session waits for no question, and one whose windows hang can't answer.
+static bool canAsk()
+{
+    const bool isFault =
+        std::find(std::begin(vn_faults), std::end(vn_faults), vn_fatalSignal) != std::end(vn_faults);
+    return isFault && gl::isFree() && gl::inputPossible();
+}
+
+static void tellUser(bool saved)
+{
+    if (saved)
+        fprintf(stderr, "|------- The scene was saved in %s\n",
+                backupPath.c_str());
+    else
+        fprintf(stderr, "|------- The scene could not be saved\n");
+    if (!canAsk())
+        return;
+
+    if (saved)
+        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene was saved:",
+                         "the next start offers to load it.", "OK");
+    else
+        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene could not be saved.", " ", "OK");
+    if (!commandWords.empty() && VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
+        startAgain();
+}
+
+[[noreturn]] static void saveAndLeave()
+{
+    pid_t first = 0;
+    const pid_t self = gettid();
+    if (!saver.compare_exchange_strong(first, self)) {
+        if (first == self)
+            _exit(3); // a fault while the user was told
+        for (;;)
+            pause();
+    }
+
+    const bool saved = saveByCopy();
+    if (saved)
+        writeCrashLog();
+    tellUser(saved);
+
+    alarm(LEAVE_LIMIT);
+    if (gl::isFree())
+        VN_vantCleanup(1);
+    if (vn_fatalSignal) {
+        signal(vn_fatalSignal, SIG_DFL);
+        raise(vn_fatalSignal); // whoever started the program sees how it ended
+    }
+    _exit(1);
+}
+
+VN_CrashFunction VN_emergencySaveFunc()
+{
+    return enabled ? saveAndLeave : nullptr;
+}

@@ -1,0 +1,93 @@
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <unistd.h>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/setupfile.h"
+#include "core/editor_calls.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/database/scenefile.h"
+#include "editor/system/setupfile.h"
+
+// ---- Through the dialogs ----
+
+static int loadBetweenViews(const char *path)
+{
+    VN_windowResetAll();
+    if (!VN_setupFileLoadPath(path))
+        return 0;
+    VN_windowRestoreAll();
+    return 1;
+}
+
+static const char *const setupSuffixes[] = {"sts"};
+
+int VN_setupFileLoad()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    const int chosen = VN_dbGetFiles(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, 0, 0, 2, 1, &name,
+                                     &directory, &suffix);
+    free(name);
+    free(directory);
+    free(suffix);
+    if (!chosen)
+        return 0;
+
+    const std::string path = VN_dBWorkFnameExt;
+    if (loadBetweenViews(path.c_str()))
+        return 1;
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    return 0;
+}
+
+int VN_setupFileSave()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    int level = 2;
+    const int chosen = VN_dbSaveFile(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, &level, 1, 2, &name,
+                                     &directory, &suffix);
+    std::string path;
+    if (chosen && name && directory && suffix)
+        path = std::string(directory) + "/" + name + "." + suffix;
+    free(name);
+    free(directory);
+    free(suffix);
+
+    if (path.empty())
+        return 0;
+    if (VN_setupFileSavePath(path.c_str()))
+        return 1;
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    return 0;
+}
+
+int VN_setupLoadFromServer(const char *directory, const char *name)
+{
+    char *path = VN_findFile(directory, name);
+    const int loaded = path && loadBetweenViews(path);
+    free(path);
+    return loaded;
+}
+
+char *VN_findFile(const char *directory, const char *name)
+{
+    const bool absolute = name[0] == '/';
+    if (access(name, F_OK) == 0)
+        return strdup(absolute ? name : (std::string(VN_cwd ? VN_cwd : ".") + "/" + name).c_str());
+    if (absolute) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: (%s)\n", name, strerror(errno));
+        return nullptr;
+    }
+
+    const std::string path = std::string(directory ? directory : ".") + "/" + name;
+    if (access(path.c_str(), F_OK) == 0)
+        return strdup(path.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, "file %s :(%s)\n", path.c_str(), strerror(errno));
+    return nullptr;
+}

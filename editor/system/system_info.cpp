@@ -1,0 +1,264 @@
+// What the program runs on, in a dialog, on paper, or as a letter to whoever helps the user.
+
+#include "core/system/hardware.h"
+#include "editor/system/hardware.h"
+
+#include <errno.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <sys/sysinfo.h>
+#include <sys/utsname.h>
+#include <unistd.h>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/child_process.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+
+static constexpr char applicationVersion[] = "r3.7.00.002";
+static const std::string rule(70, '=');
+
+// ---- Facts ----
+
+namespace
+{
+
+struct Fact {
+    int item; // of the dialog that shows it
+    const char *title;
+    std::string text;
+};
+
+} // namespace
+
+// The first processor's own name
+static std::string processorName(const char *otherwise)
+{
+    std::string name = otherwise;
+    FILE *file = fopen("/proc/cpuinfo", "re");
+    char line[256];
+    while (file && fgets(line, sizeof line, file)) {
+        const char *colon = strstr(line, ": ");
+        if (strncmp(line, "model name", 10) || !colon)
+            continue;
+        name = colon + 2;
+        name.erase(name.find_last_not_of(" \n") + 1);
+        break;
+    }
+    if (file)
+        fclose(file);
+    return name;
+}
+
+static std::string blocks(const struct sysinfo &info, unsigned long count)
+{
+    return std::to_string(static_cast<uint64_t>(count) * info.mem_unit / 512) + " [blk]";
+}
+
+static std::vector<Fact> gatherFacts()
+{
+    utsname system = {};
+    uname(&system);
+    struct sysinfo memory = {};
+    sysinfo(&memory);
+    char graphics[64] = "";
+    gl::gversion(graphics);
+    const std::string version = graphics;
+    const size_t dash = version.find('-');
+
+    return {
+        {20, "VANT Version number", applicationVersion},
+        {25, "Sysname", system.sysname},
+        {26, "Nodename", system.nodename},
+        {27, "Release", system.release},
+        {28, "Version", system.version},
+        {29, "Machine", system.machine + std::string(" [") + std::to_string(get_nprocs_conf()) + " CPU]"},
+        {38, "Memory", std::to_string(VN_getphysmem() >> 20) + " MB"},
+        {42, "Free swap", blocks(memory, memory.freeswap)},
+        {40, "Max swap", blocks(memory, memory.totalswap)},
+        {30, "Architecture", processorName(system.machine)},
+        {33, "Graphics system", version.substr(0, dash)},
+        {35, "Graphics library", dash == version.npos ? "not available" : version.substr(dash + 1)},
+    };
+}
+
+static std::string writeReport(const std::vector<Fact> &facts)
+{
+    static const struct {
+        const char *title;
+        int question;
+        bool isCount; // else yes or no
+    } capabilities[] = {
+        {"Screen height in pixels", gl::GD_YPMAX, true},
+        {"Z-buffer depth", gl::GD_ZMAX, true},
+        {"Colour-index bitplanes", gl::GD_BITS_NORM_SNG_CMODE, true},
+        {"Z-buffer bitplanes", gl::GD_BITS_NORM_ZBUFFER, true},
+        {"Overlay bitplanes", gl::GD_BITS_OVER_SNG_CMODE, true},
+        {"Accumulation buffer bitplanes", gl::GD_BITS_ACBUF, true},
+        {"Two-sided lighting", gl::GD_LIGHTING_TWOSIDE, false},
+        {"Multisampling", gl::GD_MULTISAMPLE, false},
+        {"Blend colour", gl::GD_BLENDCOLOR, false},
+        {"Antialiased lines", gl::GD_LINESMOOTH_RGB, false},
+    };
+
+    std::string report = "SYSTEM INFO\n" + rule + "\n";
+    for (const Fact &fact : facts)
+        report += std::string(fact.title) + ":\t" + fact.text + "\n";
+    report += "\nGL INFO\n" + rule + "\n";
+    for (const auto &capability : capabilities) {
+        const int value = gl::getgdesc(capability.question);
+        report += std::string(capability.title) + ":\t" +
+                  (value < 0            ? "Not supported"
+                   : capability.isCount ? std::to_string(value)
+                   : value              ? "Yes"
+                                        : "No") +
+                  "\n";
+    }
+    return report;
+}
+
+// ---- Away with it ----
+
+// The program reads the text as its input. No file in a shared directory shows it to others.
+static void handTo(const char *const *program, const std::string &text)
+{
+    FILE *file = tmpfile();
+    ChildProcess process;
+    const bool written =
+        file && fwrite(text.data(), 1, text.size(), file) == text.size() && fflush(file) == 0;
+    if (written)
+        rewind(file);
+    if (!written || !process.start(program, {{fileno(file), 0}}))
+        vn_printMessage(VN_SEVERITY_WARNING, "%s : (%s)", program[0], strerror(errno));
+    else if (const int status = process.wait())
+        vn_printMessage(VN_SEVERITY_WARNING, "%s : (exit status %d)", program[0], status);
+    if (file)
+        fclose(file);
+}
+
+namespace
+{
+
+// Kept from one opening to the next
+struct SupportForm {
+    __VN_Dialog *dialog;
+    std::string *report;
+    std::string fields[7];
+};
+
+} // namespace
+
+static const struct {
+    int item;
+    const char *title;
+} formFields[] = {{3, "Call Number"}, {5, "User Name"}, {7, "Company Name"},    {9, "Phone"},
+                  {11, "Fax"},        {13, "Email"},    {15, "Technician Name"}};
+static SupportForm form;
+
+static void showForm(__VN_Dialog *dialog, void *)
+{
+    form.dialog = dialog;
+    if (form.fields[1].empty())
+        form.fields[1] = VN_username;
+    for (size_t i = 0; i < std::size(formFields); ++i)
+        VN_setTexed(dialog, formFields[i].item, form.fields[i].c_str());
+}
+
+static void readForm(__VN_Dialog *dialog, void *)
+{
+    for (size_t i = 0; i < std::size(formFields); ++i) {
+        char *text = nullptr;
+        VN_getTexed(dialog, formFields[i].item, &text);
+        form.fields[i] = text ? text : "";
+        free(text);
+    }
+}
+
+static void sendReport(int16_t *done, VN_Event *, void *)
+{
+    *done = 1;
+    const char *recipient = getenv("VN_SUPPORT");
+    if (!recipient || !*recipient) {
+        VN_statusDisplayMessage("VN_SUPPORT names nobody to send the report to", VN_SEVERITY_WARNING);
+        return;
+    }
+    readForm(form.dialog, nullptr);
+    std::string letter = "TECH SUPPORT INFORMATION\n" + rule + "\n";
+    for (size_t i = 0; i < std::size(formFields); ++i)
+        letter += std::string(formFields[i].title) + ":\t" + form.fields[i] + "\n";
+    const char *const program[] = {"mail", "-s", "Problem Report", "--", recipient, nullptr};
+    handTo(program, letter + "\n" + *form.report);
+}
+
+static void endDialog(int16_t *done, VN_Event *, void *)
+{
+    *done = 1;
+}
+
+// ---- The dialog ----
+
+static void printReport(int16_t *, VN_Event *, void *report)
+{
+    static const char *const program[] = {"lp", nullptr};
+    handTo(program, *static_cast<std::string *>(report));
+}
+
+static void openForm(int16_t *, VN_Event *, void *report)
+{
+    VN_DialogEventStruct rows[] = {{1, sendReport, nullptr}, {16, endDialog, nullptr}, {}};
+    form.report = static_cast<std::string *>(report);
+    VN_manageDialog(10102, rows, showForm, nullptr, readForm, nullptr, nullptr);
+}
+
+static int drawLogo(__VN_Dialog *dialog)
+{
+    const VN_Scroll &area = dialog->items[0];
+    char glyphs[13];
+    for (int i = 0; i < 12; ++i)
+        glyphs[i] = static_cast<char>(i + 1);
+    glyphs[12] = 0;
+
+    const int former = gl::getfont();
+    gl::font(VN_logof);
+    gl::color(VN_serverTextHilite);
+    gl::cmov2i((area.x1 + area.x2 - gl::strwidth(glyphs)) / 2, (area.y1 + area.y2 - gl::getheight()) / 2);
+    gl::charstr(glyphs);
+    gl::font(former);
+    return 1;
+}
+
+static void showFacts(__VN_Dialog *dialog, void *data)
+{
+    for (const Fact &fact : *static_cast<std::vector<Fact> *>(data))
+        VN_setItemTitle(dialog, fact.item, fact.text.c_str());
+    dialog->changeHook = drawLogo;
+}
+
+static void forgetHook(__VN_Dialog *dialog, void *)
+{
+    dialog->changeHook = nullptr;
+}
+
+void VN_infoIrix()
+{
+    std::vector<Fact> facts = gatherFacts();
+    std::string report = writeReport(facts);
+    VN_DialogEventStruct rows[] = {
+        {5, endDialog, nullptr}, {6, printReport, &report}, {36, openForm, &report}, {}};
+
+    gl::winset(VN_sysid);
+    gl::qdevice(gl::REDRAW);
+    const int32_t rgbActive = VN_rgbActive, rgbMode = VN_rgbmode;
+    VN_manageDialog(10100, rows, showFacts, nullptr, forgetHook, nullptr, &facts);
+    VN_rgbActive = rgbActive;
+    VN_rgbmode = rgbMode;
+}

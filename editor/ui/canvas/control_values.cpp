@@ -1,0 +1,241 @@
+// The value fields of the control panel: scale, rotation and position of what is selected. Where the selected objects
+// differ, the first one's value stands behind a mark.
+
+#include <algorithm>
+#include <string.h>
+
+#include "core/database/settings.h"
+#include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/matrix.h"
+#include "core/system/thread.h"
+#include "core/system/tokens.h"
+#include "editor/model/transform.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/main_window.h"
+
+static PanelValue values[3][3] = {{{1, "", false}, {1, "", false}, {1, "", false}}, {}, {}};
+
+static PanelValue *valueOf(int group, int control)
+{
+    return isTransformGroup(group) && control >= 0 && control < 3 ? &values[group - 1][control] : nullptr;
+}
+
+const PanelValue *panelValue(int group, int control)
+{
+    return valueOf(group, control);
+}
+
+float vn_get_ctrl_values(int group, int axis)
+{
+    const PanelValue *value = valueOf(group, axis);
+    return value ? value->value : 0;
+}
+
+// Four decimals, fewer where the number is long: 8 characters, but never without a digit before the point
+static std::string formatted(float value)
+{
+    char text[64];
+    snprintf(text, sizeof text, "%.4f", double(value));
+    const size_t point = strcspn(text, ".,");
+    text[std::max<size_t>(8, point)] = '\0';
+    const size_t length = strlen(text);
+    if (length == point + 1)
+        text[point] = '\0';
+    return text;
+}
+
+void VN_controlSetStr(int group, int control, const char *text)
+{
+    VN_Group *found = findGroup(VN_activeCanvas, PanelOrder::SECOND,
+                                [&](const VN_Group &each) { return each.id == group; });
+    if (!found || !text || control < 0 || control >= found->count)
+        return;
+    VN_Control &field = found->controls[control];
+    if (field.kind != 1 && field.kind != 2)
+        return;
+
+    if (PanelValue *value = valueOf(group, control)) {
+        value->text = text;
+        value->value = vn_textToFloat(text + strspn(text, " "));
+    }
+    if (hasMainWindow()) {
+        const OnMainWindow window;
+        drawFieldText(*found, field, text);
+    }
+}
+
+void VN_controlSet(int cell, float value)
+{
+    if (cell >= VN_CELL_SCALE_X && cell <= VN_CELL_TRANSLATE_Z)
+        VN_controlSetStr(cell / 3 + 1, cell % 3, formatted(value).c_str());
+}
+
+// ---- Of the selection ----
+
+struct Placement {
+    VN_Vector scaling = {1, 1, 1}, rotation = {}, position = {};
+};
+
+static bool placementOfTexture(__VN_Model *model, Placement &found)
+{
+    const __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
+    if (!texture)
+        return false;
+    if (VN_shwSup)
+        found = {texture->scal, texture->rot, texture->trans};
+    else
+        found = {
+            {texture->uScale, texture->vScale, 0}, texture->rot, {texture->uOffset, texture->vOffset, 0}};
+    return true;
+}
+
+static bool placementOfModel(__VN_Model *model, Placement &found)
+{
+    switch (VN_glbManip.target) {
+    case VN_MANIP_TXT:
+        return placementOfTexture(model, found);
+    case VN_MANIP_OBJ:
+    case VN_MANIP_CTR:
+        found = {VN_displayModelScal(model, 0), VN_displayModelRot(model, 0), VN_displayModelTrans(model, 0)};
+        return true;
+    case VN_MANIP_TAG:
+        if (!VN_objectIsTagged(model))
+            return false;
+        break;
+    default:
+        break;
+    }
+    VN_modelState(model, &found.scaling, &found.rotation, &found.position);
+    return true;
+}
+
+static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL: {
+        // What a selected branch holds moves with its head.
+        auto *model = static_cast<__VN_Model *>(node->data);
+        return !(model->father && node->selected == VN_SELECTED_MEMBER) && placementOfModel(model, found);
+    }
+    case VN_GRAF_WAVE: {
+        __VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
+        if (icon)
+            VN_modelState(icon, &found.scaling, &found.rotation, &found.position);
+        return icon != nullptr;
+    }
+    case VN_GRAF_CAMERA: {
+        auto *camera = static_cast<VN_Camera *>(node->data);
+        float matrix[4][4];
+        VN_camMat(camera, matrix);
+        VN_matrixExtractYawPitchRoll(matrix, &found.rotation);
+        found.position = camera->position;
+        return true;
+    }
+    case VN_GRAF_CAMERA_INTEREST:
+        found.position = static_cast<VN_Camera *>(node->data)->interest;
+        return true;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE: {
+        auto *source = static_cast<light *>(node->data);
+        VN_Vector scaling, rotation = {};
+        VN_getLigTransformations(source, &scaling, &rotation, &found.position);
+        if (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_SPOT_INTEREST)
+            found.rotation = rotation;
+        if (source->area && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT)) {
+            found.scaling = source->areaScaling;
+            if (source->areaSelected)
+                found.rotation = source->areaRotation;
+        }
+        if (node->type == VN_GRAF_SPOT_INTEREST)
+            found.position = source->interest;
+        return true;
+    }
+    case VN_GRAF_SUN:
+        return true;
+    default:
+        return false;
+    }
+}
+
+static const VN_GrafList *listOf(int index)
+{
+    return index >= 0 && index < int(VN_grafLists.size()) ? &VN_grafLists[size_t(index)] : nullptr;
+}
+
+static bool isShownAndSelected(const __VN_GrafNode *node)
+{
+    const bool isCamera = node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+    return node->selected != VN_SELECTED_NOT && (node->display != VN_SHOW_HIDDEN || isCamera);
+}
+
+// The values of the first object, and which of them others don't share; 0: nothing that has any
+static int selectedPlacement(Placement &first, bool differs[9])
+{
+    const VN_GrafList *list = listOf(VN_mdlPers ? VN_mdlPers->grafList : VN_procData->grafIndex);
+    const VN_GrafList *current = listOf(VN_procData->grafIndex);
+    const bool severalCount = current && current->multiSelect;
+    int objects = 0, different = 0;
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node && different < 9; node = node->next) {
+        Placement placement;
+        if (!isShownAndSelected(node) || (!severalCount && node != list->lastSelected) ||
+            !placementOfNode(node, placement))
+            continue;
+        if (objects++ == 0) {
+            first = placement;
+            continue;
+        }
+        const auto *a = reinterpret_cast<const float *>(&first),
+                   *b = reinterpret_cast<const float *>(&placement);
+        for (int i = 0; i < 9; ++i)
+            if (!differs[i] && a[i] != b[i]) {
+                differs[i] = true;
+                ++different;
+            }
+    }
+    return objects;
+}
+
+static bool hasSelectedCurves()
+{
+    const __VN_Grafport *view = VN_windowCamActive(2004);
+    const VN_GrafList *list = view ? listOf(view->grafList) : nullptr;
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT)
+            return true;
+    return false;
+}
+
+void VN_refreshAllControls()
+{
+    if (!VN_activeCanvas)
+        return;
+
+    Placement placement;
+    bool differs[9] = {};
+    bool any = selectedPlacement(placement, differs) > 0;
+    if (!any && hasSelectedCurves()) {
+        placement.position = {1, 1, 1};
+        any = true;
+    }
+    constexpr float DEGREES = 57.29577951f;
+    const VN_Vector rotation = {placement.rotation.x * DEGREES, placement.rotation.y * DEGREES,
+                                placement.rotation.z * DEGREES};
+    const VN_Vector *const rows[] = {&placement.scaling, &rotation, &placement.position};
+    for (int cell = 0; cell < 9; ++cell) {
+        const VN_Vector &row = *rows[cell / 3];
+        const float value = cell % 3 == 0 ? row.x : cell % 3 == 1 ? row.y : row.z;
+        values[cell / 3][cell % 3].differs = differs[cell];
+        VN_controlSetStr(cell / 3 + 1, cell % 3, any ? formatted(value).c_str() : "  ...");
+    }
+}

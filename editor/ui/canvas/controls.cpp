@@ -1,0 +1,197 @@
+// What is lit in the control panel, and the mode in which the mouse scales, rotates or moves what is selected: about one
+// axis or all three. It is on while one of the groups 1 to 3 is lit.
+
+#include <algorithm>
+
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/keymode.h"
+
+// Of groups and controls; a group that is kept lit stays so when others are switched off
+enum : int32_t { OFF, LIT, KEPT, LIT_BY_KEY = 99, KEPT_AND_BY_KEY = 999 };
+
+static void setControls(VN_Group *group, int state)
+{
+    for (int i = 0; i < group->count; ++i)
+        group->controls[i].state = state;
+}
+
+static void redraw(VN_Group *group)
+{
+    vn_groupDraw(group, 1);
+    if (isTransformGroup(group->id))
+        VN_refreshAllControls();
+}
+
+// ---- Lighting ----
+
+static void activate(VN_Group *group, VN_Control *control, bool keep)
+{
+    const int state = keep ? KEPT : LIT;
+    if (!control) {
+        group->state = state;
+        setControls(group, state);
+    } else {
+        control->state = state;
+        if (!VN_template.transformOn && control->kind != 2)
+            group->state = LIT;
+        if (keep && group->count == 1)
+            group->state = KEPT;
+    }
+    redraw(group);
+}
+
+void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh)
+{
+    VN_Control *control = nullptr;
+    VN_Group *group = findGroup(canvas, PanelOrder::FIRST, [&](VN_Group &each) {
+        VN_Control *end = each.controls + each.count;
+        control = each.state == OFF
+                      ? std::find_if(each.controls, end, [](const VN_Control &c) { return c.state == LIT; })
+                      : end;
+        return each.state == LIT || control != end;
+    });
+    if (group && group->state == LIT) {
+        group->state = OFF;
+        setControls(group, OFF);
+    } else if (group) {
+        control->state = OFF;
+    }
+    if (group)
+        vn_groupDraw(group, 1);
+    if (refresh)
+        VN_refreshAllControls();
+}
+
+void VN_controlOff(VN_Event *, int refresh)
+{
+    vn_groupDeactivateCanvas(VN_activeCanvas, refresh);
+}
+
+static void setGroup(int id, int groupState, int controlState)
+{
+    if (VN_Group *group = vn_groupFind(id)) {
+        group->state = groupState;
+        setControls(group, controlState);
+        vn_groupDraw(group, 1);
+    }
+}
+
+void VN_buttonKeepHilite(int group)
+{
+    setGroup(group, KEPT, LIT);
+}
+
+void VN_buttonOff(int group)
+{
+    setGroup(group, OFF, OFF);
+}
+
+// ---- The transformation mode ----
+
+void VN_superModeOff(int refresh)
+{
+    VN_Canvas *canvas = VN_activeCanvas;
+    if (!canvas)
+        return;
+    if (canvas->transformOn)
+        setGroup(canvas->transformGroup, OFF, OFF);
+    canvas->transformOn = canvas->transformGroup = 0;
+    std::fill(canvas->axes, canvas->axes + 3, 0);
+    if (refresh)
+        VN_refreshAllControls();
+}
+
+// The one axis that is on, -1 for none or several
+static int onlyAxis(const VN_Canvas *canvas)
+{
+    if (std::count(canvas->axes, canvas->axes + 3, 0) != 2)
+        return -1;
+    return int(std::find_if(canvas->axes, canvas->axes + 3, [](int on) { return on != 0; }) - canvas->axes);
+}
+
+// A second click on what is on switches it off; from one axis a click on the group leads to all three.
+static bool staysOn(const VN_Canvas *canvas, const VN_Group *group, const VN_Control *control)
+{
+    if (!canvas->transformOn || canvas->transformGroup != group->id)
+        return true;
+    const int axis = onlyAxis(canvas);
+    return control ? axis != control->id : axis >= 0;
+}
+
+void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
+{
+    if (!canvas || !group)
+        return;
+    if (!isTransformGroup(group->id)) {
+        vn_groupDeactivateCanvas(canvas, 1);
+        return activate(group, control, false);
+    }
+
+    const bool on = staysOn(canvas, group, control);
+    if (canvas->transformOn)
+        VN_superModeOff(1);
+    if (!on)
+        return;
+    canvas->transformOn = 1;
+    canvas->transformGroup = group->id;
+    for (int axis = 0; axis < 3; ++axis)
+        canvas->axes[axis] = !control || control->id == axis;
+    vn_groupDeactivateCanvas(canvas, 1);
+    activate(group, control, true);
+}
+
+// ---- Held keys ----
+
+static VN_Group *groupOfList(int id, int side)
+{
+    VN_Canvas *canvas = VN_activeCanvas;
+    if (!canvas)
+        return nullptr;
+    VN_Group *groups = side == 0 ? canvas->groups1 : canvas->groups2;
+    VN_Group *end = groups + (side == 0 ? canvas->groupCount1 : canvas->groupCount2);
+    VN_Group *found = std::find_if(groups, end, [&](const VN_Group &group) { return group.id == id; });
+    return found != end ? found : nullptr;
+}
+
+static void showHeld(VN_Group *group, bool held)
+{
+    if (held)
+        group->state = group->state == KEPT || group->state == KEPT_AND_BY_KEY ? KEPT_AND_BY_KEY : LIT_BY_KEY;
+    else
+        group->state = group->state == KEPT_AND_BY_KEY || group->state == KEPT ? KEPT : OFF;
+    if (group->count > 0)
+        group->controls[0].state = group->state;
+}
+
+void VN_activeSupraMode(int group, int side)
+{
+    if (VN_Group *found = groupOfList(group, side)) {
+        showHeld(found, true);
+        redraw(found);
+    }
+}
+
+void VN_deactiveSupraMode(int group, int side)
+{
+    if (VN_Group *found = groupOfList(group, side)) {
+        showHeld(found, false);
+        redraw(found);
+    }
+    VN_supraMode = VN_KEYMODE_NIL;
+}
+
+void VN_controlInit(VN_Canvas *canvas, int front)
+{
+    if (!canvas)
+        return;
+    for (int i = 0; i < canvas->groupCount2; ++i)
+        if (canvas->groups2[i].id == 4)
+            showHeld(&canvas->groups2[i], VN_supraMode == VN_KEYMODE_SELECT);
+    findGroup(canvas, PanelOrder::FIRST, [&](VN_Group &group) {
+        vn_groupDraw(&group, front);
+        return false;
+    });
+    VN_refreshAllControls();
+}

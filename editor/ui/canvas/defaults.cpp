@@ -1,0 +1,53 @@
+// What the interface begins with, as its dialogs have it
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "editor/settings_dialog.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
+
+static void setFrames()
+{
+    enum { START = 4, END = 6, STEP = 8, CURRENT = 10, PAUSE = 12, RATE = 14 };
+    VN_frameCurrent = VN_frameStart = VN_frameStep = 1;
+    VN_frameEnd = 100;
+    VN_framePause = 0;
+    VN_frameRate = 30;
+    if (__VN_Dialog *dialog = VN_dialogGet(7000)) {
+        const int start = VN_getTexedLong(dialog, START), end = VN_getTexedLong(dialog, END);
+        if (start <= end) {
+            VN_frameStart = start;
+            VN_frameEnd = end;
+        }
+        VN_frameCurrent = std::clamp(VN_getTexedLong(dialog, CURRENT), VN_frameStart, VN_frameEnd);
+        VN_frameStep = std::max(VN_getTexedLong(dialog, STEP), 0);
+        VN_framePause = std::max(VN_getTexedLong(dialog, PAUSE), 0);
+        const float rate = VN_getTexedFloat(dialog, RATE);
+        VN_frameRate = rate > 0 ? rate : 30;
+    }
+    VN_stepAdaptive = VN_frameStep == 0;
+}
+
+// The same range stands in other dialogs too.
+static void showFrames()
+{
+    const struct {
+        int dialog, item, frame;
+    } fields[] = {
+        {1510, 1, VN_frameStart}, {1520, 1, VN_frameEnd}, {7010, 4, VN_frameStart}, {7010, 6, VN_frameEnd}};
+    for (const auto &field : fields)
+        if (__VN_Dialog *dialog = VN_dialogGet(field.dialog))
+            VN_setTexed(dialog, field.item, std::to_string(field.frame).c_str());
+}
+
+void VN_initDefault()
+{
+    setFrames();
+    showFrames();
+    vn_mouseInit();
+    vn_autosaveInit();
+    vn_resetToggleFlag();
+}

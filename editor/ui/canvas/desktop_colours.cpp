@@ -1,0 +1,195 @@
+// The colours of the interface, from the desktop's colour file: a line each with red, green and blue, 0 to 255, in the
+// order of the tables below; what else a line holds is a remark. The last lines are sizes of the control panel.
+
+#include <algorithm>
+#include <errno.h>
+#include <stdio.h>
+#include <string.h>
+
+#include "core/dialog/resource_text.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/resource_text.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+struct Colour {
+    int16_t rgb[3];
+};
+
+static Colour readColour(FILE *file)
+{
+    int rgb[3] = {};
+    if (fscanf(file, "%d %d %d", &rgb[0], &rgb[1], &rgb[2]) != 3)
+        std::fill(rgb, rgb + 3, 0);
+    skipLine(file);
+    Colour colour;
+    std::transform(rgb, rgb + 3, colour.rgb, [](int value) { return int16_t(std::clamp(value, 0, 255)); });
+    return colour;
+}
+
+static void keep(const Colour &colour, int16_t *rgb)
+{
+    std::copy(colour.rgb, colour.rgb + 3, rgb);
+}
+
+static void load(int index, const Colour &colour)
+{
+    mapcolor(index, colour.rgb[0], colour.rgb[1], colour.rgb[2]);
+}
+
+// Dialogs lie in the pop-up planes, and look the same where they have a window.
+static void loadInAllPlanes(int index, const Colour &colour)
+{
+    const int planes = getdrawmode();
+    drawmode(PUPDRAW);
+    load(index, colour);
+    if (VN_olbitPlanes > 4) {
+        drawmode(OVERDRAW);
+        load(index, colour);
+    }
+    drawmode(NORMALDRAW);
+    load(index, colour);
+    drawmode(planes);
+}
+
+// ---- The colours in the order of the file ----
+
+static const int32_t *const dialogColours[] = {&VN_dialogClear, &VN_dialogLight, &VN_dialogDark,
+                                               &VN_dialogGray};
+
+static int16_t *const dialogRgb[] = {
+    &VN_rgbDialDarkR,  &VN_rgbDialDarkG,  &VN_rgbDialDarkB,  &VN_rgbDialGrayR,  &VN_rgbDialGrayG,
+    &VN_rgbDialGrayB,  &VN_rgbDialLightR, &VN_rgbDialLightG, &VN_rgbDialLightB, &VN_rgbDialBackR,
+    &VN_rgbDialBackG,  &VN_rgbDialBackB,  &VN_rgbDialButtR,  &VN_rgbDialButtG,  &VN_rgbDialButtB,
+    &VN_rgbDialTitlR,  &VN_rgbDialTitlG,  &VN_rgbDialTitlB,  &VN_rgbDialGhostR, &VN_rgbDialGhostG,
+    &VN_rgbDialGhostB, &VN_rgbDialHighR,  &VN_rgbDialHighG,  &VN_rgbDialHighB};
+
+static const int32_t *const interfaceColours[] = {
+    // dope sheet
+    &VN_dopeDialogFore, &VN_dopeDialogBack, &VN_dopeDialogHilite, &VN_dopeDialog1, &VN_dopeDialog2,
+    &VN_dopeDialog3, &VN_dopeDialog4, &VN_dopeDialog5,
+    // module selector and panel
+    &VN_serverBack, &VN_serverText, &VN_serverTextHilite, &VN_buttonBack, &VN_buttonShadow, &VN_controlBack,
+    &VN_controlText, &VN_buttonBackHilite1, &VN_buttonBackHilite2, &VN_buttonShadowHilite,
+    &VN_controlBackHilite, &VN_controlTextHilite,
+    // views
+    &VN_viewBack, &VN_windowText, &VN_windowTitle, &VN_windowBack, &VN_windowViewport, &VN_windowTextHilite,
+    &VN_windowFrameHilite,
+    // status area
+    &VN_statusBack, &VN_statusLight, &VN_statusText, &VN_sliderColor, &VN_statusWarning1, &VN_statusWarning2,
+    &VN_playHilite1, &VN_playHilite2,
+    // in the views
+    &VN_gridDark, &VN_gridLight, &VN_controlerBack, &VN_controlerBack2, &VN_viewAxis, &VN_viewRulerBack,
+    &VN_viewRuler, &VN_viewField1, &VN_viewField2, &VN_viewField3, &VN_viewField4, &VN_colorBoxHilite};
+
+static const int32_t *const fcurveColours[] = {&VN_fcurveColor1, &VN_fcurveColor2, &VN_fcurveColor3};
+
+// On 8 planes most parts share an index: only these are loaded.
+static bool isLoaded(const int32_t *colour)
+{
+    static const int32_t *const onFewPlanes[] = {&VN_serverBack,     &VN_serverTextHilite,  &VN_buttonBack,
+                                                 &VN_controlBack,    &VN_buttonBackHilite1, &VN_windowBack,
+                                                 &VN_windowViewport, &VN_gridDark,          &VN_gridLight};
+    return VN_bitPlanes != 8 ||
+           std::find(std::begin(onFewPlanes), std::end(onFewPlanes), colour) != std::end(onFewPlanes);
+}
+
+// What is selected is drawn in its colour, whatever it had; the grid's planes leave what is below them as it is.
+static void spreadOverPlanes()
+{
+    if (VN_bitPlanes == 8) {
+        load(0, {});
+        for (int i = 0; i < 6; ++i)
+            mapcolor(3 + 2 * i, VN_selectCol[i][0], VN_selectCol[i][1], VN_selectCol[i][2]);
+        return;
+    }
+    for (int i = 0; i < 7; ++i)
+        for (int index = 64 * (i + 1); index < 64 * (i + 2); ++index)
+            mapcolor(index, VN_selectCol[i][0], VN_selectCol[i][1], VN_selectCol[i][2]);
+    // The grid shows where the ground does, behind all objects.
+    Colour grid;
+    getmcolor(VN_gridDark, &grid.rgb[0], &grid.rgb[1], &grid.rgb[2]);
+    for (int index = VN_gridWM; VN_gridWM > 0 && index < 1024; ++index) {
+        short red, green, blue;
+        getmcolor(index - VN_gridWM, &red, &green, &blue);
+        mapcolor(index, red, green, blue);
+    }
+    load(VN_gridWM + VN_windowViewport, grid);
+    load(128, {});
+}
+
+// ---- Sizes of the control panel ----
+
+static void readSizes(FILE *file)
+{
+    struct Size {
+        int32_t *size;
+        double small, round; // on the small screen
+    };
+    static const Size sizes[] = {{&vn_zonGrpHoff, 0.8, 0.5}, {&vn_zonGrpVoff, 0.75, 0},
+                                 {&vn_grpCtrHoff, 0.8, 0.5}, {&vn_grpCtrVoff, 0.75, 0},
+                                 {&vn_zonPopHoff, 0.8, 0.5}, {&vn_ctrPopVoff, 0.75, 0},
+                                 {&vn_tPFamillyW, 0.8, 0.5}, {&vn_tPFamillyH, 0.75, 0.5},
+                                 {&vn_sFFamillyW, 0.8, 0.5}, {&vn_sFFamillyH, 0.75, 0.5}};
+    for (const Size &size : sizes) {
+        int value = 0;
+        if (fscanf(file, "%d", &value) != 1)
+            return; // a file of colours alone
+        *size.size = VN_screenRes == 1 ? int32_t(value * size.small + size.round) : value;
+        if ((&size - sizes) % 2)
+            skipLine(file);
+    }
+    // The number stands beside the mark, up to the right edge.
+    vn_left_box = VN_screenRes == 1 ? 10 : 14;
+    vn_right_box = vn_sFFamillyW - 6;
+    vn_top_box = VN_screenRes == 1 ? 13 : 17;
+}
+
+int VN_canvasReadColor(const char *path, int verbose)
+{
+    FILE *file = path ? fopen(path, "r") : nullptr;
+    if (!file) {
+        if (verbose)
+            fprintf(stderr, "Cannot open %s file...(%s)\n", path ? path : "", strerror(errno));
+        return 0;
+    }
+
+    skipRemarks(file);
+    for (int16_t *colour : VN_appcol)
+        keep(readColour(file), colour);
+    load(VN_background, readColour(file));
+    for (const int32_t *index : dialogColours)
+        loadInAllPlanes(*index, readColour(file));
+    for (int i = 0; i < int(std::size(dialogRgb)); i += 3) {
+        const Colour colour = readColour(file);
+        for (int part = 0; part < 3; ++part)
+            *dialogRgb[i + part] = colour.rgb[part];
+    }
+    for (const int32_t *index : interfaceColours) {
+        const Colour colour = readColour(file);
+        if (isLoaded(index))
+            load(*index, colour);
+    }
+    for (int i = 0; i < int(std::size(VN_colorGet)); ++i) {
+        const Colour colour = readColour(file);
+        keep(colour, VN_colorGet[i]);
+        if (VN_colorFirst + i <= VN_colorLast)
+            load(VN_colorFirst + i, colour);
+    }
+    for (const int32_t *index : fcurveColours) {
+        const Colour colour = readColour(file);
+        if (isLoaded(index))
+            load(*index, colour);
+    }
+    for (int16_t *colour : VN_selectCol)
+        keep(readColour(file), colour);
+    readSizes(file);
+    fclose(file);
+
+    spreadOverPlanes();
+    gflush();
+    return 1;
+}

@@ -1,0 +1,77 @@
+#include "editor/ui/canvas/follow_display.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/database/spreadsheet.h"
+#include "core/dialog/dialog.h"
+#include "core/matter/camera.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/event.h"
+#include "editor/ui/module.h"
+#include "editor/view/layout.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/screen_size.h"
+
+static void resizeMainWindow()
+{
+    gl::winset(VN_sysid);
+    gl::winposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    gl::screenspace();
+}
+
+static void followPages(int right, int up)
+{
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        if (VN_network[i].canvas)
+            vn_pageFollow(VN_network[i].canvas, right, up);
+    if (!VN_activeCanvas)
+        return;
+    VN_template.titleZone = VN_activeCanvas->titleZone;
+    VN_template.statusZone = VN_activeCanvas->statusZone;
+    vn_layoutFollow(VN_activeCanvas->viewArea);
+}
+
+// Dialogs open in the middle; one that is open beside the module stays where it is, as long as it is seen there.
+static void followDialogs(int right, int up)
+{
+    for (__VN_Dialog &dialog : VN_systemDialog) {
+        if (dialog.window == -1) {
+            vn_dialogMoveBy(&dialog, right / 2, up / 2);
+            continue;
+        }
+        vn_dialogMoveBy(&dialog, std::max(std::min(VN_xmaxscreen - dialog.x2, 0), -dialog.x1),
+                        std::max(std::min(VN_ymaxscreen - 20 - dialog.y2, 0), -dialog.y1));
+        if (dialog.window != VN_sysid) {
+            gl::winset(dialog.window);
+            gl::winmove(dialog.x1, dialog.y1);
+        }
+    }
+}
+
+bool vn_followDisplay()
+{
+    if (!hasMainWindow())
+        return false;
+
+    const int formerX = VN_xmaxscreen, formerY = VN_ymaxscreen;
+    gl::followdisplay();
+    vn_screenResized();
+    const int right = VN_xmaxscreen - formerX, up = VN_ymaxscreen - formerY;
+    if (!right && !up)
+        return false;
+    resizeMainWindow();
+    VN_eventInitPos();
+    followPages(right, up);
+    followDialogs(right, up);
+    VN_redrawEverything(1);
+    VN_dialogRefresh();
+    return true;
+}

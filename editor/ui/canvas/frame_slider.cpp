@@ -1,0 +1,172 @@
+// The bar below the views with a mark at the current frame, and the frame's number at its right end. The user drags it.
+
+#include <algorithm>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/system/log.h"
+#include "editor/devices/tablet.h"
+#include "editor/playbox.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+
+using namespace gl;
+
+int32_t VN_statusLen = 940, VN_statusRight2 = 135;
+
+struct Box {
+    int x1, y1, x2, y2;
+};
+
+struct SliderLayout {
+    Box back, outline, number;
+    int markBase, markTop, markHalf;
+    int start, length; // where the marks of the first and the last frame stand
+    int pointerOrigin;
+};
+// Pixels, with normal letters and with small ones
+static const SliderLayout layouts[] = {
+    {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},
+    {{102, 42, 921, 59}, {104, 42, 919, 59}, {870, 42, 919, 59}, 45, 58, 7, 114, 750, 115}};
+static SliderLayout layout = layouts[0];
+
+void vn_fsliderInitPos()
+{
+    const int wider = vn_screenGrowth().x;
+    layout = layouts[VN_screenRes == 1];
+    for (int *x : {&layout.back.x2, &layout.outline.x2, &layout.number.x1, &layout.number.x2, &layout.length})
+        *x += wider;
+    VN_statusLen = layout.length;
+    VN_statusRight2 = layout.pointerOrigin;
+}
+
+// A scene of one frame has no length.
+static double frames()
+{
+    return double(VN_frameEnd) - double(VN_frameStart);
+}
+
+static int markOf(int frame)
+{
+    const double along = frames() > 0 ? (double(frame) - VN_frameStart) / frames() : 0;
+    return layout.start + int(std::clamp(along, 0.0, 1.0) * layout.length);
+}
+
+// A press on a mark finds its frame again.
+static int frameAt(int x)
+{
+    const double along = std::clamp(double(x - layout.start) / layout.length, 0.0, 1.0);
+    return frames() > 0 ? int(VN_frameStart + along * frames() + 0.5) : VN_frameStart;
+}
+
+void VN_fsliderDraw(int frame)
+{
+    if (!hasMainWindow())
+        return;
+    const OnMainWindow window;
+    const auto fill = [](const Box &box) { VN_sboxfi(box.x1, box.y1, box.x2, box.y2); };
+    const auto outline = [](const Box &box) { sboxi(box.x1, box.y1, box.x2, box.y2); };
+
+    color(VN_statusLight);
+    fill(layout.back);
+    color(VN_sliderColor);
+    const int x = markOf(frame);
+    const int corners[][2] = {
+        {x - layout.markHalf, layout.markBase}, {x + layout.markHalf, layout.markBase}, {x, layout.markTop}};
+    bgnpolygon();
+    for (const auto &corner : corners)
+        v2i(corner);
+    endpolygon();
+
+    // The mark of the last frames reaches below the number.
+    color(VN_statusLight);
+    fill(layout.number);
+    color(VN_statusText);
+    outline(layout.outline);
+    outline(layout.number);
+    const std::string number = std::to_string(frame);
+    cmov2i((layout.number.x1 + layout.number.x2 - strwidth(number.c_str())) / 2 + 1,
+           (layout.number.y1 + layout.number.y2) / 2 - 4);
+    charstr(number.c_str());
+}
+
+// ---- Dragging ----
+
+static bool showsScene()
+{
+    return VN_playBoxMode == 0;
+}
+
+static void goTo(int frame)
+{
+    if (showsScene()) {
+        VN_sceneFrameRefreshLoop(frame);
+        if (VN_fastPlayBackActive)
+            VN_fsliderDraw(VN_frameCurrent);
+        VN_dialogUpdateFcv();
+        return;
+    }
+    VN_frameCurrent = frame;
+    VN_fsliderDraw(frame);
+    vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
+}
+
+// With the right button only what shows keys follows, as evaluating a large scene takes its time.
+static void lookAt(int frame)
+{
+    VN_frameCurrent = frame;
+    if (showsScene() && VN_glbAnim.highlightKey) {
+        VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
+        VN_refreshFcurve(0);
+        VN_refreshSelected(0);
+    } else if (showsScene()) {
+        VN_refreshDopeSheet(0);
+        VN_refreshFcurve(1);
+    }
+    VN_fsliderDraw(frame);
+}
+
+void VN_setTimeline(int x)
+{
+    if (VN_playBoxMode == -1 || !hasMainWindow())
+        return;
+    if (showsScene())
+        VN_fastPlayClearAllView();
+    VN_playBackRun = 1;
+
+    // Where the button is let go counts too.
+    const bool looks = vn_isPressed(RIGHTMOUSE);
+    int last = x;
+    for (bool first = true, down = true; down; first = false) {
+        down = vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
+        if (showsScene() && VN_tabletActive)
+            VN_tabletGetButtonUpEvent();
+        x = first ? x : getvaluator(VN_coordx);
+        if (x == last && !first) {
+            gsync();
+            continue;
+        }
+        last = x;
+        const int frame = frameAt(x);
+        if (first || frame != VN_frameCurrent)
+            looks ? lookAt(frame) : goTo(frame);
+    }
+
+    VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
+    VN_playBackRun = 0;
+    if (showsScene()) {
+        if (VN_fastPlayBackActive)
+            VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+        VN_refreshAllControls();
+    }
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string>
+
+#include "editor/ui/canvas.h"
+
+// The groups of a page's two panels
+
+enum class PanelOrder { FIRST, SECOND }; // which panel is searched first
+
+// the first group that the test accepts, or null
+template <class Test>
+VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
+{
+    for (int i = 0; canvas && i < 2; ++i) {
+        const bool first = (i == 0) == (order == PanelOrder::FIRST);
+        VN_Group *groups = first ? canvas->groups1 : canvas->groups2;
+        const int count = first ? canvas->groupCount1 : canvas->groupCount2;
+        for (int g = 0; groups && g < count; ++g)
+            if (test(groups[g]))
+                return &groups[g];
+    }
+    return nullptr;
+}
+
+// The screen got larger by so much, or smaller: the parts of the page keep to their edges.
+void vn_pageFollow(VN_Canvas *canvas, int right, int up);
+void vn_groupMove(VN_Group *group, const VN_Irect &panel, int right, int up); // with its menus
+
+// Scale, rotate and translate
+constexpr bool isTransformGroup(int id)
+{
+    return id >= 1 && id <= 3;
+}
+
+inline bool isPopup(const VN_Control &control)
+{
+    return control.kind == 3 || control.kind == 4;
+}
+
+// the menu of its first control, or null
+inline __VN_Menu *groupMenu(const VN_Group &group)
+{
+    return group.count > 0 && isPopup(group.controls[0]) ? group.controls[0].menu : nullptr;
+}
+
+// ---- What the value fields of groups 1 to 3 show ----
+
+struct PanelValue {
+    float value;      // as it is written in the text
+    std::string text; // blanks for none
+    bool differs;     // among the selected objects
+};
+const PanelValue *panelValue(int group, int control); // null for others
+
+// The square at the upper left of a value field, which chooses its axis alone
+constexpr int VALUE_CORNER = 18;
+
+// What a field shows, where drawing is set
+void drawFieldText(const VN_Group &group, const VN_Control &control, const std::string &text);

@@ -1,0 +1,280 @@
+// The mode box in the status area: what the mouse transforms (lower row), and how it does what the control panel has
+// switched on (upper row).
+
+#include <stdio.h>
+
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/model/active_module.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/matter/texture2d.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/menu.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+using namespace gl;
+
+enum Row : int { TARGET, SCALE, ROTATE, TRANSLATE };
+static constexpr int COLUMNS = 5;
+
+// With the texture as target, turns and moves have one way only.
+static constexpr int OF_TEXTURE = 5;
+
+static const struct {
+    const char *labels[COLUMNS]; // null: no choice
+    int32_t *setting;
+} rows[] = {{{"OBJ", "TAG", "CTR", "TXT", "POL"}, &VN_glbManip.target},
+            {{"XYZ", "UNI", "VOL", nullptr, nullptr}, &VN_glbManip.scaleMode},
+            {{"LCL", "GBL", "ADD", "REF", "PLN"}, &VN_glbManip.rotateMode},
+            {{"LCL", "GBL", "PAR", "REF", "DRG"}, &VN_glbManip.translateMode}};
+
+static bool picksReference = false;
+
+// What the control panel has switched on, TARGET for nothing
+static int activeRow()
+{
+    return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(TARGET);
+}
+
+static bool isOfTexture(int row)
+{
+    return (row == ROTATE || row == TRANSLATE) && VN_glbManip.target == VN_MANIP_TXT;
+}
+
+// ---- Drawing ----
+
+static VN_Irect buttonAt(int column, bool upper)
+{
+    const int width = VN_screenRes == 1 ? 32 : 40, height = VN_screenRes == 1 ? 16 : 21;
+    const VN_Irect box = modeBox();
+    const int x = box.xmin + 3 + column * (width + 3), y = box.ymin + (upper ? height + 5 : 2);
+    return {x, x + width, y, y + height};
+}
+
+static void outline(const VN_Irect &place)
+{
+    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+}
+
+static void drawRow(int row, bool upper)
+{
+    for (int column = 0; column < COLUMNS; ++column) {
+        const VN_Irect place = buttonAt(column, upper);
+        const bool single = upper && isOfTexture(row);
+        const char *label =
+            (upper && row == TARGET) || (single && column > 0) ? nullptr : rows[row].labels[column];
+        const bool on = label && (single || *rows[row].setting == column);
+        color(on ? VN_playHilite1 : VN_statusBack);
+        VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+        color(label ? VN_statusText : VN_dialogGray);
+        outline(place);
+        if (!label)
+            continue;
+        color(VN_controlText);
+        cmov2i((place.xmin + place.xmax - strwidth(label)) / 2 + 1, place.ymin + (VN_screenRes == 1 ? 5 : 6));
+        charstr(label);
+    }
+}
+
+static void drawBox()
+{
+    if (!hasMainWindow())
+        return;
+    const OnMainWindow window;
+    const VN_Irect box = modeBox();
+    color(VN_statusBack);
+    VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
+    color(VN_statusText);
+    outline(box);
+    drawRow(TARGET, false);
+    drawRow(activeRow(), true);
+}
+
+// ---- What the mouse buttons do ----
+
+// The one axis that is on, 0 for all three
+static char axisOf(const VN_Canvas *canvas)
+{
+    const int32_t *axes = canvas->axes;
+    if ((axes[0] != 0) == (axes[1] != 0) && (axes[1] != 0) == (axes[2] != 0))
+        return '\0';
+    return axes[0] ? 'X' : axes[1] ? 'Y' : 'Z';
+}
+
+static void clearHelp()
+{
+    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("", "", "");
+}
+
+static void showHelp(int row)
+{
+    static const char *const titles[] = {"", "Scale", "Rotate", "Translate"};
+    static const char *const actions[] = {"", "Scale in", "Rotate about", "Translate in"};
+    static const char *const speeds[] = {"Slowly", "Medium", "Fast"};
+    static const char *const drags[] = {"Free Drag", "Vertical Drag", "Horizontal Drag"};
+    static char texts[3][40]; // the status line keeps their addresses
+    if (row == TARGET || vn_isSelectMode())
+        return clearHelp();
+
+    const char axis = axisOf(VN_activeCanvas);
+    const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
+    const bool drag = row == TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
+    const bool uniform = row == SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
+    for (int button = 0; button < 3; ++button) {
+        char *text = texts[button];
+        constexpr size_t size = sizeof texts[0];
+        if (plane)
+            snprintf(text, size, "Plane of View%s%s", axis ? " " : "", axis ? speeds[button] : "");
+        else if (drag && axis)
+            snprintf(text, size, "Drag in %c", axis);
+        else if (drag)
+            snprintf(text, size, "%s", drags[button]);
+        else if (axis)
+            snprintf(text, size, "%s %c %s", actions[row], axis, speeds[button]);
+        else if (uniform)
+            snprintf(text, size, "Scale %s", button == 0 ? "Slow" : speeds[button]);
+        else
+            snprintf(text, size, "%s %c", actions[row], 'X' + button);
+    }
+    VN_statusDisplayMessage(drag ? "Drag" : titles[row], VN_SEVERITY_MODE);
+    VN_statusDisplayMouse(texts[0], texts[1], texts[2]);
+}
+
+void vn_modeBoxInit()
+{
+    picksReference = false;
+}
+
+void vn_statusDisplayModeBox()
+{
+    drawBox();
+}
+
+void VN_modeBoxRefresh()
+{
+    if (!hasMainWindow())
+        return;
+    drawBox();
+    showHelp(activeRow());
+}
+
+// ---- The reference object of the REF modes ----
+
+// What was picked flashes.
+static void take(__VN_GrafNode *node)
+{
+    VN_glbManip.refNode = node;
+    VN_foolDisplay(vn_currentGrafList(), 0, 1, node);
+    swapbuffers();
+    VN_pause(0.4f);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+}
+
+// 1: there is one
+static int pickReference()
+{
+    VN_statusDisplayMessage("Choose reference object", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick reference", "Keep reference", "Cancel");
+    int answer = -1;
+    while (answer < 0) {
+        const VN_Event *event = VN_getEvent();
+        if (!event || (event->type == VN_EVENT_NONE && !picksReference)) {
+            answer = 0; // nobody is there, or another mode was chosen meanwhile
+        } else if (event->type == VN_EVENT_VIEW && event->code == VN_buttonLeft) {
+            __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+            if (node && vn_graftypeIsModel(node->type)) {
+                take(node);
+                answer = 1;
+            } else if (node) {
+                VN_statusDisplayMessage("An object must be selected.", VN_SEVERITY_WARNING);
+            }
+        } else if (event->type == VN_EVENT_VIEW && VN_glbManip.refNode) {
+            answer = 1;
+        } else if (event->type == VN_EVENT_VIEW) {
+            VN_statusDisplayMessage("There is no reference object.", VN_SEVERITY_ERROR);
+            answer = event->code == VN_buttonRight ? 0 : -1;
+        } else if (event->type != VN_EVENT_NONE) {
+            VN_gotcha = 1; // the module's own
+            answer = 0;
+        }
+    }
+    clearHelp();
+    return answer;
+}
+
+// ---- Choosing ----
+
+static void chooseTarget(int target)
+{
+    enum { SHOW_GROUP = 240, SHOW_MENU = 150, SHOW_CENTRES = 2, SHOW_TAGS = 5 };
+    VN_glbManip.target = target;
+
+    // What is to be transformed is shown, whatever the Show menu says.
+    VN_shwTxt = target == VN_MANIP_TXT;
+    VN_shwTag = target == VN_MANIP_TAG || VN_menuStateGet(VN_active, SHOW_GROUP, SHOW_MENU, SHOW_TAGS, 0);
+    VN_shwCnt = target == VN_MANIP_CTR || VN_menuStateGet(VN_active, SHOW_GROUP, SHOW_MENU, SHOW_CENTRES, 0);
+    VN_refreshCounter();
+    if (target == VN_MANIP_TXT)
+        VN_currentCurrentMap(1, 1);
+    VN_refreshSelected(1);
+}
+
+static void chooseMode(int row, int mode)
+{
+    int32_t &setting = *rows[row].setting;
+    const int32_t before = setting;
+    setting = isOfTexture(row) ? OF_TEXTURE : mode;
+    drawBox();
+    picksReference = row != SCALE && setting == VN_MANIP_REF;
+    if (picksReference && !pickReference() && picksReference)
+        setting = before;
+    picksReference = false;
+    if (row == TRANSLATE)
+        VN_glbManip.inputKind = setting == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
+}
+
+void vn_modeBoxActivate(int row, int value)
+{
+    if (row < TARGET || row > TRANSLATE || value < 0 || value >= COLUMNS || !rows[row].labels[value])
+        return;
+    if (row == TARGET)
+        chooseTarget(value);
+    else
+        chooseMode(row, value);
+    VN_modeBoxRefresh();
+
+    // A key that chose is let go first: it would choose again.
+    const auto keyHeld = [] {
+        for (int mode = VN_KEYMODE_OBJMANIP; mode <= VN_KEYMODE_MANIP5; ++mode)
+            if (VN_isSupraModeValid(VN_TSupraMode(mode)))
+                return true;
+        return false;
+    };
+    while (inputPossible() && keyHeld())
+        gsync();
+}
+
+void VN_modeBoxHandle(int x, int y)
+{
+    const bool upper = y >= buttonAt(0, true).ymin - 1;
+    for (int column = 0; column < COLUMNS; ++column)
+        if (x <= buttonAt(column, upper).xmax) {
+            const int row = upper ? activeRow() : int(TARGET);
+            if (!upper || row != TARGET)
+                vn_modeBoxActivate(row, column);
+            return;
+        }
+}

@@ -1,0 +1,77 @@
+// Tuning arrows: each mouse button steps the number beside them by an amount of its own, at first once, and again and again
+// while it is held.
+
+#include <algorithm>
+
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/opensyst/custom_dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+static void drawHeld(const VN_Scroll *item, int way)
+{
+    const vn_DialogDrawing drawing(item);
+    const int x = item->x1 + (item->x2 - item->x1) / 2, y = item->y1 + (item->y2 - item->y1) / 2;
+    const int points[][2] = {{x - 5, y + way * VN_arrHOff},
+                             {x + 5, y + way * VN_arrHOff},
+                             {x + 1, y + way * VN_arrWOff},
+                             {x - 1, y + way * VN_arrWOff}};
+    vn_dialogColour(VN_dialogDark);
+    gl::bgnpolygon();
+    for (const auto &point : points)
+        gl::v2i(point);
+    gl::endpolygon();
+}
+
+// Two or three buttons held together make larger steps.
+static float stepHeld(const VN_ArrowData *arrows)
+{
+    const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE),
+               right = vn_isPressed(gl::RIGHTMOUSE);
+    const float both = arrows->steps[0] + arrows->steps[1];
+    if (left && middle)
+        return right ? both + arrows->steps[2] : both;
+    return left ? arrows->steps[0] : middle ? arrows->steps[1] : right ? arrows->steps[2] : 0;
+}
+
+static float stepOf(const VN_ArrowData *arrows, int button)
+{
+    return arrows->steps[button == VN_buttonLeft ? 0 : button == VN_buttonMiddle ? 1 : 2];
+}
+
+void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button, int y)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    const auto *arrows = vn_dataOf<VN_ArrowData>(scroll);
+    const auto *edit = arrows ? vn_dataOf<VN_TextEdit>(dialog, arrows->textItem) : nullptr;
+    if (!edit)
+        return;
+
+    const int way = y < scroll->y1 + (scroll->y2 - scroll->y1) / 2 ? -1 : 1;
+    float value = VN_getTexedFloat(dialog, arrows->textItem);
+    const auto step = [&](float size) {
+        value = std::min(std::max(value + float(way) * size, edit->min), edit->max);
+        vn_fieldSetNumber(dialog, arrows->textItem, value);
+    };
+    drawHeld(scroll, way);
+    step(stepOf(arrows, button));
+
+    constexpr double beforeRepeat = 0.5, betweenSteps = 0.08;
+    double next = irix::now() + beforeRepeat;
+    while (vn_buttonHeld()) {
+        if (irix::now() < next) {
+            irix::pause(0.005);
+            continue;
+        }
+        next = irix::now() + betweenSteps;
+        step(stepHeld(arrows));
+        if (dialog->customFlag)
+            VN_cusHandleDragEvents(dialog, item - 1);
+    }
+    vn_endPress();
+    VN_scrollDraw(scroll);
+}

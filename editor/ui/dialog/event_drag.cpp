@@ -1,0 +1,103 @@
+// Dialogs are dragged by their title, and follow the pointer as they are
+
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+
+static constexpr int TITLE_HEIGHT = 20;
+
+void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy)
+{
+    dialog->x1 += dx;
+    dialog->x2 += dx;
+    dialog->y1 += dy;
+    dialog->y2 += dy;
+    for (int i = 0; i < dialog->nitems; ++i) {
+        VN_Scroll &item = dialog->items[i];
+        item.x1 += dx;
+        item.x2 += dx;
+        item.y1 += dy;
+        item.y2 += dy;
+    }
+}
+
+namespace
+{
+// In the pop-up planes of the main window, which hold nothing else than dialogs
+class Picture
+{
+  public:
+    explicit Picture(const __VN_Dialog *dialog)
+        : width(dialog->x2 - dialog->x1 + 1), height(dialog->y2 - dialog->y1 + 1 + TITLE_HEIGHT),
+          pixels(size_t(width) * size_t(height))
+    {
+        gl::getorigin(&left, &low);
+        gl::lrectread(dialog->x1 - left, dialog->y1 - low, dialog->x2 - left, dialog->y2 + TITLE_HEIGHT - low,
+                      pixels.data());
+    }
+    void erase(const __VN_Dialog *dialog) const
+    {
+        gl::color(0);
+        VN_sboxfi(dialog->x1, dialog->y1, dialog->x2, dialog->y2 + TITLE_HEIGHT);
+    }
+    void put(const __VN_Dialog *dialog) const
+    {
+        const int x = dialog->x1 - left, y = dialog->y1 - low;
+        gl::lrectwrite(x, y, x + width - 1, y + height - 1, pixels.data());
+    }
+
+  private:
+    int width, height, left = 0, low = 0;
+    std::vector<uint32_t> pixels;
+};
+} // namespace
+
+// Calls move(dx, dy) for each step of the pointer.
+template <class Move>
+static void follow(int x, int y, const Move &move)
+{
+    while (vn_buttonHeld()) {
+        int nowX, nowY;
+        VN_getMouse(&nowX, &nowY);
+        if (nowX != x || nowY != y)
+            move(nowX - x, nowY - y);
+        x = nowX;
+        y = nowY;
+        gl::gsync();
+    }
+    vn_endPress();
+}
+
+void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
+{
+    // Beside the icons of these lie views of their own, which would stay behind.
+    if (dialog->number == 2000 || dialog->number == 1990)
+        return;
+
+    vn_dialogMoved = 1;
+    if (dialog->window != VN_sysid) {
+        gl::winset(dialog->window);
+        follow(x, y, [dialog](int dx, int dy) {
+            vn_dialogMoveBy(dialog, dx, dy);
+            gl::winmove(dialog->x1, dialog->y1);
+        });
+        return;
+    }
+    {
+        const vn_DialogDrawing drawing(dialog);
+        const Picture picture(dialog);
+        follow(x, y, [&](int dx, int dy) {
+            picture.erase(dialog);
+            vn_dialogMoveBy(dialog, dx, dy);
+            picture.put(dialog);
+        });
+    }
+    VN_dialogRefresh(); // those that it lay on
+}

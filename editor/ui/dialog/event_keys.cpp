@@ -1,0 +1,157 @@
+// What the keys do in a dialog: they type into its active text, and lead from one text to the next
+
+#include <algorithm>
+
+#include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "core/system/log.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/field.h"
+#include "editor/ui/dialog/parts.h"
+#include "platform/gl/gl.h"
+
+enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };
+
+// The text in which something was typed since it was last worked out. What nobody touched stays as exact as it was set.
+static const VN_TextEdit *typedInto = nullptr;
+
+static struct {
+    const __VN_Dialog *dialog = nullptr;
+    int item = 0;
+} changed;
+
+void vn_dialogCommit(__VN_Dialog *dialog)
+{
+    VN_Scroll *item = vn_dialogActiveText(dialog);
+    if (item && vn_dataOf<VN_TextEdit>(item) == typedInto) {
+        changed = {dialog, dialog->active + 1};
+        vn_calculateTextEdit(dialog, vn_dialogItem(dialog, dialog->active + 1));
+    }
+    typedInto = nullptr;
+}
+
+int vn_dialogTyped(const __VN_Dialog *dialog)
+{
+    return changed.dialog == dialog ? changed.item : 0;
+}
+
+void vn_dialogForgetTyped()
+{
+    changed = {};
+}
+
+// ---- From text to text
+
+// To the next one, or with way -1 to the one before; false when there is none. Colour sliders have several.
+static bool goOn(__VN_Dialog *dialog, int way)
+{
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1))
+        if (group->subDialog && goOn(group->subDialog, way))
+            return true;
+
+    std::vector<int> order = vn_dialogReadingOrder(dialog);
+    if (way < 0)
+        std::reverse(order.begin(), order.end());
+    const auto here = std::find(order.begin(), order.end(), dialog->active + 1);
+    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
+        const int item = *next;
+        VN_Scroll *scroll = vn_dialogItem(dialog, item);
+        if (scroll->state == VN_STATE_GHOSTED)
+            continue;
+        if (auto *edit = vn_dataOf<VN_TextEdit>(scroll)) {
+            vn_dialogActivate(dialog, item);
+            vn_fieldSelect(edit, 0, edit->length);
+            edit->firstVisible = 0;
+            VN_scrollTextEditDraw(scroll, 1);
+            return true;
+        }
+        const auto *group = vn_dataOf<VN_StructColSliders>(scroll);
+        if (!group || !group->subDialog)
+            continue;
+        group->subDialog->active = -1;
+        if (goOn(group->subDialog, way)) {
+            vn_dialogActivate(dialog, item);
+            return true;
+        }
+        group->subDialog->active = -1;
+    }
+    return false;
+}
+
+// ---- Typing
+
+static void redrawTyped(VN_Scroll *item)
+{
+    vn_fieldScrollToCursor(item);
+    VN_scrollTextEditDraw(item, 1);
+    if (vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT)
+        VN_scrollPosDraw(item, 0, 0);
+}
+
+static void type(VN_Scroll *item, int character)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    if (character == BACKSPACE || character == DELETE) {
+        if (edit->selectionEnd == edit->cursor)
+            vn_fieldSelect(edit, edit->cursor, edit->cursor - 1);
+        vn_fieldType(edit, "");
+    } else if (vn_textedAcceptChar(character, item)) {
+        const char piece[] = {char(character), 0};
+        vn_fieldType(edit, piece);
+    } else {
+        return;
+    }
+    typedInto = edit;
+    redrawTyped(item);
+}
+
+// With Shift the end of the selection moves, without it the cursor.
+static void moveCursor(VN_Scroll *item, int way)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    const int moving = edit->anchor + way,
+              fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
+    vn_fieldSelect(edit, vn_shiftHeld() ? fixed : moving, moving);
+    redrawTyped(item);
+}
+
+static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
+{
+    switch (character) {
+    case RETURN:
+    case LINE_FEED: {
+        vn_dialogCommit(dialog);
+        const int item = dialog->active + 1;
+        if (!goOn(dialog, 1))
+            return 1;
+        event->type = VN_EVENT_DIALOG_ITEM;
+        event->code = item;
+        return 0;
+    }
+    case TAB:
+        vn_dialogCommit(dialog);
+        goOn(dialog, vn_shiftHeld() ? -1 : 1);
+        return 0;
+    case ESCAPE: // acts when the key is released
+        return 0;
+    }
+    VN_Scroll *item = vn_dialogActiveText(dialog);
+    if (item && item->state != VN_STATE_GHOSTED)
+        type(item, character);
+    return 0;
+}
+
+int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event)
+{
+    VN_log(VN_LOGTYPE_USER, "[%d] dialog \"%s\": key %d state %d", dialog->number,
+           dialog->title ? dialog->title : "", device, value);
+    if (device == gl::KEYBD)
+        return characterTyped(dialog, value, event);
+    if (device == gl::ESCKEY)
+        return 1;
+    VN_Scroll *item = vn_dialogActiveText(dialog);
+    if (item && (device == gl::LEFTARROWKEY || device == gl::RIGHTARROWKEY))
+        moveCursor(item, device == gl::LEFTARROWKEY ? -1 : 1);
+    return 0;
+}

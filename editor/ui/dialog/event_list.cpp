@@ -1,0 +1,150 @@
+// Clicks in lists: their scroll bar moves the rows, a row is selected
+
+#include <algorithm>
+
+#include "core/editor_calls.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/parts.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+static constexpr int ROW = 20, ARROW_BOX = 20, MARGIN = 3;
+
+// ---- The scroll bar: pages are whole
+
+static int pageCount(const VN_TextView *view)
+{
+    return (view->count + view->visibleRows - 1) / view->visibleRows;
+}
+
+static void scrollTo(VN_Scroll *item, int row, int inDialog)
+{
+    auto *view = vn_dataOf<VN_TextView>(item);
+    row = std::clamp(row, 0, std::max(0, pageCount(view) * view->visibleRows - view->visibleRows));
+    if (row == view->topRow)
+        return;
+    view->topRow = row;
+    VN_scrollTextViewDraw(item, inDialog, 1);
+}
+
+// way 1 towards the end; only while the pointer is on the arrow
+static void holdArrow(VN_Scroll *item, int way, int inDialog)
+{
+    auto *view = vn_dataOf<VN_TextView>(item);
+    do {
+        int x, y;
+        VN_getMouse(&x, &y);
+        const int edge = way > 0 ? item->y1 : item->y2;
+        const bool isOn = x >= item->x2 && x <= item->x2 + ARROW_BOX && (edge - y) * -way >= 0 &&
+                          (edge - y) * -way <= ARROW_BOX;
+        const int state = !isOn ? 0 : way > 0 ? 2 : 1;
+        if (state != view->arrowState) {
+            view->arrowState = state;
+            VN_scrollTextViewDraw(item, inDialog, 1);
+        }
+        if (isOn)
+            scrollTo(item, view->topRow + way, inDialog);
+        irix::pause(0.02);
+    } while (vn_buttonHeld());
+    view->arrowState = 0;
+    VN_scrollTextViewDraw(item, inDialog, 1);
+}
+
+static void dragThumb(VN_Scroll *item, int inDialog)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    const float page = view->thumbScale * float(view->visibleRows);
+    while (vn_buttonHeld()) {
+        int x, y;
+        VN_getMouse(&x, &y);
+        const int pages = page > 0 ? int(float(item->y2 - ARROW_BOX - MARGIN - y) / page) : 0;
+        scrollTo(item, pages * view->visibleRows, inDialog);
+        gl::gsync();
+    }
+}
+
+void vn_handleSliderView(VN_Scroll *item, int, int y, int inDialog)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    if (!view || view->count <= 0 || view->visibleRows <= 0)
+        return;
+
+    constexpr int leastThumb = 15;
+    const int top = item->y2 - ARROW_BOX - MARGIN - int(float(view->topRow) * view->thumbScale);
+    int length = int(view->thumbScale * float(view->visibleRows));
+    if (length < leastThumb)
+        length += leastThumb;
+
+    if (y >= item->y2 - ARROW_BOX)
+        holdArrow(item, -1, inDialog);
+    else if (y <= item->y1 + ARROW_BOX)
+        holdArrow(item, 1, inDialog);
+    else if (y > top)
+        scrollTo(item, view->topRow - view->visibleRows, inDialog);
+    else if (y < top - length)
+        scrollTo(item, view->topRow + view->visibleRows, inDialog);
+    else
+        dragThumb(item, inDialog);
+    vn_endPress();
+}
+
+void vn_listTurn(VN_Scroll *item, int rows)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    if (view && view->count > view->visibleRows && view->visibleRows > 0)
+        scrollTo(item, view->topRow + rows, 1);
+}
+
+// ---- Rows
+
+static void mark(VN_Scroll *item, int row, int selected, int inDialog)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    if (view->entries[row].selected == selected)
+        return;
+    view->entries[row].selected = selected;
+    if (row >= view->topRow && row < view->topRow + view->visibleRows)
+        vn_scrollTextViewRowDraw(item, row, inDialog);
+}
+
+// A click takes the place of what was selected, or takes it back; where several can be selected, Shift adds to them. Greyed
+// rows are titles and the like: they are only ever selected alone.
+static void clickRow(VN_Scroll *item, int row, int inDialog)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    const __VN_Textnode &clicked = view->entries[row];
+    if (view->multiSelect && vn_shiftHeld()) {
+        if (!clicked.kind)
+            mark(item, row, 1, inDialog);
+        return;
+    }
+    if (clicked.selected && (!view->multiSelect || !clicked.kind))
+        return mark(item, row, 0, inDialog);
+
+    bool isFirst = true, wasClicked = false;
+    for (int i = 0; i < view->count; ++i) {
+        if (!view->entries[i].selected)
+            continue;
+        if (isFirst || !view->entries[i].kind)
+            mark(item, i, 0, inDialog);
+        wasClicked |= isFirst && i == row;
+        isFirst = false;
+    }
+    if (!wasClicked)
+        mark(item, row, 1, inDialog);
+}
+
+int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int, int y)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    if (!view || !view->entries || view->visibleRows <= 0)
+        return -1;
+    const int row = view->topRow + std::clamp((item->y2 - y) / ROW, 0, view->visibleRows - 1);
+    if (row >= view->count)
+        return -1;
+    clickRow(item, row, inDialog);
+    return row;
+}

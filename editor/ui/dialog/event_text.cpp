@@ -1,0 +1,95 @@
+// A press in a text edit: the middle button selects a word, the right one all; the left one places the cursor and selects as
+// far as it is dragged.
+
+#include <algorithm>
+
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/parts.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl.h"
+
+static constexpr int ARROW = 15;
+
+static bool hasArrows(const VN_Scroll *item)
+{
+    return vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT;
+}
+
+// Characters have one width.
+static int characterAt(const VN_Scroll *item, int x)
+{
+    const int margin = (item->y2 - item->y1 + 2 - VN_texheight) / 2;
+    const int left = item->x1 + margin + (hasArrows(item) ? ARROW : 0), width = std::max(1, VN_texwidth);
+    return vn_dataOf<VN_TextEdit>(item)->firstVisible + std::max(0, (x - left + width / 2) / width);
+}
+
+// -1 on the left arrow or beyond it, 1 on the right one
+static int arrowAt(const VN_Scroll *item, int x)
+{
+    const int side = hasArrows(item) ? ARROW : 0;
+    return x < item->x1 + side ? -1 : x > item->x2 - side ? 1 : 0;
+}
+
+static void scrollStep(VN_Scroll *item, int way)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    const int last = std::max(0, edit->length - vn_fieldColumns(item));
+    edit->firstVisible = std::clamp(edit->firstVisible + way, 0, last);
+    if (hasArrows(item))
+        VN_scrollPosDraw(item, way < 0 ? 1 : 2, 1);
+    vn_repeatPause();
+}
+
+static void dragSelection(VN_Scroll *item, int x)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    const int fixed = std::min(characterAt(item, x), edit->length);
+    vn_fieldSelect(edit, fixed, fixed);
+    VN_scrollTextEditDraw(item, 1);
+
+    int pressedArrow = 0;
+    while (vn_buttonHeld()) {
+        int y;
+        VN_getMouse(&x, &y);
+        const int arrow = arrowAt(item, x);
+        if (pressedArrow && arrow != pressedArrow && hasArrows(item))
+            VN_scrollPosDraw(item, 0, 0);
+        pressedArrow = arrow;
+        if (arrow)
+            scrollStep(item, arrow);
+
+        const int moving = arrow < 0   ? edit->firstVisible
+                           : arrow > 0 ? edit->firstVisible + vn_fieldColumns(item)
+                                       : characterAt(item, x);
+        if (arrow || moving != edit->anchor) {
+            vn_fieldSelect(edit, fixed, moving);
+            VN_scrollTextEditDraw(item, 1);
+        }
+        gl::gsync();
+    }
+}
+
+void vn_textEditPress(VN_Scroll *item, int button, int x, int)
+{
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    if (!edit)
+        return;
+
+    const bool isInText = arrowAt(item, x) == 0;
+    if (isInText && button == VN_buttonMiddle) {
+        const int at = characterAt(item, x);
+        vn_fieldSelect(edit, at, at);
+        vn_fieldSelectWord(edit);
+    } else if (isInText && button == VN_buttonRight) {
+        edit->firstVisible = 0;
+        vn_fieldSelect(edit, 0, edit->length);
+    } else {
+        dragSelection(item, x);
+    }
+    vn_endPress();
+    VN_scrollTextEditDraw(item, 1);
+    if (hasArrows(item))
+        VN_scrollPosDraw(item, 0, 0);
+}

@@ -1,0 +1,188 @@
+// Number fields take a small sum: 12*4 becomes 48 when the field is left. Only one operation is done; what stands behind a
+// second one is not read.
+
+#include <ctype.h>
+#include <limits.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/dialog/field.h"
+#include "core/editor_calls.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "editor/ui/dialog/field.h"
+
+static bool isReal(int fieldType)
+{
+    return fieldType == VN_FIELD_FLOAT || fieldType == VN_FIELD_FLOAT_FROM0;
+}
+
+int vn_textedAcceptChar(int character, const VN_Scroll *item)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(item);
+    if (!edit || character <= 0 || character > 255)
+        return 0;
+    if (edit->fieldType == VN_FIELD_TEXT)
+        return character >= 0x80 || isprint(character);
+
+    const bool isNegative = character == '-' && edit->cursor == 0;
+    switch (edit->fieldType) {
+    case VN_FIELD_FLOAT_FROM0:
+        return !isNegative && strchr("0123456789.-+*/", character);
+    case VN_FIELD_FLOAT:
+    case VN_FIELD_FLOAT_PLAIN:
+        return strchr("0123456789.-+*/", character) != nullptr;
+    case VN_FIELD_INT_FROM0:
+    case VN_FIELD_INT_FROM1:
+        return !isNegative && strchr("0123456789-+*/", character);
+    case VN_FIELD_INT:
+    case VN_FIELD_INT_PLAIN:
+        return strchr("0123456789-+*/", character) != nullptr;
+    default:
+        return 0;
+    }
+}
+
+// ---- Sums
+
+// Beyond the range of int its ends
+static int integerIn(const char *text)
+{
+    return int(std::clamp<long>(strtol(text, nullptr, 10), INT_MIN, INT_MAX));
+}
+
+int vn_textedExtractI(const char *text, const char *position, int *left, int *right)
+{
+    *left = integerIn(std::string(text, position).c_str());
+    *right = integerIn(position + 1);
+    return *position;
+}
+
+int vn_textedExtractF(const char *text, const char *position, float *left, float *right)
+{
+    *left = vn_textToFloat(std::string(text, position).c_str());
+    *right = vn_textToFloat(position + 1);
+    return *position;
+}
+
+template <class Number>
+static Number sum(Number left, Number right, int oper)
+{
+    switch (oper) {
+    case '+':
+        return left + right;
+    case '-':
+        return left - right;
+    case '*':
+        return left * right;
+    case '/':
+        return right == 0 ? left : left / right;
+    default:
+        return left;
+    }
+}
+
+// What is too large for an int goes round.
+int vn_doCalcI(int left, int right, int oper)
+{
+    return int(sum<int64_t>(left, right, oper));
+}
+
+float vn_doCalcF(float left, float right, int oper)
+{
+    return sum(left, right, oper);
+}
+
+// The one operator that counts; a sign before the first number is none.
+static const char *operatorIn(const char *sum)
+{
+    const char *rest = *sum == '+' || *sum == '-' ? sum + 1 : sum;
+    for (const char oper : {'+', '-', '/', '*'})
+        if (const char *found = strchr(rest, oper))
+            return found;
+    return nullptr;
+}
+
+template <class Number>
+static Number atLeast(Number least, Number value, const char *message)
+{
+    if (value >= least)
+        return value;
+    VN_statusDisplayMessage(message, VN_SEVERITY_WARNING);
+    return least;
+}
+
+static std::string formatted(const char *format, auto value)
+{
+    char text[400];
+    snprintf(text, sizeof text, format, value);
+    return text;
+}
+
+char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
+{
+    if (!text || fieldType < VN_FIELD_FLOAT || fieldType > VN_FIELD_INT_FROM1)
+        return nullptr;
+    text += strspn(text, " \t");
+    const char *oper = operatorIn(text);
+
+    if (isReal(fieldType)) {
+        float left = vn_textToFloat(text), right = 0;
+        if (oper) {
+            const int kind = vn_textedExtractF(text, oper, &left, &right);
+            left = vn_doCalcF(left, right, kind);
+        }
+        if (fieldType == VN_FIELD_FLOAT_FROM0)
+            left = atLeast(0.0f, left, "Value of text edit has been rounded to 0.0");
+        return stringCopy(formatted(oper ? "%3.4f" : format ? format : "%f", double(left)).c_str());
+    }
+
+    int left = integerIn(text), right = 0;
+    if (oper) {
+        const int kind = vn_textedExtractI(text, oper, &left, &right);
+        left = vn_doCalcI(left, right, kind);
+    }
+    if (fieldType == VN_FIELD_INT_FROM0)
+        left = atLeast(0, left, "Value of text edit has been rounded to 0");
+    if (fieldType == VN_FIELD_INT_FROM1)
+        left = atLeast(1, left, "Value of text edit has been changed to 1");
+    return stringCopy(formatted(oper || !format ? "%d" : format, left).c_str());
+}
+
+// ---- Leaving a field
+
+void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item)
+{
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(item)) {
+        if (VN_Scroll *field =
+                group->subDialog ? vn_dialogItem(group->subDialog, group->subDialog->active + 1) : nullptr)
+            vn_calculateTextEdit(group->subDialog, field);
+        return;
+    }
+    auto *edit = vn_dataOf<VN_TextEdit>(item);
+    if (!edit || item->state == VN_STATE_GHOSTED)
+        return;
+    char *result =
+        vn_textedPerformCalc(edit->text, edit->fieldType, isReal(edit->fieldType) ? "%3.4f" : "%d");
+    const bool isPlain = edit->fieldType == VN_FIELD_FLOAT_PLAIN || edit->fieldType == VN_FIELD_INT_PLAIN;
+    if (!result && !isPlain)
+        return;
+
+    if (result) { // plain numbers stay as they were typed
+        vn_fieldSetText(edit, result);
+        free(result);
+        vn_fieldSelect(edit, 0, 0);
+    }
+    if (edit->linkedSlider)
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
+    if (item->refresh)
+        item->refresh(dialog);
+    if (vn_isOpen(dialog))
+        VN_scrollTextEditDraw(item, 1);
+}

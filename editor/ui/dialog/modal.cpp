@@ -1,0 +1,67 @@
+// Dialogs that run by a table of what their items do
+
+#include <stdio.h>
+
+#include <algorithm>
+
+#include "core/dialog/items.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/event.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/parts.h"
+#include "platform/gl/gl.h"
+
+// The last row for an item counts.
+static const VN_DialogEventStruct *rowFor(const VN_DialogEventStruct *rows, int item)
+{
+    const VN_DialogEventStruct *found = nullptr;
+    for (; rows->handler; ++rows)
+        if (rows->item == item)
+            found = rows;
+    return found;
+}
+
+int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc beforeDraw,
+                    VN_DialogStepFunc afterDraw, VN_DialogStepFunc beforeClose, VN_DialogStepFunc afterClose,
+                    void *data)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return 0;
+    const auto take = [dialog, data](VN_DialogStepFunc step) {
+        if (step)
+            step(dialog, data);
+    };
+
+    take(beforeDraw);
+    VN_dialDraw(dialog, 1);
+    take(afterDraw);
+    for (int16_t done = 0; !done;) {
+        VN_Event *event = VN_dialogHandleEvent(dialog);
+        const bool isChosen = event->type != VN_EVENT_DIALOG_NONE && event->code > 0;
+        if (const VN_DialogEventStruct *row = isChosen ? rowFor(rows, event->code) : nullptr)
+            row->handler(&done, event, row->data);
+    }
+    take(beforeClose);
+    VN_dialogClose(dialog);
+    take(afterClose);
+    return 1;
+}
+
+// The button that Return chooses has a second outline.
+void vn_dialogDefaultButtonMark(__VN_Dialog *dialog)
+{
+    const VN_Scroll *item = vn_dialogItem(dialog, dialog->defaultItem);
+    if (!item || item->type != VN_ITEM_BUTTON || !item->visible)
+        return;
+
+    constexpr int inset = 2, corner = 3;
+    const int x1 = item->x1 + inset, x2 = item->x2 - inset, y1 = item->y1 + inset, y2 = item->y2 - inset;
+    vn_dialogColour(item->state == VN_STATE_GHOSTED ? VN_dialogGhost : VN_dialogDark);
+    const int points[][2] = {{x1 + corner, y1}, {x2 - corner, y1}, {x2, y1 + corner}, {x2, y2 - corner},
+                             {x2 - corner, y2}, {x1 + corner, y2}, {x1, y2 - corner}, {x1, y1 + corner}};
+    gl::bgnclosedline();
+    for (const auto &point : points)
+        gl::v2i(point);
+    gl::endclosedline();
+}

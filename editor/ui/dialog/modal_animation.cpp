@@ -1,0 +1,170 @@
+// Open dialogs follow the animation: texts and boxes that show an animated parameter show its value at the current frame.
+
+#include <algorithm>
+#include <string>
+
+#include "core/anim/access_info.h"
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/matter/matter.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/system/event.h"
+#include "editor/matter/light.h"
+#include "editor/settings_dialog.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "platform/gl/gl.h"
+
+enum DialogNumber { EFFECT = 100, TRIM = 1565, MATERIAL = 9001, TEXTURE2D = 9041, TEXTURE3D = 9051 };
+
+void vn_dialogChangeHook(__VN_Dialog *dialog)
+{
+    static constexpr int numbers[] = {TRIM, MATERIAL, TEXTURE2D, TEXTURE3D};
+    const bool follows = std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
+    if (follows && dialog->changeHook)
+        dialog->changeHook(dialog);
+}
+
+// ---- Parameters
+
+namespace
+{
+
+struct Source {
+    __VN_Elem *elem = nullptr;
+    VN_ChapKind chapter = VN_CHAP_MODELS;
+};
+
+struct Value {
+    float number = 0;
+    bool isAnimated = false; // by a curve or an expression
+};
+
+} // namespace
+
+static Source sourceOf(const __VN_Dialog *dialog)
+{
+    void *source = dialog->source;
+    if (!source)
+        return {};
+    switch (dialog->sourceKind) {
+    case VN_SOURCE_MODEL:
+        return {VN_edGetElemFromModel(static_cast<__VN_Model *>(source), nullptr), VN_CHAP_MODELS};
+    case VN_SOURCE_CAMERA:
+        return {VN_edGetElemFromCamera(static_cast<VN_Camera *>(source), nullptr), VN_CHAP_CAMERAS};
+    case VN_SOURCE_LIGHT:
+    case VN_SOURCE_SUN:
+        return {VN_edGetElemFromLight(static_cast<light *>(source), nullptr), VN_CHAP_LIGHTS};
+    case VN_SOURCE_SETTINGS:
+        return {VN_edGetElemFromScene(nullptr), VN_CHAP_SCENES};
+    case VN_SOURCE_MATERIAL:
+        return {VN_edGetElemFromMaterial(static_cast<__VN_Material *>(source), nullptr), VN_CHAP_MATERIALS};
+    case VN_SOURCE_TEXTURE2D:
+        return {VN_edGetElemFromTexture2D(static_cast<__VN_LclMap *>(source), nullptr), VN_CHAP_TEXTURES2D};
+    case VN_SOURCE_TEXTURE3D:
+        return {VN_edGetElemFromTexture3D(static_cast<__VN_Texture3D *>(source), nullptr),
+                VN_CHAP_TEXTURES3D};
+    default:
+        return {};
+    }
+}
+
+static Value valueOf(const Source &source, int fcvType)
+{
+    const VN_FcvAccessInfo access = {1, 0, 0};
+    const vn_Parameter parameter =
+        vn_edFindParameter(source.elem, VN_cid.id[source.chapter], fcvType, &access, nullptr);
+    VN_AttributeValue value = {};
+    if (!vn_parameterGet(parameter, &value))
+        return {};
+    return {VN_getAttrValInFloat(&value),
+            parameter.fcv || VN_edExprRelGetFromFcvID(vn_currentDict(), source.elem, fcvType)};
+}
+
+// Colours stand in the dialog by the model that the user chose. In others than RGB a curve of red moves all three numbers.
+static Value componentOf(const Source &source, int fcvType, int red, int model)
+{
+    const Value values[] = {valueOf(source, red), valueOf(source, red + 1), valueOf(source, red + 2)};
+    const Value &own = values[fcvType - red];
+    if (model == 0)
+        return own;
+    VN_RGBA shown = {};
+    VN_colorConvert({values[0].number, values[1].number, values[2].number, 0}, 0, &shown, model);
+    const float components[] = {shown.red, shown.green, shown.blue};
+    return {components[fcvType - red], values[0].isAnimated || values[1].isAnimated || values[2].isAnimated};
+}
+
+static Value valueShown(const Source &source, int fcvType)
+{
+    const auto isOf = [fcvType](int red) { return fcvType >= red && fcvType < red + 3; };
+    if (isOf(VN_FCV_LIGHT_COLOUR_RED))
+        return componentOf(source, fcvType, VN_FCV_LIGHT_COLOUR_RED, VN_lightGetColMode());
+    for (const int red : {VN_FCV_FADE_COLOUR_RED, VN_FCV_FOG_COLOUR_RED})
+        if (isOf(red))
+            return componentOf(source, fcvType, red, VN_depGetColMode());
+    return valueOf(source, fcvType);
+}
+
+// The editors of materials and 3D textures have one set of sliders for several colours, and see to them by themselves.
+static bool isOfSelector(int fcvType)
+{
+    return (fcvType >= VN_FCV_MATERIAL_AMBIENT_RED && fcvType <= VN_FCV_MATERIAL_SPECULAR_BLUE) ||
+           (fcvType >= VN_FCV_TEXTURE3D_COLOUR1_RED && fcvType <= VN_FCV_TEXTURE3D_COLOUR5_BLUE);
+}
+
+// ---- Items
+
+static void refreshItem(__VN_Dialog *dialog, int item, const Source &source)
+{
+    const VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    const auto *edit = vn_dataOf<VN_TextEdit>(scroll);
+    const auto *box = vn_dataOf<VN_CheckData>(scroll);
+    const int fcvType = edit ? edit->frame : box ? box->frame : 0;
+    if (!fcvType || !scroll->visible || scroll->state != VN_STATE_ACTIVE || isOfSelector(fcvType))
+        return;
+
+    const Value value = valueShown(source, fcvType);
+    if (!value.isAnimated)
+        return;
+    if (edit)
+        VN_setTexed(dialog, item, std::to_string(value.number).c_str());
+    else
+        VN_setStateItem(dialog, item, int(value.number));
+}
+
+static void refresh(__VN_Dialog *dialog)
+{
+    if (dialog->number == EFFECT) {
+        if (auto *effect = static_cast<VN_CustomDialog *>(dialog->source))
+            VN_cusDialogSetAnimatedValues(dialog, &effect->values, VN_frameCurrent);
+        return;
+    }
+    const Source source = sourceOf(dialog);
+    if (!source.elem)
+        return;
+    if (dialog->sourceKind == VN_SOURCE_SUN) {
+        auto *sun = static_cast<light *>(dialog->source);
+        const Value time = valueOf(source, VN_FCV_SUN_TIME);
+        if (time.isAnimated && sun->sun) {
+            sun->sun->time = int64_t(time.number);
+            VN_sunPutTime(dialog, sun);
+        }
+        return;
+    }
+    for (int item = 1; item <= dialog->nitems; ++item)
+        refreshItem(dialog, item, source);
+}
+
+void VN_dialogUpdateFcv()
+{
+    const std::vector<__VN_Dialog *> dialogs = vn_dialogsShown();
+    std::for_each(dialogs.rbegin(), dialogs.rend(), refresh);
+    if (VN_sysid > 0)
+        gl::winset(VN_sysid);
+}

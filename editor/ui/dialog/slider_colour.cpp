@@ -1,0 +1,92 @@
+// Colour sliders: an item that is a small dialog in the dialog, with a slider for each component, the model in which these are
+// counted, and the palette. The colour itself stands in its texts.
+
+#include <string>
+#include <utility>
+
+#include "core/system/alloc.h"
+#include "core/system/event.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/event.h"
+#include "platform/gl/gl.h"
+
+enum Part { TITLE = 1, SWATCH, MODEL = 4, PALETTE, ALPHA = 19 };
+
+static constexpr int TEMPLATE = 100;
+static constexpr vn_ColourFields FIELDS = {{6, 10, 14}, {7, 11, 15}, MODEL, SWATCH};
+
+static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
+{
+    if (VN_Scroll *alpha = vn_dialogItem(parts, ALPHA)) { // who follows the colour hears of it once, below
+        const VN_DialogFunc refresh = std::exchange(alpha->refresh, nullptr);
+        VN_setTexed(parts, ALPHA, std::to_string(colour.alpha).c_str());
+        alpha->refresh = refresh;
+    }
+    vn_colourFieldsSet(parts, FIELDS, model, colour);
+}
+
+void vn_colSlidersInit(VN_Scroll *item)
+{
+    auto *group = vn_dataOf<VN_StructColSliders>(item);
+    const __VN_Dialog *source = group && !group->subDialog ? VN_dialogGet(TEMPLATE) : nullptr;
+    auto *parts = source ? static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog))) : nullptr;
+    if (!parts)
+        return;
+
+    // Whoever draws the item places them first: until they are its own, nothing of them is drawn.
+    vn_dialCopy(source, parts);
+    parts->source = group;
+    parts->active = -1;
+    if (group->title)
+        VN_setItemTitle(parts, TITLE, group->title);
+    writeColour(parts, group->colourModel, group->colour);
+    group->subDialog = parts;
+    VN_SetColSliderRefresh(item, nullptr);
+}
+
+// ---- The colour
+
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group)
+{
+    __VN_Dialog *parts = group->subDialog;
+    if (!parts)
+        return {};
+    VN_RGBA colour = vn_colourFieldsGet(parts, FIELDS, group->colourModel);
+    colour.alpha = group->hasAlpha ? VN_getTexedFloat(parts, ALPHA) : 0;
+    return colour;
+}
+
+void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour)
+{
+    if (group->subDialog)
+        writeColour(group->subDialog, group->colourModel, colour);
+}
+
+// The pop-up planes have no colours to show it in.
+int vn_refreshLightArea(__VN_Dialog *parts)
+{
+    if (parts->source)
+        vn_swatchDraw(parts, SWATCH, vn_colSliderGet(static_cast<VN_StructColSliders *>(parts->source)));
+    return 1;
+}
+
+// ---- Events
+
+void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item, int isPress)
+{
+    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
+    if (!group || !group->subDialog)
+        return;
+
+    VN_Event inner = *event;
+    inner.type = VN_EVENT_DIALOG_NONE;
+    isPress ? vn_dialogPress(group->subDialog, &inner, event->device)
+            : vn_dialogRelease(group->subDialog, &inner);
+    if (inner.type == VN_EVENT_DIALOG_NONE)
+        return;
+    if (inner.code == MODEL)
+        vn_colourFieldsNext(group->subDialog, FIELDS, &group->colourModel);
+    if (inner.code == PALETTE)
+        vn_colourFieldsPick(group->subDialog, FIELDS, group->colourModel);
+}

@@ -1,0 +1,455 @@
+// Dialogs on the screen. They lie over each other in the order in which they were opened. What is below needs no redrawing when one
+// closes: its planes, or its window, are its own.
+
+#include <string.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+int32_t VN_dialogsOpen = 0;
+int32_t VN_dialogActive = 0;
+
+static constexpr int TITLE_HEIGHT = 20;
+
+enum DrawMode { CLOSED = -1, OWN_RGB = 1, OWN_INDEX = 2, MAIN_WINDOW = 6 };
+
+namespace
+{
+struct OpenDialog {
+    __VN_Dialog *dialog;
+    bool isHidden;
+    int32_t rgbmode, rgbActive; // before it was opened
+};
+} // namespace
+
+static std::vector<OpenDialog> openDialogs;
+
+static std::vector<OpenDialog>::iterator placeOf(const __VN_Dialog *dialog)
+{
+    return std::find_if(openDialogs.begin(), openDialogs.end(),
+                        [dialog](const OpenDialog &open) { return open.dialog == dialog; });
+}
+
+static std::vector<__VN_Dialog *> shownDialogs()
+{
+    std::vector<__VN_Dialog *> shown;
+    for (const OpenDialog &open : openDialogs)
+        if (!open.isHidden)
+            shown.push_back(open.dialog);
+    return shown;
+}
+
+static bool isRgb(const __VN_Dialog *dialog)
+{
+    return dialog->mode == OWN_RGB || (dialog->mode >= 3 && dialog->mode <= 5);
+}
+
+static bool isInMainWindow(const __VN_Dialog *dialog)
+{
+    return dialog->mode == MAIN_WINDOW;
+}
+
+// Nobody sees a dialog without the main window, nor answers it when no input can come.
+static bool canShow()
+{
+    return !VN_standaloneRenderer && VN_sysid > 0 && inputPossible();
+}
+
+// ---- Where a dialog is drawn
+
+static bool hasItem(const __VN_Dialog *dialog, const VN_Scroll *item)
+{
+    return dialog && item >= dialog->items && item < dialog->items + dialog->nitems;
+}
+
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item)
+{
+    for (__VN_Dialog *dialog : shownDialogs()) {
+        if (hasItem(dialog, item))
+            return dialog;
+        for (int i = 0; i < dialog->nitems; ++i)
+            if (dialog->items[i].type == VN_ITEM_COLSLIDERS && dialog->items[i].data &&
+                hasItem(static_cast<VN_StructColSliders *>(dialog->items[i].data)->subDialog, item))
+                return dialog;
+    }
+    return nullptr;
+}
+
+static const __VN_Dialog *drawnDialog = nullptr;
+
+vn_DialogDrawing::vn_DialogDrawing(const VN_Scroll *item) : vn_DialogDrawing(vn_dialogOfItem(item)) {}
+
+vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
+    : outer(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
+{
+    if (dialog && dialog->window > 0 && (dialog != drawnDialog || window != dialog->window)) {
+        isElsewhere = true;
+        drawnDialog = dialog;
+        VN_rgbmode = isRgb(dialog);
+        winset(dialog->window);
+    }
+    place = winget();
+    planes = getdrawmode();
+    drawmode(VN_rgbmode ? NORMALDRAW : PUPDRAW);
+    if (isElsewhere) {
+        face = getfont();
+        font(VN_irisf);
+        pushviewport();
+        pushmatrix();
+        screenspace();
+    }
+}
+
+// Meanwhile a hook may have drawn elsewhere, or closed the dialog.
+vn_DialogDrawing::~vn_DialogDrawing()
+{
+    winset(place);
+    if (winget() == place) {
+        if (isElsewhere) {
+            popmatrix();
+            popviewport();
+            font(face);
+        }
+        drawmode(planes);
+    }
+    if (isElsewhere) {
+        VN_rgbmode = rgbmode;
+        winset(window);
+        drawnDialog = outer;
+    }
+}
+
+// ---- Opening and drawing
+
+void VN_dialogStart()
+{
+    VN_dialogActive = 1;
+    vn_dialogForgetPress();
+    VN_queueKeyboard();
+}
+
+static void handOnQuit()
+{
+    if (std::exchange(vn_dialogQuits, false))
+        qenter(WINQUIT, VN_sysid);
+}
+
+void VN_dialogEnd()
+{
+    handOnQuit();
+    VN_dialogActive = 0;
+    VN_unqueueKeyboard();
+}
+
+// What was typed before a dialog can be read must not answer it. What happened to windows still counts.
+static void forgetInput()
+{
+    std::vector<std::pair<int, int>> kept;
+    while (qtest()) {
+        short value = 0;
+        const int device = qread(&value);
+        if (device >= REDRAW)
+            kept.emplace_back(device, value);
+    }
+    for (const auto &[device, value] : kept)
+        qenter(device, value);
+}
+
+__VN_Dialog *VN_dialogOpen(int number)
+{
+    if (!canShow())
+        return nullptr;
+    vn_setMnemonicMode(VN_MNEMONIC_NONE);
+    forgetInput();
+    __VN_Dialog *dialog = VN_dialogGet(number);
+    if (dialog)
+        VN_dialogStart();
+    return dialog;
+}
+
+__VN_Dialog *VN_openDialog(int number)
+{
+    return VN_dialogOpen(number);
+}
+
+// While views or a dialog have windows of their own, these cover the pop-up planes of the main one.
+static bool openWindow(__VN_Dialog *dialog)
+{
+    if (!dialog->ownWindow && !VN_rgbActive) {
+        dialog->window = VN_sysid;
+        dialog->mode = MAIN_WINDOW;
+        return true;
+    }
+    const int before = winget();
+    prefposition(dialog->x1, dialog->x2, dialog->y1, dialog->y2 + TITLE_HEIGHT);
+    noborder();
+    dialog->window = winopen(dialog->title ? dialog->title : "");
+    if (dialog->window == -1)
+        return false;
+    VN_rgbmode ? RGBmode() : cmode();
+    gconfig();
+    dialog->mode = VN_rgbmode ? OWN_RGB : OWN_INDEX;
+    VN_rgbActive = 1;
+    winset(before);
+    return true;
+}
+
+static void drawFrame(const __VN_Dialog *dialog)
+{
+    const int top = dialog->y2 + TITLE_HEIGHT;
+    vn_dialogBox(VN_dialogLight, dialog->x1, dialog->y1, dialog->x2, top);
+    vn_dialogColour(VN_dialogDark);
+    sboxi(dialog->x1, dialog->y1, dialog->x2, top);
+    VN_sboxfi(dialog->x1, dialog->y2, dialog->x2, top);
+
+    const int width = dialog->x2 - dialog->x1 + 1;
+    const std::string title = vn_fittedText(dialog->title ? dialog->title : "", width - 2);
+    vn_dialogColour(VN_dialogLight);
+    cmov2i(dialog->x1 + (width - strwidth(title.c_str())) / 2,
+           dialog->y2 + (TITLE_HEIGHT + 2 - VN_ascend) / 2);
+    charstr(title.c_str());
+}
+
+static void drawItems(__VN_Dialog *dialog)
+{
+    for (int i = 0; i < dialog->nitems; ++i) {
+        VN_Scroll *item = &dialog->items[i];
+        vn_itemDraw(item, i == dialog->active && item->state == VN_STATE_ACTIVE);
+        if (i + 1 == dialog->defaultItem)
+            vn_dialogDefaultButtonMark(dialog);
+    }
+    // Sliders come before or behind their texts: their frames are all there by now.
+    for (int i = 0; i < dialog->nitems; ++i) {
+        const VN_Scroll &item = dialog->items[i];
+        const auto *edit =
+            item.type == VN_ITEM_TEXTEDIT ? static_cast<const VN_TextEdit *>(item.data) : nullptr;
+        if (edit && edit->linkedSlider && item.visible)
+            VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", 0);
+    }
+}
+
+// The keys go to its first text, all of which the first of them replaces.
+static void activateFirstText(__VN_Dialog *dialog)
+{
+    for (int i = 0; i < dialog->nitems; ++i) {
+        const VN_Scroll &item = dialog->items[i];
+        if (item.type != VN_ITEM_TEXTEDIT || !item.visible || !item.data || item.state == VN_STATE_GHOSTED)
+            continue;
+        auto *edit = static_cast<VN_TextEdit *>(item.data);
+        dialog->active = i;
+        edit->firstVisible = edit->anchor = edit->cursor = 0;
+        edit->selectionEnd = edit->text ? int32_t(strlen(edit->text)) : 0;
+        return;
+    }
+}
+
+// As the user prefers: to the button that Return chooses, or to the middle
+static void movePointer(const __VN_Dialog *dialog)
+{
+    enum { STAYS, TO_BUTTON, TO_MIDDLE };
+    if (VN_template.dialMousePos == STAYS || VN_deviceUse)
+        return;
+    int x = (dialog->x1 + dialog->x2) / 2, y = (dialog->y1 + dialog->y2) / 2;
+    if (VN_template.dialMousePos == TO_BUTTON && dialog->defaultItem > 0 &&
+        dialog->defaultItem <= dialog->nitems) {
+        const VN_Scroll &button = dialog->items[dialog->defaultItem - 1];
+        x = (button.x1 + button.x2) / 2;
+        y = (button.y1 + button.y2) / 2;
+    }
+    setvaluator(MOUSEX, x, 0, VN_xmaxscreen);
+    setvaluator(MOUSEY, y, 0, VN_ymaxscreen);
+}
+
+void VN_dialDraw(__VN_Dialog *dialog, int first)
+{
+    if (!dialog)
+        return;
+    if (placeOf(dialog) == openDialogs.end()) {
+        if (!canShow())
+            return;
+        const OpenDialog open = {dialog, false, VN_rgbmode, VN_rgbActive};
+        if (!openWindow(dialog))
+            return;
+        openDialogs.push_back(open);
+        VN_dialogsOpen = int32_t(openDialogs.size());
+    }
+    if (first)
+        activateFirstText(dialog);
+    {
+        const vn_DialogDrawing drawing(dialog);
+        drawFrame(dialog);
+        drawItems(dialog);
+        if (dialog->changeHook)
+            dialog->changeHook(dialog);
+    }
+    if (first)
+        movePointer(dialog);
+    gflush();
+}
+
+void VN_dialogDraw(__VN_Dialog *dialog)
+{
+    if (!dialog)
+        return;
+    const int32_t rgbmode = VN_rgbmode, rgbActive = VN_rgbActive;
+    const bool isNew = placeOf(dialog) == openDialogs.end();
+    if (dialog->rgb)
+        VN_rgbmode = VN_rgbActive = 1;
+    VN_dialDraw(dialog, 1);
+
+    const auto open = placeOf(dialog);
+    if (open == openDialogs.end()) {
+        VN_rgbmode = rgbmode;
+        VN_rgbActive = rgbActive;
+    } else if (isNew) {
+        open->rgbmode = rgbmode;
+        open->rgbActive = rgbActive;
+    }
+}
+
+void VN_showDialog(__VN_Dialog *dialog)
+{
+    VN_dialogDraw(dialog);
+}
+
+// ---- Closing and redrawing
+
+static void closeWindow(__VN_Dialog *dialog)
+{
+    if (isInMainWindow(dialog)) {
+        const vn_DialogDrawing drawing(dialog);
+        color(0);
+        VN_sboxfi(dialog->x1, dialog->y1, dialog->x2, dialog->y2 + TITLE_HEIGHT);
+    } else if (dialog->window > 0) {
+        winclose(dialog->window);
+    }
+    dialog->window = dialog->mode = CLOSED;
+}
+
+void VN_dialogRefresh()
+{
+    for (__VN_Dialog *dialog : shownDialogs())
+        VN_dialDraw(dialog, 0);
+}
+
+void VN_dialClose(__VN_Dialog *dialog, int redraw)
+{
+    if (!dialog)
+        return;
+    const auto open = placeOf(dialog);
+    if (open != openDialogs.end()) {
+        openDialogs.erase(open);
+        VN_dialogsOpen = int32_t(openDialogs.size());
+        const bool wasInMainWindow = isInMainWindow(dialog);
+        closeWindow(dialog);
+        if (redraw && wasInMainWindow)
+            for (__VN_Dialog *below : shownDialogs())
+                if (isInMainWindow(below))
+                    VN_dialDraw(below, 0);
+    }
+    handOnQuit();
+    if (openDialogs.empty())
+        VN_dialogEnd();
+    if (VN_sysid > 0) {
+        winset(VN_sysid);
+        drawmode(NORMALDRAW);
+    }
+}
+
+void VN_dialogClose(__VN_Dialog *dialog)
+{
+    const auto open = placeOf(dialog);
+    if (open != openDialogs.end()) {
+        // One that was opened later still needs the flags, and puts these back in its turn.
+        const bool isLast = open + 1 == openDialogs.end();
+        (isLast ? VN_rgbmode : open[1].rgbmode) = open->rgbmode;
+        (isLast ? VN_rgbActive : open[1].rgbActive) = open->rgbActive;
+    }
+    VN_dialClose(dialog, 1);
+}
+
+void vn_dialogCloseId(int number)
+{
+    for (__VN_Dialog *dialog : shownDialogs())
+        if (number == 0 || dialog->number == number)
+            VN_dialogClose(dialog);
+}
+
+void VN_dialogClosedTmp()
+{
+    for (OpenDialog &open : openDialogs) {
+        open.isHidden = true;
+        closeWindow(open.dialog);
+    }
+}
+
+void VN_dialogOpenTmp()
+{
+    for (OpenDialog &open : openDialogs) {
+        if (!open.isHidden || !openWindow(open.dialog))
+            continue;
+        open.isHidden = false;
+        VN_dialDraw(open.dialog, 0);
+    }
+}
+
+void VN_dialogRefreshDrawOver()
+{
+    if (!VN_rgbActive)
+        return;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+        if (view->displayType == VN_DISPLAY_ROTO_W)
+            VN_overDrawDisplay(view, 1);
+        else if (view->displayType == VN_DISPLAY_ROTO_SH)
+            VN_rgbRefreshOne(view, 1);
+    }
+}
+
+// ---- Who asks for them
+
+int vn_dialIsOpenWinId(int window)
+{
+    return vn_fndDialogActive(window) != nullptr;
+}
+
+__VN_Dialog *vn_fndDialogActive(int window)
+{
+    const std::vector<__VN_Dialog *> shown = shownDialogs();
+    const auto found = std::find_if(shown.rbegin(), shown.rend(),
+                                    [window](const __VN_Dialog *dialog) { return dialog->window == window; });
+    return found == shown.rend() ? nullptr : *found;
+}
+
+std::vector<__VN_Dialog *> vn_dialogsShown()
+{
+    return shownDialogs();
+}
+
+void vn_dialogsSetCursor(int shape)
+{
+    const int window = winget();
+    for (const __VN_Dialog *dialog : shownDialogs()) {
+        winset(dialog->window);
+        setcursor(shape, 0, 0);
+    }
+    winset(window);
+}

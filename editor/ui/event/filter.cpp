@@ -1,0 +1,165 @@
+// What happens to an event before a module sees it: what concerns the windows and not the module is done here.
+
+#include "core/database/scene_info.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/log.h"
+#include "draw/colour_map.h"
+#include "draw/over_picture.h"
+#include "editor/dopesheet.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/module.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/layout.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static constexpr int SCENE = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
+static constexpr int WHOLE = SCENE | VN_REFRESH_DECOR;
+
+// Buffer by buffer, each drawn anew
+static void refreshBoth(__VN_Grafport *view, int what)
+{
+    VN_refreshSystem(view, nullptr, what | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, nullptr, what);
+}
+
+static void redrawAsShown(__VN_Grafport *view)
+{
+    if (!view) {
+        if (VN_fastPlayBackActive)
+            refreshBoth(nullptr, WHOLE);
+        else
+            VN_refreshSystem(nullptr, nullptr, WHOLE);
+        return;
+    }
+
+    if (vn_isOverPicture(*view)) {
+        refreshBoth(view, WHOLE);
+        // Their pictures share the overlay planes.
+        for (__VN_Grafport *other = nullptr; VN_windowGetNextVisible(&other) && other != view;)
+            if (vn_isOverPicture(*other))
+                refreshBoth(other, WHOLE);
+    } else if (view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE)
+        refreshBoth(view, WHOLE);
+    else
+        VN_refreshSystem(view, nullptr, WHOLE | VN_REFRESH_BOTH);
+}
+
+static void redrawWindows(__VN_Grafport *view)
+{
+    for (const int swap : {int(VN_REFRESH_SWAP), 0}) {
+        if (view)
+            VN_windowDraw(view);
+        else
+            VN_windowDrawAll();
+        VN_refreshSystem(view, nullptr, WHOLE | swap);
+    }
+}
+
+void vn_handleStow()
+{
+    VN_colorMapRestore(0);
+    vn_restoreRepeat();
+}
+
+void vn_handleUnstow()
+{
+    vn_disableRepeat();
+    VN_colorMapRestore(1);
+    if (!VN_activeCanvas || VN_activeCanvas->number < 0 || VN_activeCanvas->number >= VN_MODULE_COUNT)
+        return;
+    const int16_t *colour = VN_appcol[VN_activeCanvas->number];
+    gl::mapcolor(VN_serverBack, colour[0], colour[1], colour[2]);
+    gl::gflush();
+}
+
+// A press in a dialog that stays open beside the module. The dialog reads the place of the press from the queue.
+static int handledByDialog(VN_Event *event)
+{
+    for (__VN_Dialog &dialog : VN_systemDialog) {
+        if (&dialog != event->data || dialog.window == -1)
+            continue;
+        vn_dropTypedAhead();
+        gl::qenter(gl::MOUSEX, event->x);
+        gl::qenter(gl::MOUSEY, event->y);
+        return vn_dialogFilterEvent(&dialog, event, event->value, event->code)->type == VN_EVENT_DIALOG_NONE;
+    }
+    return 0;
+}
+
+// 1: nobody else needs to see it
+static int handled(VN_Event *event)
+{
+    __VN_Grafport *view = static_cast<__VN_Grafport *>(event->data);
+    switch (event->type) {
+    case VN_EVENT_VIEW:
+        if (!view || view->camera->viewType != VN_VIEW_DOPESHEET)
+            return 0;
+        if (VN_dopeSheetHandle(event))
+            refreshBoth(view, SCENE);
+        return 1;
+    case VN_EVENT_OTHER:
+        return handledByDialog(event);
+    case VN_EVENT_DROPPED:
+        return 1;
+    case VN_EVENT_REFRESH_ALL:
+        VN_refreshSystem(nullptr, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        return 0;
+    case VN_EVENT_REDRAW_VIEW:
+        redrawAsShown(view);
+        return 1;
+    case VN_EVENT_REFRESH_VIEW:
+        VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
+        return 1;
+    case VN_EVENT_REFRESH_VIEW_ON:
+        VN_refreshSystem(view, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        return 0;
+    case VN_EVENT_STOWED:
+        vn_handleStow();
+        return 1;
+    case VN_EVENT_UNSTOWED:
+        vn_handleUnstow();
+        return 1;
+    case VN_EVENT_REDRAW:
+        vn_disableRepeat();
+        VN_redrawEverything(1);
+        VN_dialogRefresh();
+        return 1;
+    case VN_EVENT_QUIT:
+        if (!vn_exitAgreed())
+            return 1;
+        VN_serverClean();
+        VN_serverExit(0);
+        return 1;
+    case VN_EVENT_REDRAW_LAYOUT:
+        redrawWindows(nullptr);
+        return 1;
+    case VN_EVENT_REDRAW_WINDOW:
+        redrawWindows(view);
+        return 1;
+    case VN_EVENT_REDRAW_GADGETS:
+        if (view)
+            VN_windowGadjet(view, VN_PART_NONE, 1);
+        else
+            vn_windowGadjetAll(1);
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+int vn_eventFilter(VN_Event *event)
+{
+    return handled(event);
+}

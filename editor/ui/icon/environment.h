@@ -1,0 +1,67 @@
+#pragma once
+
+#include "editor/ui/icon.h"
+#include "platform/gl/gl.h"
+
+// What the files share that show icons
+
+__VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect place, VN_RGB background, VN_RGB foreground,
+                             VN_RGB highlight, void *userData);
+void vn_iconEnvFree(__VN_IconEnv **env);
+
+int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env); // over the item; the window, -1 none
+void vn_iconEnvClose(__VN_IconEnv *env);
+void vn_iconEnvLayOut(__VN_IconEnv *env); // where the window is now: it moves with its dialog
+void vn_iconEnvSetName(__VN_IconEnv *env, const char *text);
+void vn_iconEnvDrawSoon(__VN_IconEnv *env); // not more than 20 times a second
+__VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event);
+
+// What is added to an icon's place to have it in the window: whole pixels, so that pictures and lines stay together
+struct vn_IconOffset {
+    int x, y;
+};
+vn_IconOffset vn_iconEnvOffset(const __VN_IconEnv *env);
+
+// The window is current while this lives: texts have their width there.
+class vn_OnIconWindow
+{
+  public:
+    explicit vn_OnIconWindow(const __VN_IconEnv *env) : former(gl::winget())
+    {
+        if (env->window > 0)
+            gl::winset(env->window);
+    }
+    ~vn_OnIconWindow() { gl::winset(former); }
+    vn_OnIconWindow(const vn_OnIconWindow &) = delete;
+
+  private:
+    int former;
+};
+
+// ---- Icons in their list
+
+void vn_iconAddToEnvTail(__VN_Icon *icon, __VN_IconEnv *env);
+void vn_iconToHead(__VN_Icon *icon, __VN_IconEnv *env);      // on top of all others
+void iconPush(__VN_Icon *icon, __VN_IconEnv *env);           // below them
+__VN_Icon *vn_iconFindAt(__VN_Icon *head, float x, float y); // whose picture lies there; null
+void vn_iconListBox(__VN_Icon *head, VN_Box *box);
+void vn_iconEnvFreeIcons(__VN_IconEnv *env);
+
+// Rows from the top: begin, then one icon after the other
+void vn_iconEnvInitTidy(__VN_IconEnv *env);
+void vn_iconEnvTidyIcon(__VN_IconEnv *env, __VN_Icon *icon);
+
+// ---- New icons, in no list yet. With a filter the label has no suffix, and numbered pictures can become a sequence
+
+VN_IconActionFunc vn_iconFnTabGetAction(const VN_IconFnTable *table, int kind);
+VN_IconValueFunc vn_iconFnTabGetValue(const VN_IconFnTable *table, int kind);
+
+__VN_Icon *vn_dirIconMake(const char *path, VN_IconActionFunc action, VN_IconValueFunc value);
+__VN_Icon *vn_fileIconMake(const char *path, int kind, VN_IconActionFunc action, VN_IconValueFunc value,
+                           const char *filter);
+__VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconValueFunc value,
+                           const char *filter);
+int vn_pictIconAddToSeq(const char *path, __VN_IconEnv *env); // 1 an icon took it
+
+// Frames of a sequence, in order
+void vn_pictIconAddFrame(VN_PictIcon *icon, int frame);

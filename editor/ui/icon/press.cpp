@@ -1,0 +1,163 @@
+// What the mouse does among icons, from a press to its release
+
+#include <algorithm>
+
+#include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/event.h"
+#include "editor/ui/icon/environment.h"
+
+using namespace gl;
+
+namespace
+{
+struct Point {
+    int x, y;
+    bool operator==(const Point &) const = default;
+};
+} // namespace
+
+static Point pointerIn(const __VN_IconEnv *env)
+{
+    Point at;
+    VN_getMouse(&at.x, &at.y);
+    return {at.x - env->windowRect.xmin, at.y - env->windowRect.ymin};
+}
+
+// Each move of the pointer until the release, drawn at the pace of the screen
+template <typename Move>
+static void follow(__VN_IconEnv *env, Point from, Move move)
+{
+    while (vn_buttonHeld()) {
+        const Point to = pointerIn(env);
+        if (to != from) {
+            move(to.x - from.x, to.y - from.y);
+            VN_iconEnvDraw(env);
+            from = to;
+        }
+        gsync();
+    }
+}
+
+// Arrows go on while they are held, whether the pointer moves or not.
+static void scroll(__VN_IconEnv *env, Point at)
+{
+    vn_uiscrollPairDo(env->scrollPair, at.x, at.y);
+    VN_iconEnvDraw(env);
+    while (vn_buttonHeld()) {
+        const Point now = pointerIn(env);
+        vn_uiscrollPairDo(env->scrollPair, now.x, now.y);
+        VN_iconEnvDraw(env);
+        gsync();
+    }
+}
+
+// ---- A rectangle, by its corners in the window
+
+static VN_Irect rectangleOf(Point a, Point b)
+{
+    return {std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)};
+}
+
+static VN_Irect trackRectangle(const __VN_IconEnv *env, Point fixed)
+{
+    const vn_OnIconWindow current(env);
+    const VN_Irect &view = env->viewRect;
+    const int planes = getdrawmode();
+    drawmode(PUPDRAW);
+    short red, green, blue;
+    getmcolor(1, &red, &green, &blue);
+    mapcolor(1, 255, 0, 0);
+    viewport(view.xmin, view.xmax, view.ymin, view.ymax);
+    ortho2(float(view.xmin) - 0.5f, float(view.xmax) + 0.5f, float(view.ymin) - 0.5f,
+           float(view.ymax) + 0.5f);
+
+    Point moving = fixed;
+    const auto outline = [&](int colour) {
+        color(colour);
+        sboxi(fixed.x, fixed.y, moving.x, moving.y);
+    };
+    while (vn_buttonHeld()) {
+        const Point now = pointerIn(env);
+        gsync();
+        if (now == moving)
+            continue;
+        outline(0);
+        moving = now;
+        outline(1);
+    }
+    outline(0);
+
+    mapcolor(1, red, green, blue);
+    drawmode(planes);
+    return rectangleOf(fixed, moving);
+}
+
+static void toggleIn(__VN_IconEnv *env, const VN_Irect &area)
+{
+    const vn_IconOffset offset = vn_iconEnvOffset(env);
+    for (__VN_Icon *icon = env->head; icon; icon = icon->next) {
+        const int x = icon->x + offset.x, y = icon->y + offset.y;
+        if (x <= area.xmax && x + icon->width >= area.xmin && y <= area.ymax && y + icon->height >= area.ymin)
+            icon->selected = !icon->selected;
+    }
+    VN_iconEnvDraw(env);
+}
+
+// ---- On an icon
+
+// One that isn't selected yet becomes the only one.
+static void select(__VN_IconEnv *env, __VN_Icon *chosen)
+{
+    for (__VN_Icon *icon = chosen->selected ? nullptr : env->head; icon; icon = icon->next)
+        icon->selected = 0;
+    chosen->selected = 1;
+    vn_iconToHead(chosen, env);
+    VN_iconEnvDraw(env);
+}
+
+static void moveSelected(__VN_IconEnv *env, int dx, int dy)
+{
+    for (__VN_Icon *icon = env->head; icon; icon = icon->next)
+        if (icon->selected) {
+            icon->x += dx;
+            icon->y += dy;
+        }
+}
+
+__VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
+{
+    if (!env || env->window == -1)
+        return nullptr;
+
+    vn_iconEnvLayOut(env);
+    const Point at = {event->x - env->windowRect.xmin, event->y - env->windowRect.ymin};
+    if (vn_uiscrollPairIn(env->scrollPair, at.x, at.y)) {
+        scroll(env, at);
+        return nullptr;
+    }
+    if (env->multiSelect && vn_shiftHeld()) {
+        toggleIn(env, trackRectangle(env, at));
+        return nullptr;
+    }
+
+    const VN_Irect &view = env->viewRect;
+    const bool isInView = at.x >= view.xmin && at.x <= view.xmax && at.y >= view.ymin && at.y <= view.ymax;
+    const vn_IconOffset offset = vn_iconEnvOffset(env);
+    __VN_Icon *icon =
+        isInView ? vn_iconFindAt(env->head, float(at.x - offset.x), float(at.y - offset.y)) : nullptr;
+    if (!icon) {
+        follow(env, at, [env](int dx, int dy) {
+            env->scroll.x -= float(dx);
+            env->scroll.y -= float(dy);
+        });
+        return nullptr;
+    }
+
+    select(env, icon);
+    if (event->type == VN_EVENT_DIALOG_DOUBLE) // the action may free the icon
+        return !icon->action || icon->action(icon, env->userData) ? icon : nullptr;
+    follow(env, at, [env](int dx, int dy) { moveSelected(env, dx, dy); });
+    return icon;
+}

@@ -1,0 +1,85 @@
+// Numbered pictures of one name in one icon: which frames there are, as ranges without gaps
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "core/system/alloc.h"
+#include "core/system/text.h"
+#include "editor/ui/icon/environment.h"
+
+static bool insertRange(VN_PictIcon *icon, int at, int frame)
+{
+    const size_t behind = size_t(icon->rangeCount - at) * sizeof(int32_t);
+    for (int32_t **bounds : {&icon->rangeStart, &icon->rangeEnd}) {
+        void *grown = VN_realloc(*bounds, size_t(icon->rangeCount + 1) * sizeof(int32_t));
+        if (!grown)
+            return false;
+        *bounds = static_cast<int32_t *>(grown);
+    }
+    for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd}) {
+        memmove(bounds + at + 1, bounds + at, behind);
+        bounds[at] = frame;
+    }
+    ++icon->rangeCount;
+    return true;
+}
+
+static void removeRange(VN_PictIcon *icon, int at)
+{
+    --icon->rangeCount;
+    for (int32_t *bounds : {icon->rangeStart, icon->rangeEnd})
+        std::copy(bounds + at + 1, bounds + icon->rangeCount + 1, bounds + at);
+}
+
+void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
+{
+    int32_t *&start = icon->rangeStart, *&end = icon->rangeEnd;
+    const int64_t number = frame;
+    int at = 0; // the first range that doesn't end well before it
+    while (at < icon->rangeCount && end[at] < number - 1)
+        ++at;
+    if (at == icon->rangeCount || start[at] > number + 1) {
+        if (!insertRange(icon, at, frame))
+            return;
+    } else {
+        start[at] = std::min(start[at], frame);
+        end[at] = std::max(end[at], frame);
+        if (at + 1 < icon->rangeCount && start[at + 1] - int64_t(end[at]) <= 1) {
+            end[at] = end[at + 1];
+            removeRange(icon, at + 1);
+        }
+    }
+    icon->first = start[0];
+    icon->last = end[icon->rangeCount - 1];
+    icon->singleRange = icon->rangeCount == 1;
+}
+
+int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame)
+{
+    for (int i = 0; i < icon->rangeCount; ++i)
+        if (icon->rangeStart[i] <= frame && frame <= icon->rangeEnd[i])
+            return 1;
+    return 0;
+}
+
+// Files come in the order of their names: its sequence is one of the last.
+int vn_pictIconAddToSeq(const char *path, __VN_IconEnv *env)
+{
+    using Text = std::unique_ptr<char, void (*)(void *)>;
+    const Text name(VN_strBaseName(path), free);
+    const int frame = VN_strGetSeqNum(name.get());
+    if (frame < 0)
+        return 0;
+    const Text stem(VN_strStripSuffix(name.get()), free);
+    for (__VN_Icon *icon = env->tail; icon; icon = icon->prev) {
+        auto *picture = icon->kind == VN_ICONTAG_PIC ? static_cast<VN_PictIcon *>(icon->data) : nullptr;
+        if (picture && picture->isSequence && vn_textsEqual(picture->label, stem.get())) {
+            vn_pictIconAddFrame(picture, frame);
+            return 1;
+        }
+    }
+    return 0;
+}

@@ -1,0 +1,186 @@
+#pragma once
+
+#include <stdint.h>
+
+enum VN_EventType : int32_t;
+struct VN_Event;
+
+// Keys that the user sets: a held key switches a mode on for as long as it is held (supra keys), a quick key repeats a
+// menu choice or a click (direct keys). Both are kept in the user's key file.
+
+struct _VN_supraKeysequence {
+    int32_t keys[4]; // GL devices, used ones first, -1 empty. Passed by value
+};
+
+// the mode record
+struct VN_SupraKey {
+    int32_t id;
+    char token[40];
+    int32_t idKey; // = -1; panel group lit while the mode is on
+    int32_t side;  // 0 first group list, else second
+    char description[40];
+    char keyTexts[4][40];
+    _VN_supraKeysequence sequences[4]; // null until VN_initSupraKeys or VN_defaultSupraKeys
+};
+
+struct VN_DirectKey {
+    int32_t menuId, menuSelection, module;
+    _VN_supraKeysequence keys;
+    char description[40], keyText[40];
+    void *group;       // not owned: VN_Group, or the view for type 33 (test the type before reading)
+    VN_EventType type; // 6, 9 or 33, else 0
+    int32_t x, y, custom;
+};
+
+// from 2 to 60 the words behind the prefix are the file's tokens
+enum VN_TSupraMode : int32_t {
+    VN_KEYMODE_NIL,
+    VN_KEYMODE_COLORBOX,
+    VN_KEYMODE_SELECT,
+    VN_KEYMODE_DELETE,
+    VN_KEYMODE_COPY,
+    VN_KEYMODE_ZOOM,
+    VN_KEYMODE_RECTANGULAR_SELECT,
+    VN_KEYMODE_RECTANGULAR_UNSELECT,
+    VN_KEYMODE_RECTANGULAR_ZOOM,
+    VN_KEYMODE_TAG,
+    VN_KEYMODE_SLOPE,
+    VN_KEYMODE_INTERPOLATION,
+    VN_KEYMODE_MOVE,
+    VN_KEYMODE_REFRESH_SCENE,
+    VN_KEYMODE_REFRESH_ALL,
+    VN_KEYMODE_NEXTFRAME,
+    VN_KEYMODE_PREVIOUSFRAME,
+    VN_KEYMODE_FIRSTFRAME,
+    VN_KEYMODE_LASTFRAME,
+    VN_KEYMODE_HISTORY,
+    VN_KEYMODE_ORBIT,
+    VN_KEYMODE_DOLLY,
+    VN_KEYMODE_SELECTBYNAME,
+    VN_KEYMODE_FRAMESELECTION,
+    VN_KEYMODE_FRAMESELECTIONALL,
+    VN_KEYMODE_FRAME,
+    VN_KEYMODE_FRAMEALL,
+    VN_KEYMODE_MEMOCAM1,
+    VN_KEYMODE_MEMOCAM2,
+    VN_KEYMODE_MEMOCAM3,
+    VN_KEYMODE_MEMOCAM4,
+    VN_KEYMODE_ESCAPEMODE,
+    VN_KEYMODE_NEXTKEY,
+    VN_KEYMODE_PREVIOUSKEY,
+    VN_KEYMODE_POLYGON,
+    VN_KEYMODE_SCALE,
+    VN_KEYMODE_ROTATION,
+    VN_KEYMODE_TRANSLATION,
+    VN_KEYMODE_HORIZONTAL_ZOOM,
+    VN_KEYMODE_VERTICAL_ZOOM,
+    VN_KEYMODE_MODEL,
+    VN_KEYMODE_MOTION,
+    VN_KEYMODE_ACTOR,
+    VN_KEYMODE_MATTER,
+    VN_KEYMODE_TOOLS,
+    VN_KEYMODE_OBJMANIP,
+    VN_KEYMODE_TAGMANIP,
+    VN_KEYMODE_CENTERMANIP,
+    VN_KEYMODE_TEXTUREMANIP,
+    VN_KEYMODE_POLYGONMANIP,
+    VN_KEYMODE_MANIP1,
+    VN_KEYMODE_MANIP2,
+    VN_KEYMODE_MANIP3,
+    VN_KEYMODE_MANIP4,
+    VN_KEYMODE_MANIP5,
+    VN_KEYMODE_LEARNMODE,
+    VN_KEYMODE_INTERACTIVE_UPDATE,
+    VN_KEYMODE_CUSTOM_LAYOUT,
+    VN_KEYMODE_RAYCASTPOLYGON,
+    VN_KEYMODE_HIGHLIGHTPOLYGON,
+    VN_KEYMODE_ZADOZOVUZU_TRIGGER,
+    VN_KEYMODE_COUNT
+};
+
+// mask of VN_checkSupra; DELETE and copy
+enum : int32_t {
+    VN_KEYS_ALL = -1,
+    VN_KEYS_CAMERA = 0x01,
+    VN_KEYS_DELETE = 0x02,
+    VN_KEYS_SELECT = 0x04,
+    VN_KEYS_EDIT = 0x08,
+    VN_KEYS_HISTORY = 0x10
+};
+
+extern VN_TSupraMode VN_supraMode; // write
+extern int32_t vn_supraDisabled;
+void VN_defaultSupraKeys(); // the table becomes a copy of the factory's
+int VN_ValidateSupraKeys(); // 0: another number of modes had keys, so the factory table was put back
+
+// the 61 records, edited in place; null before start-up: the accessors below must wait
+VN_SupraKey *VN_getSupraKeyStruct();
+const char *VN_getSupraModeToken(int mode); // from the factory table
+const char *VN_getSupraDescription(int mode);
+const char *VN_getSupraKeyDescription(int mode, int sequence); // sequence, place: 0 to 3, no range check
+int VN_getSupraKey(int mode, int sequence, int place);         // GL device, -1 none
+int VN_getSupraIdKey(int mode);                                // panel group, -1 none
+int VN_getSupraSide(int mode);
+int VN_supraString2supraKey(const char *name);   // device of "SPACEKEY"; -1 unknown
+const char *VN_supraKey2SupraString(int device); // null: no key
+int VN_isSupraModeValid(VN_TSupraMode mode);     // 1 while its keys are held
+int vn_isSelectMode();                           // the same for SELECT
+void VN_SupraKeyDisable();                       // held-key modes off during a command's own loop
+void VN_SupraKeyEnable();                        // every way out of that loop calls it
+int VN_fastKey(VN_Event *event); // 0 only for ESCAPEMODE, which is left to the module; else 1 = handled
+void VN_displayMessages(VN_TSupraMode mode); // help lines; NIL: the module's own
+
+// 1 taken, also when `allowed` (VN_KEYS_) forbade the action; -1 all
+int VN_checkSupra(VN_Event *event, int allowed);
+void VN_supraDialog(); // edits the held keys
+void VN_QuickDialog(); // edits the quick keys
+
+// 0 loads, 1 saves the key file, 2 learns a quick key; 0 failed
+int VN_userSetupFileLoadSave(int operation);
+
+// index of a new quick key; a wrong index below: null, -1 or 0, and setters do nothing
+int VN_CreateNewUserQkey();
+const char *VN_getQuickDescription(int key);
+void VN_setQuickDescription(int key, const char *text); // cut at 39 characters
+const char *VN_getKeyDescription(int key);              // text of its keys
+void VN_setKeyDescription(int key, const char *text);
+int VN_getQuickKeySequence(int key, int place); // GL device
+void VN_setQuickSequence(int key, int place, int device);
+int VN_getQuickModule(int key);
+void VN_setQuickModule(int key, int module);
+int VN_getQuickGroupId(int key); // number, not the pointer kept
+void VN_setQuickGroup(int key, int groupId);
+int VN_getQuickMenuId(int key);
+void VN_setQuickMenuId(int key, int menuId);
+int VN_getQuickMenuSelection(int key);
+void VN_setQuickMenuSelection(int key, int entry);
+int VN_getQuickType(int key); // a VN_EventType, -1 for a wrong index
+void VN_setQuickType(int key, int type);
+int VN_getX(int key);
+void VN_setX(int key, int x);
+int VN_getY(int key);
+void VN_setY(int key, int y);
+int VN_getCustom(int key);
+void VN_setCustom(int key, int custom);
+
+// shows their keys in the menus; null: all quick keys
+void VN_setKbShortcuts(VN_DirectKey *table, int count);
+
+void VN_menuShow(VN_Event *event); // a choice in the Show menu
+void VN_initShowFlag(int module);  // its check marks; modules 0 to 3
+
+// ---- Held-key modes (ui/keymode/): keys, here and below, as vn_getKeySequence fills them ----
+
+// The mode that the held keys select; pressed: the newest of them, 0 none. count: length of its sequence
+VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
+void vn_enterSupraMode(VN_TSupraMode mode);
+void vn_leaveSupraMode(VN_TSupraMode mode);
+int vn_deactivateSupraMode(
+    VN_TSupraMode mode); // 1 its keys are still held; else the mode of those held now is entered
+void VN_initSupraKeys(); // no mode has a key: a key file is read next, or VN_defaultSupraKeys called
+
+// ---- Quick keys (ui/keymode/) ----
+
+int vn_findDirectKey(int pressed, const int keys[4], int *count,
+                     int first); // quick key from `first` on, -1 none
+int VN_handleDirectKey(int key); // repeats what it was taught; 0 for -1

@@ -1,0 +1,91 @@
+// DELETE: away with what was clicked, with its branch, or with its whole tree, in one step of the undo history.
+
+#include "editor/ui/keymode/keys.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/model/module.h"
+#include "editor/model/point_edit.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/pick.h"
+
+static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
+{
+    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    const char *refusal = nullptr;
+    if (!VN_skeValidateCopyDelete(picked.part, picked.state))
+        refusal = "A part of a chain cannot be deleted";
+    else if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 0))
+        refusal = "The physical properties wouldn't be valid any more.";
+    else if (vn_nullMakesSurface(picked.whole->father))
+        refusal = "Can't delete a part of a hierarchy in relation.";
+    if (refusal) {
+        VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
+        return false;
+    }
+
+    const bool branch = picked.state == VN_SELECTED_HEAD;
+    VN_envelopRelax(picked.whole, nullptr, 1, branch);
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistDeleteNode(list, VN_findGlData(list, picked.whole, VN_GRAF_MODEL), branch);
+    return true;
+}
+
+// False: it stays
+static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL) {
+            VN_mdlDeleteSelection(VN_glbManip.target, VN_glbManip.target);
+            return true;
+        }
+        return deleteModel(press, node);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+    case VN_GRAF_WAVE:
+    case VN_GRAF_SELECTION:
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+    case VN_GRAF_ANIMATION:
+        VN_graflistDeleteNode(vn_currentGrafList(), node, 0);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void vn_supraDelete(VN_Event *press)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
+    if (node) {
+        const int opened = VN_historyOpenCluster();
+        const bool deleted = deleteNode(*press, node);
+        if (opened)
+            VN_historyCloseCluster();
+        if (deleted) {
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+            vn_checkScene();
+            VN_refreshAll(1);
+        }
+    }
+    VN_refreshAllControls();
+}

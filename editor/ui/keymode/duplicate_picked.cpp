@@ -1,0 +1,106 @@
+// COPY: another of what was clicked.
+
+#include "editor/ui/keymode/keys.h"
+
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/model_types.h"
+#include "core/model/scene_valid.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+static void refuse(const char *reason)
+{
+    VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
+}
+
+// Only the copy stays selected, unless several objects may be.
+static void leaveSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list && !list->multiSelect)
+        VN_backSelected(0, 1);
+}
+
+static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
+{
+    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    if (!VN_skeValidateCopyDelete(picked.part, picked.state)) {
+        refuse("A part of a chain cannot be duplicated");
+        return false;
+    }
+    if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 1)) {
+        refuse("The physical properties wouldn't be valid any more.");
+        return false;
+    }
+
+    leaveSelection();
+    const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
+    VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
+                                picked.isTree, 1, 0);
+    VN_dynamicChainsUpdate();
+    VN_refreshSchematics(1);
+    if (VN_shwPntUns || VN_shwTagUns || VN_shwLinUns)
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_SWAP);
+    else
+        VN_refreshSelected(1);
+    VN_refreshCounter();
+    return true;
+}
+
+static void duplicateObject(const __VN_GrafNode *node)
+{
+    leaveSelection();
+    if (!vn_copyObject(node))
+        return;
+    VN_refreshSelected(1);
+    VN_refreshCounter();
+}
+
+void vn_supraDuplicate(VN_Event *press)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
+    if (!node)
+        return;
+
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL)
+            vn_duplicateSelection(1, 0);
+        else if (!duplicateModel(*press, node))
+            return;
+        break;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE3D:
+    case VN_GRAF_WAVE:
+        duplicateObject(node);
+        break;
+    case VN_GRAF_TEXTURE2D:
+        VN_statusDisplayMessage("2D Textures cannot be duplicated..", VN_SEVERITY_MESSAGE);
+        break;
+    case VN_GRAF_ANIMATION:
+        VN_statusDisplayMessage("Animation cannot be duplicated..", VN_SEVERITY_MESSAGE);
+        break;
+    default:
+        break;
+    }
+    vn_checkScene();
+    VN_refreshAll(1);
+}

@@ -1,0 +1,398 @@
+// The held-key modes with the keys that switch them on, and the same as the factory sets them.
+
+#include "core/editor_calls.h"
+#include "editor/ui/keymode/keys.h"
+
+#include <algorithm>
+#include <array>
+#include <stdio.h>
+#include <string.h>
+
+#include "editor/ui/menu.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+int32_t vn_supraDisabled = 0;
+
+namespace
+{
+
+struct FactoryMode {
+    const char *token;
+    const char *description;
+    int idKey, side;
+    _VN_supraKeysequence keys;
+    const char *text;
+    _VN_supraKeysequence otherKeys = vn_noKeys;
+    const char *otherText = "";
+};
+
+constexpr _VN_supraKeysequence key(int first, int second = -1)
+{
+    return {{first, second, -1, -1}};
+}
+
+} // namespace
+
+// In the order of VN_TSupraMode
+static const FactoryMode factoryModes[] = {
+    {"", "NIL MODE", -1, 0, vn_noKeys, ""},
+    {"", "Color Box", -1, 0, vn_noKeys, ""},
+    {"SELECT", "Toggle Rectangular Select", 4, 1, key(SPACEKEY), "Space"},
+    {"DELETE", "Delete Object", 140, 0, key(BACKSPACEKEY), "BackSpace"},
+    {"COPY", "Duplicate", 130, 0, key(DKEY), "d"},
+    {"ZOOM", "Zoom", -1, 0, key(ZKEY), "z"},
+    {"RECTANGULAR_SELECT", "Rectangular Select", 4, 1, key(SPACEKEY, LEFTCTRLKEY), "Space + Left Ctrl"},
+    {"RECTANGULAR_UNSELECT", "Rectangular Unselect", 4, 1, key(SPACEKEY, RIGHTCTRLKEY), "Space + Right Ctrl"},
+    {"RECTANGULAR_ZOOM", "Rectangular Zoom", -1, 0, key(LEFTSHIFTKEY, ZKEY), "Left Shift + z"},
+    {"TAG", "Rectangular Tag", 190, 0, key(TKEY), "t"},
+    {"SLOPE", "Fkey Slope", 705, 0, key(SKEY), "s"},
+    {"INTERPOLATION", "Fkey Interpolation", 705, 0, key(IKEY), "i"},
+    {"MOVE", "Move Point", 180, 0, key(MKEY), "m"},
+    {"REFRESH_SCENE", "Refresh Scene", -1, 0, key(RKEY), "r"},
+    {"REFRESH_ALL", "Refresh Lumacast Windows", -1, 0, key(RKEY, LEFTSHIFTKEY), "Left Shift + r",
+     key(RKEY, RIGHTSHIFTKEY), "Right Shift + r"},
+    {"NEXTFRAME", "Next Frame", -1, 0, key(RIGHTARROWKEY), "Right Arrow"},
+    {"PREVIOUSFRAME", "Previous Frame", -1, 0, key(LEFTARROWKEY), "Left Arrow"},
+    {"FIRSTFRAME", "First Frame", -1, 0, key(UPARROWKEY), "Up Arrow"},
+    {"LASTFRAME", "Last Frame", -1, 0, key(DOWNARROWKEY), "Down Arrow"},
+    {"HISTORY", "Undo Mode", -1, 0, key(UKEY), "u"},
+    {"ORBIT", "Orbit Mode", 220, 0, key(OKEY), "o"},
+    {"DOLLY", "Dolly Mode", 220, 0, key(PKEY), "p"},
+    {"SELECTBYNAME", "Select by Name", -1, 0, key(RETKEY), "Enter"},
+    {"FRAMESELECTION", "Frame Selection (Single Window)", 220, 0, key(FKEY), "f"},
+    {"FRAMESELECTIONALL", "Frame Selection (top-front-right)", 220, 0, key(FKEY, LEFTSHIFTKEY),
+     "Left Shift + f", key(FKEY, RIGHTSHIFTKEY), "Right Shift + f"},
+    {"FRAME", "Frame All (Single Window)", 220, 0, key(AKEY), "a"},
+    {"FRAMEALL", "Frame All (top-front-right)", 220, 0, key(AKEY, LEFTSHIFTKEY), "L Shift + a",
+     key(AKEY, RIGHTSHIFTKEY), "R Shift + a"},
+    {"MEMOCAM1", "Memo Camera 1", -1, 0, key(ONEKEY), "1"},
+    {"MEMOCAM2", "Memo Camera 2", -1, 0, key(TWOKEY), "2"},
+    {"MEMOCAM3", "Memo Camera 3", -1, 0, key(THREEKEY), "3"},
+    {"MEMOCAM4", "Memo Camera 4", -1, 0, key(FOURKEY), "4"},
+    {"ESCAPEMODE", "Ends a mode", -1, 0, key(ESCKEY), "Escape"},
+    {"NEXTKEY", "Next Key", -1, 0, key(RIGHTARROWKEY), "Right Arrow"},
+    {"PREVIOUSKEY", "Previous Key", -1, 0, key(LEFTARROWKEY), "Left Arrow"},
+    {"POLYGON", "Polygon Selection", 250, 0, key(YKEY), "y"},
+    {"SCALE", "Scaling", -1, -1, key(XKEY), "x"},
+    {"ROTATION", "Rotation", -1, -1, key(CKEY), "c"},
+    {"TRANSLATION", "Translation", -1, -1, key(VKEY), "v"},
+    {"HORIZONTAL_ZOOM", "Horizontal Zoom (FCurve+DopeSheet)", -1, -1, key(ZKEY, XKEY), "z + x"},
+    {"VERTICAL_ZOOM", "Vertical Zoom (FCurve+DopeSheet)", -1, -1, key(ZKEY, SKEY), "z + s"},
+    {"MODEL", "Model Module", -1, -1, key(F1KEY), "F1"},
+    {"MOTION", "Motion Module", -1, -1, key(F2KEY), "F2"},
+    {"ACTOR", "Actor Module", -1, -1, key(F3KEY), "F3"},
+    {"MATTER", "Matter Module", -1, -1, key(F4KEY), "F4"},
+    {"TOOLS", "Tools Module", -1, -1, key(F5KEY), "F5"},
+    {"OBJMANIP", "Object Manipulation Mode", -1, -1, key(F8KEY), "F8"},
+    {"TAGMANIP", "Tag Manipulation Mode", -1, -1, key(F9KEY), "F9"},
+    {"CENTERMANIP", "Center Manipulation Mode", -1, -1, key(F10KEY), "F10"},
+    {"TEXTUREMANIP", "Texture Manipulation Mode", -1, -1, key(F11KEY), "F11"},
+    {"POLYGONMANIP", "Polygon Manipulation Mode", -1, -1, key(F12KEY), "F12"},
+    {"MANIP1", "First Manipulation Mode", -1, -1, key(F8KEY, LEFTSHIFTKEY), "Shift+F8",
+     key(F8KEY, RIGHTSHIFTKEY)},
+    {"MANIP2", "Second Manipulation Mode", -1, -1, key(F9KEY, LEFTSHIFTKEY), "Shift+F9",
+     key(F9KEY, RIGHTSHIFTKEY)},
+    {"MANIP3", "Third Manipulation Mode", -1, -1, key(F10KEY, LEFTSHIFTKEY), "Shift+F10",
+     key(F10KEY, RIGHTSHIFTKEY)},
+    {"MANIP4", "Fourth Manipulation Mode", -1, -1, key(F11KEY, LEFTSHIFTKEY), "Shift+F11",
+     key(F11KEY, RIGHTSHIFTKEY)},
+    {"MANIP5", "Fifth Manipulation Mode", -1, -1, key(F12KEY, LEFTSHIFTKEY), "Shift+F12",
+     key(F12KEY, RIGHTSHIFTKEY)},
+    {"LEARNMODE", "Swift Key Learn Mode", -1, -1, key(F1KEY, LEFTSHIFTKEY), "Left Shift + F1",
+     key(F1KEY, RIGHTSHIFTKEY), "Right Shift + F1"},
+    {"INTERACTIVE_UPDATE", "Interactive Update Mode", -1, -1, key(NKEY), "n"},
+    {"CUSTOM_LAYOUT", "Custom window layout", -1, -1, key(WKEY), "w"},
+    {"RAYCASTPOLYGON", "Raycast Polygon Selection", -1, -1, key(GKEY), "g"},
+    {"HIGHLIGHTPOLYGON", "Raycast Polygon Highlighting", -1, -1, key(HKEY), "h"},
+    {"ZADOZOVUZU_TRIGGER", "ZadozOvuzu Trigger Key", -1, -1, key(LEFTALTKEY), "Alt", key(RIGHTALTKEY)},
+};
+static_assert(std::size(factoryModes) == VN_KEYMODE_COUNT);
+
+using ModeTable = std::array<VN_SupraKey, VN_KEYMODE_COUNT>;
+
+static ModeTable makeFactoryTable()
+{
+    ModeTable table = {};
+    for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode) {
+        const FactoryMode &made = factoryModes[mode];
+        VN_SupraKey &record = table[mode];
+        record.id = mode;
+        snprintf(record.token, sizeof record.token, "%s", made.token);
+        snprintf(record.description, sizeof record.description, "%s", made.description);
+        record.idKey = made.idKey;
+        record.side = made.side;
+        std::fill(std::begin(record.sequences), std::end(record.sequences), vn_noKeys);
+        record.sequences[0] = made.keys;
+        record.sequences[1] = made.otherKeys;
+        snprintf(record.keyTexts[0], sizeof record.keyTexts[0], "%s", made.text);
+        snprintf(record.keyTexts[1], sizeof record.keyTexts[1], "%s", made.otherText);
+    }
+    return table;
+}
+
+static const ModeTable &factoryTable()
+{
+    static const ModeTable table = makeFactoryTable();
+    return table;
+}
+
+static ModeTable modes;
+static bool started = false;
+
+// ---- The table ----
+
+void VN_initSupraKeys()
+{
+    started = true;
+    for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode) {
+        const VN_SupraKey &made = factoryTable()[mode];
+        modes[mode].id = made.id;
+        modes[mode].idKey = made.idKey;
+        modes[mode].side = made.side;
+        std::fill(std::begin(modes[mode].sequences), std::end(modes[mode].sequences), vn_noKeys);
+        for (char(&text)[40] : modes[mode].keyTexts)
+            *text = 0;
+    }
+}
+
+void VN_defaultSupraKeys()
+{
+    started = true;
+    modes = factoryTable();
+    vn_supraSetMenuShortcuts();
+}
+
+static long boundModes(const ModeTable &table)
+{
+    return std::count_if(table.begin(), table.end(),
+                         [](const VN_SupraKey &mode) { return mode.sequences[0].keys[0] != -1; });
+}
+
+int VN_ValidateSupraKeys()
+{
+    const bool complete = started && boundModes(modes) == boundModes(factoryTable());
+    if (!complete)
+        modes = factoryTable();
+    started = true;
+    vn_supraSetMenuShortcuts();
+    return complete;
+}
+
+VN_SupraKey *VN_getSupraKeyStruct()
+{
+    return started ? modes.data() : nullptr;
+}
+
+const char *VN_getSupraModeToken(int mode)
+{
+    return factoryTable()[mode].token;
+}
+
+const char *VN_getSupraDescription(int mode)
+{
+    return modes[mode].description;
+}
+
+const char *VN_getSupraKeyDescription(int mode, int sequence)
+{
+    return modes[mode].keyTexts[sequence];
+}
+
+int VN_getSupraKey(int mode, int sequence, int place)
+{
+    return modes[mode].sequences[sequence].keys[place];
+}
+
+int VN_getSupraIdKey(int mode)
+{
+    return modes[mode].idKey;
+}
+
+int VN_getSupraSide(int mode)
+{
+    return modes[mode].side;
+}
+
+void VN_SupraKeyDisable()
+{
+    vn_supraDisabled = 1;
+}
+
+void VN_SupraKeyEnable()
+{
+    vn_supraDisabled = 0;
+}
+
+// ---- Menu entries that do the same as a mode: their keys stand beside them ----
+
+void vn_supraSetMenuShortcuts()
+{
+    static const struct {
+        VN_TSupraMode mode;
+        int menuId, entry;
+    } entries[] = {
+        {VN_KEYMODE_SELECT, 4, 0},
+        {VN_KEYMODE_DELETE, 40, 0},
+        {VN_KEYMODE_COPY, 30, 0},
+        {VN_KEYMODE_ZOOM, 125, 3},
+        {VN_KEYMODE_RECTANGULAR_ZOOM, 125, 2},
+        {VN_KEYMODE_TAG, 105, 0},
+        {VN_KEYMODE_MOVE, 80, 0},
+        {VN_KEYMODE_HISTORY, 1002, 0},
+        {VN_KEYMODE_HISTORY, 1002, 1},
+        {VN_KEYMODE_ORBIT, 125, 4},
+        {VN_KEYMODE_DOLLY, 125, 6},
+        {VN_KEYMODE_FRAMESELECTION, 125, 0},
+        {VN_KEYMODE_FRAME, 125, 1},
+        {VN_KEYMODE_POLYGON, 252, 4},
+        {VN_KEYMODE_POLYGON, 909, 0},
+        {VN_KEYMODE_LEARNMODE, 216, 2},
+        {VN_KEYMODE_INTERACTIVE_UPDATE, 160, 3},
+        {VN_KEYMODE_RAYCASTPOLYGON, 252, 5},
+        {VN_KEYMODE_RAYCASTPOLYGON, 909, 2},
+    };
+    for (const auto &shown : entries)
+        vn_menuSetKbShortcut(shown.menuId, shown.entry, modes[shown.mode].keyTexts[0], 0);
+    VN_setKbShortcuts(nullptr, 0);
+}
+
+// ---- Names of keys, as the user's key file has them ----
+
+static const struct {
+    int device;
+    const char *name;
+} keyNames[] = {
+    {AKEY, "AKEY"},
+    {BKEY, "BKEY"},
+    {CKEY, "CKEY"},
+    {DKEY, "DKEY"},
+    {EKEY, "EKEY"},
+    {FKEY, "FKEY"},
+    {GKEY, "GKEY"},
+    {HKEY, "HKEY"},
+    {IKEY, "IKEY"},
+    {JKEY, "JKEY"},
+    {KKEY, "KKEY"},
+    {LKEY, "LKEY"},
+    {MKEY, "MKEY"},
+    {NKEY, "NKEY"},
+    {OKEY, "OKEY"},
+    {PKEY, "PKEY"},
+    {QKEY, "QKEY"},
+    {RKEY, "RKEY"},
+    {SKEY, "SKEY"},
+    {TKEY, "TKEY"},
+    {UKEY, "UKEY"},
+    {VKEY, "VKEY"},
+    {WKEY, "WKEY"},
+    {XKEY, "XKEY"},
+    {YKEY, "YKEY"},
+    {ZKEY, "ZKEY"},
+    {F1KEY, "F1KEY"},
+    {F2KEY, "F2KEY"},
+    {F3KEY, "F3KEY"},
+    {F4KEY, "F4KEY"},
+    {F5KEY, "F5KEY"},
+    {F6KEY, "F6KEY"},
+    {F7KEY, "F7KEY"},
+    {F8KEY, "F8KEY"},
+    {F9KEY, "F9KEY"},
+    {F10KEY, "F10KEY"},
+    {F11KEY, "F11KEY"},
+    {F12KEY, "F12KEY"},
+    {ONEKEY, "ONEKEY"},
+    {TWOKEY, "TWOKEY"},
+    {THREEKEY, "THREEKEY"},
+    {FOURKEY, "FOURKEY"},
+    {FIVEKEY, "FIVEKEY"},
+    {SIXKEY, "SIXKEY"},
+    {SEVENKEY, "SEVENKEY"},
+    {EIGHTKEY, "EIGHTKEY"},
+    {NINEKEY, "NINEKEY"},
+    {ZEROKEY, "ZEROKEY"},
+    {RETKEY, "RETKEY"},
+    {ESCKEY, "ESCKEY"},
+    {SPACEKEY, "SPACEKEY"},
+    {BACKSPACEKEY, "BACKSPACEKEY"},
+    {LEFTSHIFTKEY, "LEFTSHIFTKEY"},
+    {RIGHTSHIFTKEY, "RIGHTSHIFTKEY"},
+    {RIGHTALTKEY, "RIGHTALTKEY"},
+    {LEFTALTKEY, "LEFTALTKEY"},
+    {LEFTCTRLKEY, "LEFTCTRLKEY"},
+    {RIGHTCTRLKEY, "RIGHTCTRLKEY"},
+    {LEFTARROWKEY, "LEFTARROWKEY"},
+    {RIGHTARROWKEY, "RIGHTARROWKEY"},
+    {DOWNARROWKEY, "DOWNARROWKEY"},
+    {UPARROWKEY, "UPARROWKEY"},
+};
+
+int VN_supraString2supraKey(const char *name)
+{
+    for (const auto &known : keyNames)
+        if (name && !strcmp(known.name, name))
+            return known.device;
+    return -1;
+}
+
+const char *VN_supraKey2SupraString(int device)
+{
+    for (const auto &known : keyNames)
+        if (known.device == device)
+            return known.name;
+    return nullptr;
+}
+
+// ---- Keys that are down ----
+
+int vn_sequenceLength(const _VN_supraKeysequence &keys)
+{
+    return static_cast<int>(std::find(keys.keys, keys.keys + VN_KEYS_OF_SEQUENCE, -1) - keys.keys);
+}
+
+int vn_keysHeld(_VN_supraKeysequence keys)
+{
+    return std::all_of(std::begin(keys.keys), std::end(keys.keys),
+                       [](int key) { return key == -1 || getbutton(key); });
+}
+
+bool vn_hasKey(const int *keys, int key)
+{
+    return std::find(keys, keys + VN_KEYS_OF_SEQUENCE, key) != keys + VN_KEYS_OF_SEQUENCE;
+}
+
+int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4])
+{
+    const int length = vn_sequenceLength(keys);
+    return std::all_of(keys.keys, keys.keys + length, [held](int key) { return vn_hasKey(held, key); })
+               ? length
+               : 0;
+}
+
+bool vn_hasCtrlOrAlt(const int *keys)
+{
+    return vn_hasKey(keys, LEFTCTRLKEY) || vn_hasKey(keys, RIGHTCTRLKEY) || vn_hasKey(keys, LEFTALTKEY) ||
+           vn_hasKey(keys, RIGHTALTKEY);
+}
+
+int VN_isSupraModeValid(VN_TSupraMode mode)
+{
+    if (!started || mode < 0 || mode >= VN_KEYMODE_COUNT)
+        return 0;
+    const auto &sequences = modes[mode].sequences;
+    return std::any_of(std::begin(sequences), std::end(sequences), [](const _VN_supraKeysequence &keys) {
+        return keys.keys[0] != -1 && vn_keysHeld(keys);
+    });
+}
+
+int vn_wantsToInterrupt()
+{
+    constexpr int INTERRUPT_KEYS = 31;
+    return VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
+}
+
+int vn_isSelectMode()
+{
+    return VN_isSupraModeValid(VN_KEYMODE_SELECT);
+}

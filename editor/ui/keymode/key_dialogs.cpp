@@ -1,0 +1,169 @@
+// The lists of held keys and of quick keys, in which the user changes them.
+
+#include "editor/ui/keymode/keys.h"
+
+#include <stdio.h>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/text_rows.h"
+
+enum Item { EXIT = 1, LIST, CHANGE, LAST }; // LAST: back to the factory's keys, or away with one
+
+static constexpr size_t LABEL_WIDTH = 40;
+
+static std::string listRow(const std::string &label, const char *keys)
+{
+    std::string row = label.substr(0, LABEL_WIDTH);
+    row.resize(LABEL_WIDTH, ' ');
+    return row + (label.empty() ? "   " : " : ") + keys;
+}
+
+// Both lists work alike: a row is chosen, then a button acts on it; a double click means the first button.
+template <class Show, class Act>
+static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, Show show, Act act)
+{
+    const auto ghostButtons = [&] {
+        const bool none = rows.chosen() < 0;
+        VN_setStateGhost(dialog, CHANGE, none);
+        if (lastNeedsRow)
+            VN_setStateGhost(dialog, LAST, none);
+    };
+
+    rows.set(show());
+    ghostButtons();
+    VN_dialogDraw(dialog);
+    while (const VN_Event *event = VN_dialogHandleEvent(dialog)) {
+        if (event->type == VN_EVENT_DIALOG_NONE)
+            continue;
+        int item = event->code;
+        if (item == EXIT)
+            break;
+        if (item == LIST && event->type == VN_EVENT_DIALOG_DOUBLE)
+            item = CHANGE;
+        const int row = rows.chosen();
+        if ((item == CHANGE && row >= 0) || (item == LAST && (row >= 0 || !lastNeedsRow))) {
+            if (act(item, row))
+                rows.set(show());
+        } else if (item != LIST) {
+            continue;
+        }
+        ghostButtons();
+    }
+}
+
+// ---- Held keys ----
+
+static void changeHeldKey(VN_SupraKey *mode, int sequence)
+{
+    _VN_supraKeysequence keys = mode->sequences[sequence];
+    std::string text;
+    const int answer = vn_getKeyDialog(mode->description, &keys, &text, false);
+    if (answer == VN_KEYS_CANCEL || text.empty())
+        return;
+
+    mode->sequences[sequence] = keys;
+    snprintf(mode->keyTexts[sequence], sizeof mode->keyTexts[sequence], "%s", text.c_str());
+    if (answer == VN_KEYS_SAVE)
+        vn_userKeysKeep();
+}
+
+void VN_supraDialog()
+{
+    struct Row {
+        int mode, sequence;
+    };
+
+    VN_SupraKey *modes = VN_getSupraKeyStruct();
+    __VN_Dialog *dialog = modes ? VN_dialogOpen(7180) : nullptr;
+    if (!dialog)
+        return;
+
+    std::vector<Row> shown;
+    const auto show = [&] {
+        std::vector<std::string> texts;
+        shown.clear();
+        for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode) {
+            for (int sequence = 0; sequence < VN_SEQUENCES_OF_MODE; ++sequence) {
+                const char *keys = modes[mode].keyTexts[sequence];
+                if (!*keys)
+                    continue;
+                shown.push_back({mode, sequence});
+                texts.push_back(listRow(sequence == 0 ? modes[mode].description : "", keys));
+            }
+        }
+        return texts;
+    };
+    const auto act = [&](int item, int row) {
+        if (item == CHANGE)
+            changeHeldKey(&modes[shown[row].mode], shown[row].sequence);
+        else if (VN_systemWarning("This will bring back the factory settings", "for the Supra Keys",
+                                  "Please Confirm:") == 1)
+            VN_defaultSupraKeys();
+        return true;
+    };
+    {
+        vn_TextRows rows(dialog, LIST);
+        runList(dialog, rows, false, show, act);
+    }
+    VN_dialogClose(dialog);
+    vn_supraSetMenuShortcuts();
+}
+
+// ---- Quick keys ----
+
+static bool deleteQuickKey(int key, const std::string &description)
+{
+    const std::string question = "Removal of quick key " + description;
+    if (VN_systemWarning(question.c_str(), "Please Confirm:", "") != 1)
+        return false;
+
+    // What else acts like the entry shows its keys there again.
+    if (VN_getQuickType(key) == VN_EVENT_MENU)
+        vn_menuSetKbShortcut(VN_getQuickMenuId(key), VN_getQuickMenuSelection(key), "", 1);
+    vn_quickKeyDelete(key);
+    vn_supraSetMenuShortcuts();
+    return true;
+}
+
+void VN_QuickDialog()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1008);
+    if (!dialog) {
+        VN_statusDisplayMessage("Problem with Info/Quick Keys dialog. Cannot continue.", VN_SEVERITY_WARNING);
+        return;
+    }
+
+    std::vector<int> shown;
+    std::vector<std::string> texts;
+    const auto show = [&] {
+        shown.clear();
+        texts.clear();
+        for (int key = 0; key < vn_quickKeyCount(); ++key) {
+            if (!*VN_getKeyDescription(key))
+                continue;
+            shown.push_back(key);
+            texts.push_back(listRow(VN_getQuickDescription(key), VN_getKeyDescription(key)));
+        }
+        return texts;
+    };
+    const auto act = [&](int item, int row) {
+        const int key = shown[row];
+        const std::string description = texts[row].substr(0, LABEL_WIDTH);
+        if (item == LAST)
+            return deleteQuickKey(key, description);
+        const VN_DirectKey &is = *vn_quickKey(key);
+        return vn_quickKeyEdit(key, description,
+                               {is.type, is.menuId, is.menuSelection, is.x, is.y, is.custom, is.group});
+    };
+    {
+        vn_TextRows rows(dialog, LIST);
+        runList(dialog, rows, true, show, act);
+    }
+    VN_dialogClose(dialog);
+}

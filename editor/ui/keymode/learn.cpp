@@ -1,0 +1,176 @@
+// Teaching a quick key: the user does what it is to repeat, then chooses its keys.
+
+#include "editor/ui/keymode/keys.h"
+
+#include <iterator>
+#include <stdio.h>
+
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/model/active_module.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/event.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/open.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static constexpr int LEARNING_CURSOR = 13;
+
+// ---- What the key will do, in words ----
+
+static const char *viewPartName(int part)
+{
+    // clang-format off
+    static const char *const names[] = {
+        nullptr, "TurnTable", "SELECT", "Zoom", "MEMOCAM", "Display Mode", "SETUP", "Layout", "1:1",
+        "View", "CPTAG", "EDITFCV", "EDITKEY", "EDITTAG", "SETKEY", "SLOPE", "INTERP", "CONSTANT INTERP",
+        "LINEAR INTERP", "SPLINE INTERP", "OPEN/CLOSE", "CLEAN_ALL", "CLEAN", "VN_IN_SCHEM_VIEW", "CUT",
+        "COPY", "PASTE", "CLEAR", "ACTIVE", "DEACT", "LINK", "UNLINK", "VN_IN_FCV_LST", "SL0", "PLA",
+        "SWAP", "SNAP", "X", "Y", "Z", "VN_IN_SCHEM_LAYOUT", nullptr, "QUERY", "SORT", "FIELDS", "EXEC"};
+    // clang-format on
+    const char *name = part >= 0 && part < static_cast<int>(std::size(names)) ? names[part] : nullptr;
+    const VN_Gadget *gadget = name ? nullptr : vn_gadget(static_cast<VN_ViewPart>(part));
+    return name ? name : gadget && gadget->label ? gadget->label : "Oops!";
+}
+
+static std::string viewDescription(const VN_Event &event)
+{
+    const auto *view = static_cast<const __VN_Grafport *>(event.data);
+    const int place = view ? view->position - 1000 : -1;
+    const char letter = place >= 0 && place < 4 ? "CADB"[place] : '?';
+    return std::string("View ") + letter + " / " + viewPartName(event.value);
+}
+
+// The way through the menus: "Get/Primitives/Cube". Empty: nobody could tell what it is
+static std::string panelDescription(const VN_Event &event)
+{
+    const auto *group = static_cast<const VN_Group *>(event.data);
+    if (!group || group->count < 1 || !group->controls[0].label)
+        return "";
+
+    std::string description = group->controls[0].label;
+    if (event.type != VN_EVENT_MENU)
+        return description;
+    const auto add = [&description](const char *text) {
+        if (text)
+            description += std::string("/") + text;
+    };
+    const __VN_Menu *menu = vn_menuFindButtonId(VN_active, group->id);
+    if (!menu)
+        return "";
+    add(vn_getMenuTitle(menu));
+    while (menu->current >= 0 && menu->current < menu->count && menu->entries[menu->current].submenu) {
+        menu = menu->entries[menu->current].submenu;
+        add(vn_getMenuTitle(menu));
+    }
+    add(VN_getMenuItemName(menu));
+    return description;
+}
+
+// ---- Waiting for something to repeat ----
+
+static bool isFromTransformGroup(const VN_Event &event)
+{
+    return (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) && isTransformGroup(event.value);
+}
+
+// A button that opens a menu is only on the way to something.
+static bool opensMenu(const VN_Group *group)
+{
+    return group && group->count > 0 &&
+           (group->controls[0].kind == 4 || (group->controls[0].kind == 3 && group->controls[0].state == 0));
+}
+
+static bool canBeRepeated(const VN_Event &event)
+{
+    return event.type == VN_EVENT_MENU ||
+           (event.type == VN_EVENT_CONTROL && !opensMenu(static_cast<const VN_Group *>(event.data))) ||
+           (event.type == VN_EVENT_LEARNED && event.value != 0);
+}
+
+// Null: given up
+static const VN_Event *waitForAction()
+{
+    while (VN_Event *event = vn_getNextEvent(0)) {
+        if (event->type == VN_EVENT_QUIT) {
+            gl::qenter(gl::WINQUIT, VN_sysid); // for the module's client, which reads next
+            return nullptr;
+        }
+        if (event->type == VN_EVENT_FASTKEY && event->code == VN_KEYMODE_ESCAPEMODE)
+            return nullptr;
+        if (isFromTransformGroup(*event))
+            VN_statusDisplayMessage("SRT Boxes do not support swiftkeys. Use suprakeys", VN_SEVERITY_WARNING);
+        else if (canBeRepeated(*event))
+            return event;
+    }
+    return nullptr;
+}
+
+void vn_learnDirectKey()
+{
+    static const char message[] = "Learning Swift Key. ESC to exit learn mode";
+    vn_setLearnMode(1);
+    VN_cursorChange(LEARNING_CURSOR);
+    VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);
+
+    if (const VN_Event *done = waitForAction()) {
+        VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);
+        const bool ofView = done->type == VN_EVENT_LEARNED;
+        const VN_LearnedAction action = {.type = done->type,
+                                         .menuId = done->value,
+                                         .menuSelection = done->code,
+                                         .x = ofView ? done->x : -1,
+                                         .y = ofView ? done->y : -1,
+                                         .custom = ofView ? 0 : done->subCode,
+                                         .group = done->data};
+        const std::string description = ofView ? viewDescription(*done) : panelDescription(*done);
+        if (!description.empty())
+            vn_quickKeyEdit(-1, description, action);
+    }
+
+    vn_setLearnMode(0);
+    VN_cursorChange(VN_CURSOR_NORMAL);
+    VN_controlOff(nullptr, 1);
+    VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+}
+
+// ---- Keys for it ----
+
+bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAction &action)
+{
+    const VN_DirectKey *former = vn_quickKey(key);
+    const int here = VN_activeCanvas ? VN_activeCanvas->number : -1, module = former ? former->module : here;
+    _VN_supraKeysequence keys = former ? former->keys : vn_noKeys;
+    std::string text;
+    const int answer = vn_getKeyDialog(description, &keys, &text, true);
+    if (VN_activeEvent)
+        VN_activeEvent->type = VN_EVENT_NONE; // it was shown, not meant
+    if (answer == VN_KEYS_CANCEL || text.empty())
+        return false;
+
+    if (!former)
+        key = VN_CreateNewUserQkey();
+    VN_DirectKey *record = vn_quickKey(key);
+    record->menuId = action.menuId;
+    record->menuSelection = action.menuSelection;
+    record->module = module; // whose panel has the group
+    record->keys = keys;
+    record->group = action.group;
+    record->type = action.type;
+    record->x = action.x;
+    record->y = action.y;
+    record->custom = action.custom;
+    VN_setQuickDescription(key, description.c_str());
+    VN_setKeyDescription(key, text.c_str());
+
+    if (answer == VN_KEYS_SAVE)
+        vn_userKeysKeep();
+    VN_setKbShortcuts(nullptr, 0);
+    return true;
+}

@@ -1,0 +1,70 @@
+// The Show menu: which parts of the scene the views draw.
+
+#include "core/editor_calls.h"
+#include "editor/ui/keymode.h"
+
+#include "core/database/settings.h"
+#include "core/model/current_scene.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+
+static constexpr int SHOW_GROUP = 240, SHOW_MENU = 150;
+
+// How far an entry reaches, in its order
+enum Reach {
+    NOTHING,
+    SELECTED, // objects alone
+    SCENE,
+    SCENE_AND_GRID
+};
+static constexpr int reaches[] = {
+    SELECTED,       // points
+    SELECTED,       // lines
+    SELECTED,       // centres
+    SCENE,          // nulls
+    SELECTED,       // normals
+    SELECTED,       // tags
+    SCENE,          // links
+    SCENE,          // cones
+    SELECTED,       // lattices
+    SELECTED,       // polygons
+    SELECTED,       // edges
+    SCENE,          // surfaces
+    SCENE_AND_GRID, // skeletons
+    SCENE_AND_GRID, // controls
+    NOTHING,        // what was changed
+    SCENE,          // of unselected objects: points
+    SCENE,          // lines
+    SCENE,          // tags
+    SCENE,          // cones
+};
+static constexpr int nbEntries = sizeof reaches / sizeof *reaches;
+
+static void refresh(int reach)
+{
+    if (reach != NOTHING)
+        vn_fastPlaySceneChanged();
+    if (reach == SELECTED) {
+        VN_refreshSelectedBothBuffers(1);
+    } else if (reach != NOTHING) {
+        const int flags = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED |
+                          (reach == SCENE_AND_GRID ? VN_REFRESH_DECOR : 0);
+        VN_refreshSystem(nullptr, vn_currentGrafList(), flags | VN_REFRESH_SWAP);
+        VN_refreshSystem(nullptr, vn_currentGrafList(), flags);
+    }
+}
+
+void VN_menuShow(VN_Event *event)
+{
+    const int entry = event->code;
+    if (entry < 0 || entry >= nbEntries)
+        return;
+    VN_setShowFlag(SHOW_MENU, entry, !VN_getShowFlag(entry));
+    refresh(reaches[entry]);
+}
+
+void VN_initShowFlag(int module)
+{
+    for (int entry = 0; entry < nbEntries; ++entry)
+        VN_menuStateSet(module, SHOW_GROUP, SHOW_MENU, entry, 0, VN_getShowFlag(entry));
+}

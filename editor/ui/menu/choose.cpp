@@ -1,0 +1,481 @@
+// The user chooses from an open menu, with the mouse or the keys. While a menu is open, everything else waits.
+
+#include <ctype.h>
+
+#include "core/database/elemdict.h"
+#include "core/database/settings.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/log.h"
+#include "core/system/process.h"
+#include "core/system/thread.h"
+#include "editor/devices/menus.h"
+#include "editor/schematic.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/open.h"
+#include "editor/view/layout.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+using namespace gl;
+
+// Menus whose toggles act at once, while the menu stays open
+enum : int { SHOW_MENU = 150, CHANNEL_MENU = 6512, TAKE_MENU = 6519 };
+
+namespace
+{
+
+struct Selection {
+    __VN_Menu *menu; // the deepest open one
+    int row;         // under the highlight; the menu's current entry follows when it is chosen
+    VN_Event *event;
+    bool byLetter = false;   // Alt or Ctrl is held: underlined letters choose at once
+    bool stowed = false;     // the main window is an icon: nothing follows the mouse
+    int y = -1;              // of the pointer, last seen
+    bool opening = true;     // nothing was pressed since, and the pointer stands where the menu put it
+    bool wasPressed = false; // a button, since the menu opened
+    double opened = irix::now();
+    bool over = false;
+};
+
+} // namespace
+
+static bool isModifier(int device)
+{
+    return device == LEFTALTKEY || device == RIGHTALTKEY || device == LEFTCTRLKEY || device == RIGHTCTRLKEY;
+}
+
+static bool isClosingEntry(const __VN_Menu *menu, int entry)
+{
+    return entry == menu->count - 1;
+}
+
+// ---- The highlight ----
+
+static void drawRow(__VN_Menu *menu, int row, bool highlighted)
+{
+    const int current = menu->current;
+    menu->current = highlighted ? row : -1;
+    vn_popupDrawEntry(menu, row, -1, 0);
+    menu->current = current;
+}
+
+static void highlight(Selection &s, int row)
+{
+    gsync();
+    drawRow(s.menu, s.row, false);
+    drawRow(s.menu, row, true);
+    s.row = row;
+}
+
+// As a key does it: the pointer goes along, else it would take the highlight back.
+static void goTo(Selection &s, int row)
+{
+    highlight(s, row);
+    s.opening = false;
+    s.menu->current = row;
+    if (!vn_silentMode()) {
+        vn_popupConfineCurrent(s.menu);
+        s.y = getvaluator(VN_coordy);
+    }
+}
+
+static bool isInside(const __VN_Menu *menu, int x, int y)
+{
+    return x >= menu->x1 && x <= menu->x2 && y >= menu->y1 && y <= menu->y2;
+}
+
+static int rowAt(const __VN_Menu *menu, int y)
+{
+    const int row = (menu->y2 - y) / VN_baseline;
+    return row < 0 ? 0 : row >= menu->count ? menu->count - 1 : row;
+}
+
+// Follows the pointer, entry by entry, until there is something to read. Beside the menu it points to nothing new.
+static void followPointer(Selection &s)
+{
+    if (vn_silentMode() || s.stowed)
+        return;
+    while (inputPossible() && !qtest()) {
+        VN_tabletGetData();
+        const int y = getvaluator(VN_coordy);
+        if (y == s.y) {
+            irix::pause(0.001);
+            continue;
+        }
+        s.opening = false;
+        s.y = y;
+        if (!isInside(s.menu, getvaluator(VN_coordx), y))
+            continue;
+        for (int target = rowAt(s.menu, y); s.row != target; target = rowAt(s.menu, getvaluator(VN_coordy)))
+            highlight(s, s.row + (target > s.row ? 1 : -1));
+    }
+}
+
+// ---- Choosing ----
+
+static void setChoice(VN_Event *event, VN_EventType type, const __VN_Menu *menu, int entry)
+{
+    event->type = type;
+    event->value = menu->id;
+    event->code = entry;
+    event->subCode = menu->entries[entry].custom ? 1 : 0;
+}
+
+static VN_EventType choiceType(const VN_MenuEntry &entry)
+{
+    return entry.kind == VN_MENU_PLAIN || entry.kind == VN_MENU_TOGGLE ? VN_EVENT_MENU : VN_EVENT_OTHER;
+}
+
+static void giveUp(Selection &s)
+{
+    s.event->type = VN_EVENT_NONE;
+    s.over = true;
+}
+
+// Calls the function that fills the menu anew, which may change its size.
+static void build(__VN_Menu *menu)
+{
+    if (menu->build)
+        menu->build(menu->module, menu->id);
+    vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
+}
+
+static void enterSubmenu(Selection &s)
+{
+    __VN_Menu *menu = s.menu->entries[s.row].submenu;
+    s.menu->current = s.row;
+    if (menu->build)
+        build(menu);
+    if (menu->id == CHANNEL_MENU || menu->id == TAKE_MENU)
+        VN_channelMenuInit();
+    VN_log(VN_LOGTYPE_USER, "[%d] %s", menu->id, menu->title ? menu->title : "");
+    menu->savedCurrent = menu->current;
+    vn_popupOpen(menu);
+    s.menu = menu;
+    s.row = menu->current;
+}
+
+static void leaveMenu(Selection &s)
+{
+    s.menu->current = s.menu->savedCurrent;
+    if (!s.menu->parent)
+        return giveUp(s);
+    vn_popupErase(s.menu);
+    s.menu = s.menu->parent;
+    s.row = s.menu->current;
+}
+
+// What it switches is drawn anew, below the menu and not into its planes.
+static void toggleAtOnce(__VN_Menu *menu, int entry)
+{
+    vn_popupMoveWindow(menu, 1);
+    winset(VN_sysid);
+    drawmode(NORMALDRAW);
+    if (menu->id == SHOW_MENU) {
+        VN_Event choice = {VN_EVENT_MENU, menu->id, entry, 0, 0, nullptr, 0, 0};
+        VN_menuShow(&choice);
+    } else
+        VN_channelMenuSet(menu->id, entry);
+    vn_popupMoveWindow(menu, 0);
+    vn_popupSetTarget(menu);
+    vn_popupDraw(menu);
+}
+
+static void choose(Selection &s)
+{
+    const VN_MenuEntry &entry = s.menu->entries[s.row];
+    if (entry.kind == VN_MENU_SUBMENU)
+        return enterSubmenu(s);
+    if (isClosingEntry(s.menu, s.row)) {
+        VN_log(VN_LOGTYPE_USER, "EXIT POPUP!");
+        return leaveMenu(s);
+    }
+
+    s.menu->current = s.row;
+    VN_log(VN_LOGTYPE_USER, "[%d] %s", s.row, entry.label);
+    const bool atOnce = s.menu->id == SHOW_MENU || s.menu->id == CHANNEL_MENU || s.menu->id == TAKE_MENU;
+    if (entry.kind == VN_MENU_TOGGLE && atOnce && !vn_learnMode())
+        return toggleAtOnce(s.menu, s.row);
+    setChoice(s.event, choiceType(entry), s.menu, s.row);
+    s.over = true;
+}
+
+void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, int *entry, int *custom)
+{
+    while (menu->entries[menu->current].kind == VN_MENU_SUBMENU)
+        menu = menu->entries[menu->current].submenu;
+    const VN_MenuEntry &last = menu->entries[menu->current];
+    *type = last.ghost || isClosingEntry(menu, menu->current) ? VN_EVENT_NONE : choiceType(last);
+    *menuId = menu->id;
+    *entry = menu->current;
+    *custom = last.custom ? 1 : 0;
+}
+
+// A short click on a menu's button only opens it: who deletes by the entry below the pointer must have meant it.
+static bool isOpeningClick(Selection &s, int device)
+{
+    constexpr double longest = 0.4;
+    const bool isShort = s.opening && irix::now() - s.opened < longest;
+    s.opening = false;
+    return isShort && (device == LEFTMOUSE || device == MIDDLEMOUSE);
+}
+
+// On a menu that the open one came from it leads back there, elsewhere out of all of them.
+static void clickedBeside(Selection &s, int x, int y)
+{
+    do
+        leaveMenu(s);
+    while (!s.over && !isInside(s.menu, x, y));
+}
+
+// A button or the Return key was let go over the row.
+static void released(Selection &s, int device)
+{
+    if (isOpeningClick(s, device))
+        return;
+    const VN_MenuEntry &entry = s.menu->entries[s.row];
+    if (entry.ghost)
+        return;
+    if (entry.kind != VN_MENU_SUBMENU || device != VN_buttonMiddle)
+        return choose(s);
+
+    // The middle button repeats what was chosen there last, unopened.
+    s.menu->current = s.row;
+    VN_popupFindLastSelect(s.menu, &s.event->type, &s.event->value, &s.event->code, &s.event->subCode);
+    s.over = true;
+}
+
+// ---- Keys ----
+
+// One entry at once, further ones while the key is held
+static void moveWhileHeld(Selection &s, int key)
+{
+    constexpr double first = 0.25, later = 0.09;
+    const int step = key == DOWNARROWKEY ? 1 : -1;
+    double next = irix::now() + first;
+    for (bool move = true; move; move = getbutton(DOWNARROWKEY) || getbutton(UPARROWKEY)) {
+        if (s.row + step >= 0 && s.row + step < s.menu->count)
+            goTo(s, s.row + step);
+        while (irix::now() < next && (getbutton(DOWNARROWKEY) || getbutton(UPARROWKEY)))
+            irix::pause(0.001);
+        next = irix::now() + later;
+    }
+}
+
+static char letterOf(const VN_MenuEntry &entry, bool mnemonic)
+{
+    if (mnemonic)
+        return char(tolower(entry.mnemonic[0]));
+    const char *text = entry.kind == VN_MENU_SUBMENU ? entry.submenu->title : entry.label;
+    return text ? char(tolower(text[0])) : 0;
+}
+
+// The next entry behind `row` with this letter, round the end; -1 none. The closing entry has no letter.
+static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic)
+{
+    const int count = menu->count - 1;
+    for (int i = 1; i <= count; ++i) {
+        const int at = (row < count ? row + i : i - 1) % count;
+        if (!menu->entries[at].ghost && letterOf(menu->entries[at], mnemonic) == letter)
+            return at;
+    }
+    return -1;
+}
+
+static void typed(Selection &s, int key)
+{
+    char letter;
+    VN_keyboardToCar(key, 0, 0, &letter);
+    const int found = isalpha(letter) ? findLetter(s.menu, s.row, letter, s.byLetter) : -1;
+    if (found < 0)
+        return;
+    goTo(s, found);
+    if (s.byLetter && s.menu->entries[found].mnemonicType)
+        choose(s);
+}
+
+static void pressed(Selection &s, int key)
+{
+    s.opening = false;
+    if (key == DOWNARROWKEY || key == UPARROWKEY)
+        moveWhileHeld(s, key);
+    else
+        typed(s, key);
+}
+
+static void buttonMoved(Selection &s, int device, bool isDown)
+{
+    const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
+    if (isDown) {
+        s.opening = false;
+        s.wasPressed = true;
+    } else if (device == RIGHTMOUSE || device == BPAD3) {
+        giveUp(s);
+    } else if (isInside(s.menu, x, y)) {
+        if (const int row = rowAt(s.menu, y); row != s.row)
+            highlight(s, row); // the click came with the move
+        released(s, device);
+    } else if (s.wasPressed) { // else the button that opened the menu was let go
+        clickedBeside(s, x, y);
+    }
+}
+
+// ---- The main window ----
+
+static void stowed(Selection &s)
+{
+    s.stowed = true;
+    vn_popupReleaseCursor(getvaluator(VN_coordx), getvaluator(VN_coordy));
+    vn_handleStow();
+}
+
+static void drawAnew(Selection &s, void (*draw)(__VN_Menu *))
+{
+    const int current = s.menu->current;
+    s.menu->current = s.row;
+    draw(s.menu);
+    s.menu->current = current;
+}
+
+static void unstowed(Selection &s)
+{
+    vn_handleUnstow();
+    drawAnew(s, vn_popupDraw);
+    drawAnew(s, vn_popupConfineCurrent);
+    s.stowed = false;
+}
+
+// ---- The loop ----
+
+static void handleEntry(Selection &s, int device, int value)
+{
+    switch (device) {
+    case WINFREEZE:
+        return stowed(s);
+    case WINTHAW:
+        return unstowed(s);
+    case WINQUIT: // for the module's client, which reads next
+        qenter(device, value);
+        return giveUp(s);
+    case REDRAW:
+        return value == VN_sysid ? drawAnew(s, vn_popupRedrawChain) : void();
+    case DRAWOVERLAY:
+        return drawAnew(s, vn_popupDrawChain);
+    case INPUTCHANGE: // the pointer went into the menu
+        return;
+    }
+    if (isModifier(device)) {
+        s.byLetter = vn_menuLettersShow();
+        return drawAnew(s, vn_popupDraw);
+    }
+    if (device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE || device == BPAD3)
+        return buttonMoved(s, device, value != 0);
+    if (device == VN_coordx || device == VN_coordy)
+        return;
+    if (value)
+        return pressed(s, device);
+
+    const int back = s.menu->direction ? LEFTARROWKEY : RIGHTARROWKEY;
+    if (device == back)
+        leaveMenu(s);
+    else if (device == RETKEY || device == LEFTARROWKEY || device == RIGHTARROWKEY)
+        released(s, device);
+    else if (device == ESCKEY)
+        giveUp(s);
+}
+
+void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
+{
+    event->type = VN_EVENT_NONE;
+    if (VN_standaloneRenderer || !inputPossible())
+        return;
+
+    build(menu);
+    menu->savedCurrent = menu->current;
+    Selection s = {menu, menu->current, event};
+    s.byLetter = vn_menuLettersShow();
+    vn_popupOpen(menu);
+
+    for (int device : {REDRAW, DRAWOVERLAY, WINFREEZE, WINTHAW, INPUTCHANGE})
+        qdevice(device);
+    s.y = getvaluator(VN_coordy);
+    if (!VN_supraMode)
+        vn_dropTypedAhead();
+
+    while (!s.over) {
+        followPointer(s);
+        short value;
+        if (!inputPossible())
+            giveUp(s);
+        else if (const int device = qread(&value))
+            handleEntry(s, device, value);
+    }
+
+    unqdevice(DRAWOVERLAY);
+    for (__VN_Menu *open = s.menu; open; open = open->parent)
+        vn_popupErase(open);
+    vn_popupReleaseCursor(x, y);
+    winset(VN_sysid);
+    drawmode(NORMALDRAW);
+    if (!VN_supraMode)
+        vn_dropTypedAhead();
+}
+
+// ---- Menus of dialogs and views: the answer is an entry ----
+
+int vn_popupHandle(__VN_Menu *menu, int, int)
+{
+    const int before = menu->current;
+    int x, y;
+    VN_getMouse(&x, &y);
+    VN_Event event = {};
+    vn_menuSelect(menu, &event, x, y);
+    if (event.type != VN_EVENT_MENU && event.type != VN_EVENT_OTHER)
+        return -1;
+    if (before >= 0 && before < menu->count - 1)
+        menu->entries[before].check = 0;
+    menu->entries[menu->current].check = 1;
+    return menu->current;
+}
+
+int VN_popupList(__VN_Grafport *view, __VN_Menu *menu)
+{
+    vn_windowPopupSetPos(view, menu);
+    return vn_popupHandle(menu, 0, 1);
+}
+
+// Each choice toggles an entry, and the menu opens again, until it is left.
+void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask)
+{
+    vn_windowPopupSetPos(view, menu);
+    int x, y;
+    VN_getMouse(&x, &y);
+    const auto checked = [menu] {
+        int bits = 0;
+        for (int i = 0; i < menu->count - 1 && i < 31; ++i)
+            bits |= menu->entries[i].check ? 1 << i : 0;
+        return bits;
+    };
+    *mask = checked();
+    VN_Event event = {};
+    for (vn_menuSelect(menu, &event, x, y); event.type == VN_EVENT_MENU || event.type == VN_EVENT_OTHER;
+         vn_menuSelect(menu, &event, x, y)) {
+        menu->entries[menu->current].check ^= 1;
+        *mask = checked();
+        if (VN_glbSchem.autoClean && view->camera->viewType == VN_VIEW_SCHEMATIC)
+            VN_schematicSort(view, vn_currentDict(), 0);
+        VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
+        constexpr int whole = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
+        VN_refreshSystem(view, list, whole | VN_REFRESH_SWAP);
+        VN_refreshSystem(view, list, whole);
+    }
+}

@@ -1,0 +1,151 @@
+// The menus of the modules' control panels: found, marked, and with the keys that choose from them
+
+#include <ctype.h>
+#include <map>
+#include <stdlib.h>
+#include <string>
+#include <string_view>
+#include <strings.h>
+#include <tuple>
+
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/build.h"
+#include "editor/ui/module.h"
+
+static constexpr int MODULES = 5;
+
+static VN_Canvas *canvasOf(int module)
+{
+    return VN_network && module >= 0 && module < MODULES ? VN_network[module].canvas : nullptr;
+}
+
+static __VN_Menu *menuOfGroup(VN_Canvas *canvas, int id)
+{
+    const VN_Group *group =
+        findGroup(canvas, PanelOrder::SECOND, [&](const VN_Group &each) { return each.id == id; });
+    return group ? groupMenu(*group) : nullptr;
+}
+
+__VN_Menu *vn_menuFindButtonId(int module, int group)
+{
+    return menuOfGroup(canvasOf(module), group);
+}
+
+VN_Group *vn_menuFindButton(int module, int menuId)
+{
+    return findGroup(canvasOf(module), PanelOrder::SECOND, [&](const VN_Group &group) {
+        return groupMenu(group) && groupMenu(group)->id == menuId;
+    });
+}
+
+__VN_Menu *vn_menuFindMenu(int module, int menuId)
+{
+    __VN_Menu *menu = nullptr;
+    findGroup(canvasOf(module), PanelOrder::SECOND, [&](const VN_Group &group) {
+        menu = VN_menuFindRecursive(groupMenu(group), menuId);
+        return menu != nullptr;
+    });
+    return menu;
+}
+
+// ---- Marks ----
+
+// Settings are read and modes are chosen before the modules have their panels: what they mark waits here.
+using Mark = std::tuple<int, int, int, int, bool>; // module, group, menu, entry, ghost
+static std::map<Mark, int> waitingMarks;
+
+static VN_MenuEntry *entryInGroup(VN_Canvas *canvas, int group, int menuId, int entry)
+{
+    const __VN_Menu *menu = VN_menuFindRecursive(menuOfGroup(canvas, group), menuId);
+    return menu && entry >= 0 && entry < menu->count - 1 ? &menu->entries[entry] : nullptr;
+}
+
+static int32_t &markOf(VN_MenuEntry &entry, bool ghost)
+{
+    return ghost ? entry.ghost : entry.check;
+}
+
+void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state)
+{
+    if (VN_standaloneRenderer || module < 0 || module >= MODULES)
+        return;
+
+    VN_Canvas *canvas = canvasOf(module);
+    if (!canvas)
+        waitingMarks[{module, group, menuId, entry, which != 0}] = state;
+    else if (VN_MenuEntry *found = entryInGroup(canvas, group, menuId, entry))
+        markOf(*found, which != 0) = state;
+}
+
+int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
+{
+    VN_Canvas *canvas = canvasOf(module);
+    if (!canvas) {
+        const auto mark = waitingMarks.find({module, group, menuId, entry, which != 0});
+        return mark != waitingMarks.end() ? mark->second : 0;
+    }
+    VN_MenuEntry *found = entryInGroup(canvas, group, menuId, entry);
+    return found ? markOf(*found, which != 0) : 0;
+}
+
+void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module)
+{
+    for (auto mark = waitingMarks.begin(); mark != waitingMarks.end();) {
+        const auto &[of, group, menu, entry, ghost] = mark->first;
+        if (of != module) {
+            ++mark;
+            continue;
+        }
+        if (VN_MenuEntry *found = entryInGroup(canvas, group, menu, entry))
+            markOf(*found, ghost) = mark->second;
+        mark = waitingMarks.erase(mark);
+    }
+}
+
+int VN_getMenuCustom(int module, int group, int menuId, int entry)
+{
+    const VN_MenuEntry *found = entryInGroup(canvasOf(module), group, menuId, entry);
+    return found ? found->custom : 0;
+}
+
+// ---- Keys beside the entries ----
+
+static std::string shownKeys(const char *keys)
+{
+    static constexpr struct {
+        const char *name, *shown;
+    } names[] = {{"leftshift", "LShift"}, {"rightshift", "RShift"}, {"leftalt", "LAlt"}, {"rightalt", "RAlt"},
+                 {"leftctrl", "LCtrl"},   {"rightctrl", "RCtrl"},   {"backspace", "<-"}};
+
+    std::string text;
+    for (const char *c = keys ? keys : ""; *c; ++c)
+        if (!isspace(static_cast<unsigned char>(*c)))
+            text += *c;
+    for (const auto &[name, shown] : names) {
+        const std::string_view word = name;
+        if (strncasecmp(text.c_str(), name, word.size()) == 0)
+            return shown + text.substr(word.size());
+    }
+    return text;
+}
+
+void vn_menuSetKbShortcut(int menuId, int entry, const char *keys, int custom)
+{
+    const std::string text = shownKeys(keys);
+    for (int module = 0; module < MODULES; ++module) {
+        __VN_Menu *menu = vn_menuFindMenu(module, menuId);
+        if (!menu || entry < 0 || entry >= menu->count - 1)
+            continue;
+
+        VN_MenuEntry &shown = menu->entries[entry];
+        free(shown.shortcut);
+        shown.shortcut = text.empty() ? nullptr : stringCopy(text.c_str());
+        shown.shortcutCustom = custom;
+        vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
+    }
+}

@@ -1,0 +1,341 @@
+#include "core/system/long_work.h"
+#include "editor/ui/module/client.h"
+
+#include <string>
+
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/settings.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/model/transform.h"
+#include "editor/playbox.h"
+#include "editor/schematic.h"
+#include "editor/spreadsheet.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t VN_type = 0;
+
+static bool sharesCommands(const VN_ModuleClient &client)
+{
+    return client.module != VN_MODULE_TOOLS;
+}
+
+template <class Row, class Test>
+static const Row *findRow(std::span<const Row> own, std::span<const Row> shared, const Test &test)
+{
+    for (const std::span<const Row> rows : {own, shared})
+        for (const Row &row : rows)
+            if (test(row))
+                return &row;
+    return nullptr;
+}
+
+static const VN_ModuleMode *findMode(const VN_ModuleClient &client, int mode)
+{
+    return findRow(client.modes, vn_sharedModes,
+                   [mode](const VN_ModuleMode &row) { return row.mode == mode; });
+}
+
+static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, int menu, int entry)
+{
+    return findRow(
+        client.commands, sharesCommands(client) ? vn_sharedCommands : std::span<const VN_ModuleCommand>(),
+        [=](const VN_ModuleCommand &row) {
+            return row.menu == menu && (row.entry == entry || (row.entry == VN_ENTRY_ANY && entry >= 0));
+        });
+}
+
+// ---- Grey entries ----
+
+static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
+{
+    for (int i = 0; i < menu->count - 1; ++i) {
+        VN_MenuEntry &entry = menu->entries[i];
+        if (entry.submenu)
+            greyMissing(client, entry.submenu);
+        else if (!entry.custom && !findCommand(client, menu->id, i))
+            entry.ghost = 1;
+    }
+}
+
+static void greyMissing(const VN_ModuleClient &client)
+{
+    findGroup(VN_network[client.module].canvas, PanelOrder::FIRST, [&client](const VN_Group &group) {
+        if (__VN_Menu *menu = groupMenu(group))
+            greyMissing(client, menu);
+        return false;
+    });
+}
+
+// ---- Modes ----
+
+static void showButtons(const VN_ModuleMode &mode)
+{
+    const bool isOther =
+        mode.leftWithShift && (gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY));
+    VN_statusDisplayMouse(isOther ? mode.leftWithShift : mode.left, mode.middle, mode.right);
+}
+
+void vn_clientShowMode(const VN_ModuleClient &client)
+{
+    if (VN_activeCanvas && VN_activeCanvas->transformOn)
+        return VN_modeBoxRefresh();
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (!mode) {
+        VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+        VN_statusDisplayMouse("", "", "");
+        return;
+    }
+    if (mode->text)
+        VN_statusDisplayMessage(mode->text, VN_SEVERITY_MODE);
+    showButtons(*mode);
+}
+
+void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
+{
+    const VN_ModuleMode *former = findMode(client, *client.mode), *next = findMode(client, mode);
+    if (former && former != next && former->followed)
+        former->followed();
+    if (next && next->click)
+        VN_superModeOff(refresh);
+    if (former && former->group > 0 && (!next || next->group != former->group))
+        VN_buttonOff(former->group);
+    VN_schemTurnOffOpnCls();
+    *client.mode = mode;
+    vn_clientShowMode(client);
+}
+
+// ---- Clicks in views ----
+
+// The button of the panel that is lit scales, rotates or moves what is selected.
+static bool transformed(__VN_Grafport *view)
+{
+    const VN_Canvas *canvas = VN_activeCanvas;
+    const int *axes = canvas->axes;
+    if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
+        view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return false;
+    VN_type = axes[0] && axes[1] && axes[2] ? 0 : axes[0] ? 1 : axes[1] ? 2 : 3;
+    VN_srtHandle(view, VN_glbManip.target, VN_type);
+    return true;
+}
+
+static bool modeEnds = false;
+
+void vn_endMode()
+{
+    modeEnds = true;
+}
+
+static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
+{
+    auto *view = static_cast<__VN_Grafport *>((*event)->data);
+    if (!view || !view->camera)
+        return;
+    vn_clientShowMode(client);
+    if (VN_checkSupra(*event, VN_KEYS_ALL))
+        return vn_showSelectionButtons();
+    if (transformed(view))
+        return;
+    if (view->camera->viewType == VN_VIEW_SCHEMATIC && (VN_schematicMode || VN_DoubleClickStatus()))
+        return VN_schematicAction(view, VN_gLSelect(view));
+    if (view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return VN_sprdSheetAction(*event);
+
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (!mode || !mode->click)
+        return;
+    if (mode->end && (*event)->code == gl::RIGHTMOUSE) {
+        mode->end();
+        vn_clientSetMode(client, 0);
+        return;
+    }
+    modeEnds = false;
+    mode->click(event);
+    if (modeEnds)
+        vn_clientSetMode(client, 0);
+}
+
+// ---- Menus and buttons ----
+
+static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
+{
+    if (!command.run)
+        return vn_clientSetMode(client, command.mode);
+    command.run(event);
+    if (command.after)
+        command.after();
+
+    vn_clientShowMode(client); // prompts that the command left are done with
+}
+
+static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
+{
+    const VN_Event choice = **event; // commands read on
+    if (const VN_ModuleCommand *command = findCommand(client, choice.value, choice.code))
+        run(client, *command, event);
+    else if (VN_getCurrentSwiftKey() >= 0)
+        vn_printMessage(VN_SEVERITY_WARNING, "Swift key %s not valid in %s",
+                        VN_getQuickDescription(VN_getCurrentSwiftKey()), VN_activeCanvas->name);
+    if (choice.subCode)
+        client.customEffect(choice.value, choice.code);
+    VN_controlOff(nullptr, 1);
+}
+
+static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
+{
+    const int id = (*event)->value, control = (*event)->code;
+    if (isTransformGroup(id)) {
+        constexpr int corner = 4;
+        if (control == corner)
+            VN_numericSrtHandle(id);
+        return;
+    }
+
+    const VN_ModuleCommand *command = findCommand(client, id, VN_ENTRY_BUTTON);
+    const VN_Group *group = vn_groupFind(id);
+    if (group && groupMenu(*group))
+        return; // it opened its menu, and nothing was chosen there
+    if (command)
+        run(client, *command, event);
+    if (!command || command->run) // that of a mode stays lit
+        VN_controlOff(nullptr, 1);
+}
+
+// Escape, or another key that acts at once
+static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
+{
+    if (VN_fastKey(*event))
+        return;
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (mode && mode->escaped)
+        mode->escaped(*event);
+    const int windows = VN_getNbWindows();
+    VN_refreshSelectedBothBuffers(1);
+    if (VN_getNbWindows() != windows)
+        VN_sceneStepFrame(0, 0, 0, 0);
+    vn_clientSetMode(client, 0);
+}
+
+// ---- One step of the undo history ----
+
+static std::string plain(const char *label)
+{
+    const std::string text = label ? label : "";
+    return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
+}
+
+// "Surface, Revolution": the entry behind its submenu, or behind the button of its menu
+static std::string nameOfEntry(int menuId, int entry)
+{
+    const __VN_Menu *menu = vn_menuFindMenu(VN_active, menuId);
+    if (!menu || entry < 0 || entry >= menu->count)
+        return "";
+    const VN_Group *button = vn_menuFindButton(VN_active, menuId);
+    const std::string above = plain(button ? button->controls[0].label : vn_getMenuTitle(menu));
+    const std::string own = plain(menu->entries[entry].label);
+    return above.empty() ? own : above + ", " + own;
+}
+
+static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &event)
+{
+    if (event.type == VN_EVENT_MENU)
+        return nameOfEntry(event.value, event.code);
+    if (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) {
+        const VN_Group *group = vn_groupFind(event.value);
+        return group && group->count > 0 ? plain(group->controls[0].label) : "";
+    }
+    if (event.type == VN_EVENT_FASTKEY)
+        return VN_getSupraDescription(event.code);
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    return mode && mode->text ? mode->text : "";
+}
+
+// Whatever the user does with one event can be undone as one.
+static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const VN_ModuleClient &client,
+                      VN_Event **event)
+{
+    const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
+    act(client, event);
+    if (!begun)
+        return;
+    if (!vn_wasGivenUp())
+        return vn_historyEndCommand();
+    const bool isBack = vn_historyTakeBackCommand();
+    VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
+}
+
+// ---- The loop ----
+
+static void enter(const VN_ModuleClient &client)
+{
+    greyMissing(client);
+    if (sharesCommands(client)) {
+        vn_showSelectionButtons();
+        VN_initShowFlag(client.module);
+        vn_markPreferences();
+    }
+    if (client.mark)
+        client.mark();
+    vn_clientShowMode(client);
+}
+
+int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
+{
+    for (;;) {
+        // A command may have read an event that it had no use for.
+        if (client.markSelection)
+            client.markSelection();
+        if (!VN_gotcha || !*event)
+            *event = VN_getMainEvent(1);
+        VN_gotcha = 0;
+        if (!*event)
+            return 0;
+
+        switch ((*event)->type) {
+        case VN_EVENT_START:
+            *client.mode = 0;
+            enter(client);
+            break;
+        case VN_EVENT_LEAVE:
+            return 1;
+        case VN_EVENT_CLEAN:
+            return 0;
+        case VN_EVENT_REENTER:
+            enter(client);
+            break;
+        case VN_EVENT_VIEW:
+            asOneStep(viewClicked, client, event);
+            break;
+        case VN_EVENT_MENU:
+            asOneStep(menuChosen, client, event);
+            break;
+        case VN_EVENT_GROUP:
+        case VN_EVENT_CONTROL:
+            asOneStep(buttonPressed, client, event);
+            break;
+        case VN_EVENT_FASTKEY:
+            asOneStep(keyPressed, client, event);
+            break;
+        case VN_EVENT_NONE:
+        case VN_EVENT_OTHER:
+            if (const VN_ModuleMode *mode = findMode(client, *client.mode); mode && mode->leftWithShift)
+                showButtons(*mode);
+            break;
+        default:
+            VN_displayMessages(VN_supraMode);
+        }
+    }
+}

@@ -1,0 +1,51 @@
+// The buttons that choose whether one object or several can be selected.
+
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/module.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/module.h"
+
+int VN_needInter()
+{
+    return 1;
+}
+
+static int countCurves()
+{
+    return VN_scngl ? VN_graflistCountSelected(VN_scngl, nullptr) : 0;
+}
+
+static bool setMultiple(int on, VN_SwitchedFunc after)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list || (list->multiSelect != 0) == (on != 0))
+        return false;
+    VN_graflistSetMultiSelection(list, on);
+    if (VN_scngl)
+        VN_graflistSetMultiSelection(VN_scngl, on);
+    if (after)
+        after();
+    return true;
+}
+
+void VN_setSingleSelection(VN_SwitchedFunc after)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const int objects = list ? VN_graflistCountSelected(list, nullptr) : 0, curves = countCurves();
+    if (!setMultiple(0, after))
+        return;
+    VN_refreshAllControls();
+    if (VN_graflistCountSelected(list, nullptr) != objects) {
+        VN_refreshAll(1);
+    } else if (countCurves() != curves) {
+        VN_refreshFcurve(1);
+        VN_refreshFcurve(0);
+    }
+}
+
+void VN_setMultiSelection(VN_SwitchedFunc after)
+{
+    setMultiple(1, after);
+}

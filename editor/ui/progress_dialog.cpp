@@ -1,0 +1,95 @@
+// How far a long command is: in a small dialog, or without a screen in a line that is written again and again
+
+#include <algorithm>
+#include <string>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+
+static __VN_Dialog *dialog = nullptr;
+
+enum Item { BAR = 1, TITLE, LABEL };
+
+static bool isAllowed()
+{
+    return (VN_cusDsoGetRefreshFlag() & 1) != 0;
+}
+
+static bool isLine()
+{
+    return VN_standaloneRenderer && VN_tellsProgress;
+}
+
+void VN_dialogInProgressOpen(const char *title)
+{
+    if (!isAllowed())
+        return;
+    if (isLine())
+        fprintf(stderr, "\n%s \n", title);
+    if (VN_standaloneRenderer)
+        return;
+
+    dialog = VN_dialogOpen(10003);
+    if (!dialog)
+        return;
+    VN_setItemTitle(dialog, TITLE, title);
+    VN_setItemTitle(dialog, LABEL, " ");
+    VN_dialDraw(dialog, 0);
+}
+
+void VN_dialogInProgressSetTexts(const char *title, const char *label)
+{
+    if (!dialog)
+        return;
+    VN_setItemTitle(dialog, TITLE, title);
+    VN_setItemTitle(dialog, LABEL, label);
+}
+
+int VN_dialogInProgressIsOpen()
+{
+    return dialog != nullptr;
+}
+
+void VN_dialogInProgressRedraw()
+{
+    if (dialog)
+        VN_dialDraw(dialog, 0);
+}
+
+void VN_dialogInProgressSet(const char *label, float percent)
+{
+    if (!isAllowed())
+        return;
+    if (dialog) {
+        VN_setItemTitle(dialog, LABEL, label);
+        VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
+        gl::gflush(); // the command may not ask for input until it has ended
+    }
+    if (!isLine())
+        return;
+
+    fprintf(stderr, "%70s\r%s: %2.2f%% \r", " ", label, double(percent));
+    if (percent != 100)
+        return;
+    if (VN_emergencySaving()) {
+        gl::setbell(1);
+        gl::ringbell();
+    }
+    fputc('\n', stderr);
+}
+
+void VN_dialogInProgressClose()
+{
+    if (!isAllowed())
+        return;
+    if (dialog)
+        VN_dialogClose(dialog);
+    dialog = nullptr;
+    if (isLine())
+        fprintf(stderr, "%70s\n", " ");
+}

@@ -1,0 +1,135 @@
+// Questions and notices: a few lines and the buttons that the caller names. Nobody waits where nobody can answer.
+
+#include <algorithm>
+#include <initializer_list>
+#include <string.h>
+#include <strings.h>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+
+using Texts = std::initializer_list<const char *>;
+
+static int widthOf(const char *text)
+{
+    return text ? int(strlen(text)) * VN_texwidth : 0;
+}
+
+static void place(VN_Scroll *item, int x, int y, int width, int height)
+{
+    item->x1 = x;
+    item->y1 = y;
+    item->x2 = x + width;
+    item->y2 = y + height;
+}
+
+// The lines below each other, the buttons under them at the right: as large as these texts need it, in the middle of the screen. Only a
+// line longer than the screen is cut.
+static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
+{
+    constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;
+    const int row = VN_texheight + 6, buttonHeight = VN_texheight + 11, count = int(buttons.size());
+
+    int button = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0, number = 0;
+    for (const char *title : buttons)
+        button = std::max(button, widthOf(title) + 2 * GAP);
+    width = std::max(width, count * (button + GAP) - GAP);
+    const auto isTyped = [&](int line) { return dialog->items[count + line].type == VN_ITEM_TEXTEDIT; };
+    for (const char *line : lines) {
+        width = std::max(width, widthOf(line));
+        if (widthOf(line) || isTyped(number))
+            rows = number + 1;
+        ++number;
+    }
+    width = std::min(width, VN_xmaxscreen - 4 * MARGIN);
+
+    const int height = 3 * MARGIN + rows * row + buttonHeight;
+    dialog->x1 = (VN_xmaxscreen - width) / 2 - MARGIN;
+    dialog->x2 = dialog->x1 + width + 2 * MARGIN;
+    dialog->y1 = (VN_ymaxscreen - height) / 2;
+    dialog->y2 = dialog->y1 + height;
+
+    VN_Scroll *item = dialog->items;
+    for (int i = 0; i < count; ++i)
+        place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
+              buttonHeight);
+    // An empty line keeps lines apart; behind the last one it takes no room.
+    for (int i = 0; i < number; ++i, ++item) {
+        item->visible = i < rows;
+        const int y = dialog->y2 - MARGIN + 8 - (i + 1) * row;
+        if (isTyped(i))
+            place(item, dialog->x1 + MARGIN, y - 8, width, VN_ascend + 10);
+        else if (item->visible)
+            place(item, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
+        else
+            place(item, dialog->x1 + MARGIN + 3 * i, dialog->y2 - MARGIN / 2, 1, 1);
+    }
+}
+
+static int firstOf(Texts buttons, Texts words)
+{
+    int number = 0;
+    for (const char *title : buttons) {
+        for (const char *word : words)
+            if (title && strcasecmp(title, word) == 0)
+                return number;
+        ++number;
+    }
+    return -1;
+}
+
+// The button that changes nothing, from 0, -1 none
+static int cancelAmong(Texts buttons)
+{
+    if (buttons.size() == 1)
+        return 0; // of a notice
+    const int cancels = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
+    return cancels >= 0 ? cancels : firstOf(buttons, {"No", "Stop"});
+}
+
+// The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
+// 0, -1 not shown
+int vn_ask(int number, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
+           bool returnCancels)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
+        return -1;
+
+    VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
+    fit(dialog, buttons, lines);
+    dialog->cancelItem = cancelAmong(buttons);
+    dialog->defaultItem = returnCancels ? dialog->cancelItem + 1 : 1;
+    int item = 0;
+    for (const char *title : buttons)
+        VN_setItemTitle(dialog, ++item, title ? title : "");
+    for (const char *line : lines) {
+        VN_setItemTitle(dialog, ++item, line ? line : "");
+        VN_setTexed(dialog, item, line ? line : "");
+    }
+
+    VN_dialogDraw(dialog);
+    int chosen = 0;
+    try {
+        while (chosen < 1 || chosen > int(buttons.size()))
+            chosen = VN_dialogGetEvent(dialog);
+    } catch (const gl::NoInput &) {
+        chosen = 0; // the display is gone, and with it who could answer
+    }
+    VN_dialogClose(dialog);
+    return chosen - 1;
+}
+
+int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)
+{
+    constexpr int NUMBER = 1410, TYPED = 6;
+    const int chosen = vn_ask(NUMBER, {"Ok", "Default", "Cancel"}, {line1, line2, text});
+    if (chosen == -1)
+        return -1;
+    VN_getTexed(VN_dialogGet(NUMBER), TYPED, answer);
+    return chosen;
+}

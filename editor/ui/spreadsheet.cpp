@@ -1,0 +1,161 @@
+#include "editor/ui/spreadsheet.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/scrollbar.h"
+#include "platform/gl/gl.h"
+
+static constexpr int BAR = 20; // thickness of a scroll bar
+
+vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
+{
+    const auto moved = [](__VN_Scrollbar *bar, void *data, int position) {
+        auto *sheet = static_cast<vn_Sheet *>(data);
+        (bar == sheet->down ? sheet->firstRow : sheet->firstColumn) = position;
+        sheet->draw(true);
+    };
+    down = VN_scrollbarCreate(view, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2, 3, this, moved);
+    across = VN_scrollbarCreate(view, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, this, moved);
+}
+
+vn_Sheet::~vn_Sheet()
+{
+    free(down);
+    free(across);
+}
+
+VN_Irect vn_Sheet::area() const
+{
+    const VN_Irect &all = view->viewport;
+    return {all.xmin, all.xmax - BAR, all.ymin + BAR, all.ymax};
+}
+
+// ---- Sizes
+
+static int widthOf(const vn_SheetColumn &column)
+{
+    if (!column.letters)
+        return 8;
+    int width = column.letters * gl::strwidth("W");
+    for (const std::string &line : column.heading)
+        width = std::max(width, gl::strwidth(line.c_str()));
+    return width + 8;
+}
+
+// As many as fit at the end, so that the last ones can be scrolled to and nothing beyond them
+static int lastThatFit(const std::vector<vn_SheetColumn> &columns, int width)
+{
+    int count = 0;
+    for (auto column = columns.rbegin(); column != columns.rend() && (width -= column->width) >= 0; ++column)
+        ++count;
+    return std::max(count, 1);
+}
+
+void vn_Sheet::measure()
+{
+    if (!hasMainWindow())
+        return;
+    {
+        const OnMainWindow window;
+        gl::font(VN_appf);
+        size_t nbLines = 1;
+        for (vn_SheetColumn &column : columns) {
+            column.width = widthOf(column);
+            nbLines = std::max(nbLines, column.heading.size());
+        }
+        headingHeight = int(nbLines) * (gl::getheight() + 4) + 8;
+        rowNumberWidth = nbRows ? gl::strwidth(std::to_string(nbRows).c_str()) + 12 : 0;
+    }
+
+    const VN_Irect a = area();
+    visibleRows = std::max((a.ymax - a.ymin - headingHeight) / ROW, 1);
+    const int nbColumns = int(columns.size());
+    const int fitting = lastThatFit(columns, a.xmax - a.xmin - rowNumberWidth);
+    firstRow = std::clamp(firstRow, 0, std::max(nbRows - visibleRows, 0));
+    firstColumn = std::clamp(firstColumn, 0, std::max(nbColumns - fitting, 0));
+
+    // Nothing is drawn until the bars have their places.
+    const int32_t shown = view->visible;
+    view->visible = 0;
+    VN_scrollbarSetPos(down, a.xmax + 1, a.ymax, a.ymax - a.ymin);
+    VN_scrollbarSetPos(across, a.xmin, a.ymin - 1, a.xmax - a.xmin);
+    VN_scrollbarSetUnits(down, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
+    VN_scrollbarSetUnits(across, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
+    view->visible = shown;
+}
+
+bool vn_Sheet::fits() const
+{
+    const VN_Irect a = area();
+    return a.xmax - a.xmin >= rowNumberWidth + 80 && a.ymax - a.ymin >= headingHeight + ROW;
+}
+
+// ---- Places
+
+VN_Irect vn_Sheet::boxOf(vn_CellPlace place) const
+{
+    const VN_Irect a = area();
+    int x = a.xmin + rowNumberWidth;
+    for (int c = firstColumn; c < place.column; ++c)
+        x += columns[size_t(c)].width;
+    const int top = a.ymax - headingHeight - ROW * (place.row - firstRow);
+    return {x, x + columns[size_t(place.column)].width, top - ROW, top};
+}
+
+vn_SheetPart vn_Sheet::partAt(int x, int y) const
+{
+    const VN_Irect a = area();
+    const VN_Irect &all = view->viewport;
+    if (x < all.xmin || x > all.xmax || y < all.ymin || y > all.ymax)
+        return vn_SheetPart::NONE;
+    if (x > a.xmax)
+        return y >= a.ymin ? vn_SheetPart::DOWN : vn_SheetPart::NONE;
+    if (y < a.ymin)
+        return vn_SheetPart::ACROSS;
+    if (y > a.ymax - headingHeight)
+        return x >= a.xmin + rowNumberWidth ? vn_SheetPart::HEADINGS : vn_SheetPart::NONE;
+    return x < a.xmin + rowNumberWidth ? vn_SheetPart::ROW_NUMBERS : vn_SheetPart::CELLS;
+}
+
+vn_CellPlace vn_Sheet::placeAt(int x, int y) const
+{
+    const VN_Irect a = area();
+    const int below = a.ymax - headingHeight - y;
+    int row = below >= 0 ? firstRow + below / ROW : -1;
+    if (row >= nbRows)
+        row = -1;
+
+    int right = a.xmin + rowNumberWidth;
+    if (x >= right)
+        for (int c = firstColumn; c < int(columns.size()); ++c)
+            if (x < (right += columns[size_t(c)].width))
+                return {row, c};
+    return {row, -1};
+}
+
+// ---- Selection
+
+void vn_Sheet::select(vn_CellPlace place, bool on)
+{
+    vn_SheetCell &changed = cell(place);
+    if (changed.selected == on || (on && (!changed.editable || !maySelect(place))))
+        return;
+    changed.selected = on;
+    if (on)
+        selected.push_back(place);
+    else
+        selected.erase(std::find(selected.begin(), selected.end(), place));
+}
+
+void vn_Sheet::deselectAll()
+{
+    for (const vn_CellPlace place : selected)
+        cell(place).selected = false;
+    selected.clear();
+}

@@ -1,0 +1,180 @@
+// How a table looks: three rows in a darker band, three in a lighter one, and so on.
+
+#include <stdio.h>
+
+#include <algorithm>
+
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/scrollbar.h"
+#include "editor/ui/spreadsheet.h"
+#include "platform/gl/gl.h"
+
+static constexpr int INSET = 4; // of texts
+
+static int baseline(int top, int height)
+{
+    return top - height / 2 - gl::getheight() / 2 + gl::getdescender();
+}
+
+static void clip(const VN_Irect &box)
+{
+    gl::scrmask(box.xmin, box.xmax, box.ymin, box.ymax);
+}
+
+static void write(int x, int y, const char *text)
+{
+    gl::cmov2i(x, y);
+    gl::charstr(text);
+}
+
+static std::string shownText(const vn_SheetCell &cell, vn_CellKind kind)
+{
+    char number[64];
+    if (kind == vn_CellKind::TEXT)
+        return cell.text;
+    snprintf(number, sizeof number, kind == vn_CellKind::FLOAT ? "%.3f" : "%.0f", cell.number);
+    return number;
+}
+
+static void drawCheck(const VN_Irect &box, bool on)
+{
+    constexpr int SIZE = 12;
+    const int x = (box.xmin + box.xmax - SIZE) / 2, y = (box.ymin + box.ymax - SIZE) / 2;
+    gl::sboxi(x, y, x + SIZE, y + SIZE);
+    if (!on)
+        return;
+    gl::move2i(x, y);
+    gl::draw2i(x + SIZE, y + SIZE);
+    gl::move2i(x, y + SIZE);
+    gl::draw2i(x + SIZE, y);
+}
+
+static void drawSwatch(const VN_Irect &box, int colour)
+{
+    constexpr int WIDTH = 24, MARGIN = 5;
+    if (colour < 0 || colour >= VN_colorNB)
+        return;
+    const int x = std::max((box.xmin + box.xmax - WIDTH) / 2, box.xmin + 1);
+    gl::color(VN_colorFirst + colour);
+    VN_sboxfi(x, box.ymin + MARGIN, std::min(x + WIDTH, box.xmax - 1), box.ymax - MARGIN);
+}
+
+// Numbers stand at the right, so that their points lie below each other.
+static void drawCell(const vn_SheetCell &cell, vn_CellKind kind, const VN_Irect &box)
+{
+    if (cell.selected) {
+        gl::color(VN_viewBack);
+        VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
+    }
+    gl::color(VN_windowText);
+    gl::sboxi(box.xmin, box.ymin, box.xmax, box.ymax);
+    if (!cell.valid)
+        return;
+
+    gl::color(cell.selected      ? VN_windowTextHilite
+              : cell.highlighted ? VN_statusWarning2
+              : cell.editable    ? VN_windowText
+                                 : VN_dialogGray);
+    if (kind == vn_CellKind::CHECK)
+        return drawCheck(box, cell.number != 0);
+    if (kind == vn_CellKind::COLOUR)
+        return drawSwatch(box, int(cell.number));
+
+    const std::string text = shownText(cell, kind);
+    const int free = box.xmax - box.xmin - 2 * INSET - gl::strwidth(text.c_str());
+    write(box.xmin + INSET + (kind == vn_CellKind::TEXT ? 0 : std::max(free, 0)),
+          baseline(box.ymax, box.ymax - box.ymin), text.c_str());
+}
+
+void vn_Sheet::drawColumn(const VN_Irect &area, int column, int x) const
+{
+    const vn_SheetColumn &shown = columns[size_t(column)];
+    if (!shown.letters)
+        return;
+    const int top = area.ymax - headingHeight, end = x + shown.width;
+    for (int row = firstRow; row < nbRows && top - ROW * (row - firstRow) > area.ymin; ++row) {
+        const int y = top - ROW * (row - firstRow);
+        clip({x, std::min(end, area.xmax), std::max(y - ROW, area.ymin), y});
+        drawCell(cells[size_t(row) * columns.size() + size_t(column)], shown.kind, {x, end, y - ROW, y});
+    }
+}
+
+void vn_Sheet::drawHeadings(const VN_Irect &area) const
+{
+    const int bottom = area.ymax - headingHeight, step = gl::getheight() + 4;
+    int x = area.xmin + rowNumberWidth;
+    for (size_t c = size_t(firstColumn); c < columns.size() && x < area.xmax; x += columns[c++].width) {
+        if (!columns[c].letters)
+            continue;
+        const int end = x + columns[c].width;
+        clip({x, std::min(end, area.xmax), bottom, area.ymax});
+        gl::color(VN_windowText);
+        gl::sboxi(x, bottom, end, area.ymax);
+        int y = area.ymax - step;
+        for (const std::string &line : columns[c].heading) {
+            write((x + end - gl::strwidth(line.c_str())) / 2, y + gl::getdescender(), line.c_str());
+            y -= step;
+        }
+    }
+}
+
+// Each on the colour of its object
+void vn_Sheet::drawRowNumbers(const VN_Irect &area) const
+{
+    const int x = area.xmin, end = x + rowNumberWidth;
+    for (int row = firstRow; row < nbRows; ++row) {
+        const int top = area.ymax - headingHeight - ROW * (row - firstRow);
+        if (top <= area.ymin)
+            return;
+        const int colour = VN_colorFirst + (size_t(row) < rowColours.size() ? rowColours[size_t(row)] : 0);
+        clip({x, end, std::max(top - ROW, area.ymin), top});
+        gl::color(VN_windowText);
+        gl::sboxi(x, top - ROW, end, top);
+        gl::color(colour);
+        VN_sboxfi(x + 2, top - ROW + 2, end - 2, top - 2);
+
+        short red, green, blue;
+        gl::getmcolor(colour, &red, &green, &blue);
+        const bool isLight = red + green + blue >= 3 * 128;
+        gl::color(isLight ? VN_windowText : VN_windowTextHilite);
+        const std::string number = std::to_string(row + 1);
+        write((x + end - gl::strwidth(number.c_str())) / 2, baseline(top, ROW), number.c_str());
+    }
+}
+
+void vn_Sheet::draw(bool front)
+{
+    if (!hasMainWindow() || !view->visible)
+        return;
+    const VN_Irect a = area(), &all = view->viewport;
+    {
+        const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);
+        gl::font(VN_appf);
+        gl::writemask(VN_wholeSystemWM); // what the view has shown before may lie in all planes
+        gl::color(VN_windowViewport);
+        VN_sboxfi(all.xmin, all.ymin, all.xmax, all.ymax);
+        if (!fits())
+            return;
+
+        clip(a);
+        gl::color(VN_statusBack);
+        VN_sboxfi(a.xmin, a.ymin, a.xmax, a.ymax);
+        gl::color(VN_statusLight);
+        for (int row = firstRow; row < nbRows; ++row) {
+            const int top = a.ymax - headingHeight - ROW * (row - firstRow);
+            if (top > a.ymin && row / 3 % 2)
+                VN_sboxfi(a.xmin, top - ROW, a.xmax, top);
+        }
+        int x = a.xmin + rowNumberWidth;
+        for (int c = firstColumn; c < int(columns.size()) && x < a.xmax; x += columns[size_t(c++)].width)
+            drawColumn(a, c, x);
+        drawHeadings(a);
+        drawRowNumbers(a);
+        clip({0, VN_xmaxscreen, 0, VN_ymaxscreen});
+    }
+    VN_scrollbarDraw(down, front);
+    VN_scrollbarDraw(across, front);
+}

@@ -1,0 +1,271 @@
+// What the user does in a table: the left button selects, the middle one edits, the right one switches check boxes.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas/number_entry.h"
+#include "editor/ui/event.h"
+#include "editor/ui/scrollbar.h"
+#include "editor/ui/spreadsheet.h"
+#include "platform/gl/gl.h"
+
+static bool isHeld(std::initializer_list<int> keys)
+{
+    return std::any_of(keys.begin(), keys.end(), [](int key) { return gl::getbutton(key) != 0; });
+}
+
+void vn_Sheet::press(const VN_Event &event)
+{
+    if (!fits())
+        return;
+    VN_Event copy = event;
+    const vn_SheetPart part = partAt(event.x, event.y);
+    const vn_CellPlace place = placeAt(event.x, event.y);
+    const bool picks = isHeld({gl::SPACEKEY});
+    switch (part) {
+    case vn_SheetPart::NONE:
+        return;
+    case vn_SheetPart::DOWN:
+        return VN_scrollbarHandleEvent(down, &copy);
+    case vn_SheetPart::ACROSS:
+        return VN_scrollbarHandleEvent(across, &copy);
+    case vn_SheetPart::ROW_NUMBERS:
+        if (place.row >= 0 && (picks || event.code == gl::LEFTMOUSE))
+            drag(part, {place.row, 0}, event.code);
+        return;
+    case vn_SheetPart::HEADINGS:
+        if (place.column >= 0 && (picks || event.code == gl::LEFTMOUSE))
+            drag(part, {0, place.column}, event.code);
+        return;
+    case vn_SheetPart::CELLS:
+        break;
+    }
+
+    if (place.row < 0 || place.column < 0)
+        return;
+    if (!picks && event.code != gl::LEFTMOUSE)
+        return edit(place, event.code == gl::RIGHTMOUSE);
+    const bool isDouble = VN_DoubleClickStatus() != 0;
+    drag(part, place, event.code);
+    if (isDouble && !picks)
+        tellAbout(place);
+}
+
+// ---- Selecting
+
+vn_CellPlace vn_Sheet::nearestPlace(int x, int y) const
+{
+    const VN_Irect a = area();
+    const vn_CellPlace found = placeAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
+                                       std::clamp(y, a.ymin, a.ymax - headingHeight));
+    return {found.row < 0 ? nbRows - 1 : found.row,
+            found.column < 0 ? int(columns.size()) - 1 : found.column};
+}
+
+// While the pointer is outside, the table goes on moving.
+void vn_Sheet::scrollTowards(int x, int y)
+{
+    const VN_Irect a = area();
+    if (x < a.xmin + rowNumberWidth)
+        VN_scrollbarMoveLeft(across, 1, 1);
+    else if (x > a.xmax)
+        VN_scrollbarMoveRight(across, 1, 1);
+    if (y > a.ymax - headingHeight)
+        VN_scrollbarMoveUp(down, 1, 1);
+    else if (y < a.ymin)
+        VN_scrollbarMoveDown(down, 1, 1);
+}
+
+// All between the press and the pointer become selected, or are so no longer, as the pressed one does. What was selected
+// before stays with Shift or Control held.
+void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
+{
+    if (!nbRows || columns.empty())
+        return;
+    const bool wholeRows = part == vn_SheetPart::ROW_NUMBERS, wholeColumns = part == vn_SheetPart::HEADINGS;
+    const int lastRow = nbRows - 1, lastColumn = int(columns.size()) - 1;
+    const auto setAll = [&](vn_CellPlace to, bool on) {
+        const int rows[] = {wholeColumns ? 0 : std::min(from.row, to.row),
+                            wholeColumns ? lastRow : std::max(from.row, to.row)};
+        const int across[] = {wholeRows ? 0 : std::min(from.column, to.column),
+                              wholeRows ? lastColumn : std::max(from.column, to.column)};
+        for (int row = rows[0]; row <= rows[1]; ++row)
+            for (int column = across[0]; column <= across[1]; ++column)
+                select({row, column}, on);
+    };
+
+    const bool picks = isHeld({gl::SPACEKEY});
+    const bool adds = isHeld({gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY, gl::LEFTCTRLKEY, gl::RIGHTCTRLKEY});
+    bool allSelected = true;
+    for (int row = wholeColumns ? 0 : from.row; row <= (wholeColumns ? lastRow : from.row); ++row)
+        for (int c = wholeRows ? 0 : from.column; c <= (wholeRows ? lastColumn : from.column); ++c)
+            allSelected &= cell({row, c}).selected || !cell({row, c}).editable;
+
+    if (!picks && !adds)
+        deselectAll();
+    const std::vector<vn_CellPlace> before = selected;
+    vn_CellPlace last = {-1, -1};
+    do {
+        int x, y;
+        VN_getMouse(&x, &y);
+        const vn_CellPlace to = last.row < 0 ? from : nearestPlace(x, y);
+        if (last.row >= 0)
+            scrollTowards(x, y);
+        if (to == last) {
+            gl::gsync();
+            continue;
+        }
+        if (picks) {
+            pick(part, to, button, last.row < 0);
+        } else {
+            deselectAll();
+            for (const vn_CellPlace place : before)
+                select(place, true);
+            setAll(to, !allSelected);
+        }
+        last = to;
+        draw(true);
+    } while (vn_isPressed(button));
+}
+
+// ---- Editing
+
+void vn_Sheet::edit(vn_CellPlace place, bool onlyChecks)
+{
+    const vn_SheetCell &pressed = cell(place);
+    const vn_CellKind kind = columns[size_t(place.column)].kind;
+    if (onlyChecks && kind != vn_CellKind::CHECK)
+        return;
+    if (!pressed.valid || !pressed.editable)
+        return VN_statusDisplayMessage("Cell is not editable", VN_SEVERITY_WARNING);
+    if (!pressed.selected) {
+        select(place, true);
+        if (!pressed.selected) { // it doesn't go with the others
+            deselectAll();
+            select(place, true);
+        }
+        draw(true);
+    }
+    if (editsItself(place))
+        return;
+    if (kind == vn_CellKind::CHECK)
+        setChecks(onlyChecks ? -1 : pressed.number == 0);
+    else if (kind != vn_CellKind::COLOUR)
+        typeValue(place);
+}
+
+void vn_Sheet::setChecks(int state)
+{
+    std::vector<vn_CellEdit> edits;
+    for (const vn_CellPlace place : selected)
+        if (columns[size_t(place.column)].kind == vn_CellKind::CHECK)
+            edits.push_back({place, "", double(state < 0 ? cell(place).number == 0 : state)});
+    apply(edits);
+    draw(true);
+}
+
+vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown)
+{
+    char *end = nullptr;
+    const double left = strtod(text.c_str(), &end);
+    if (end == text.c_str() || !std::isfinite(float(left)))
+        return {0, 0, false};
+    while (*end == ' ')
+        ++end;
+    const char operation = *end;
+    if (!operation)
+        return {left, 0, true};
+    char *last = nullptr;
+    const double right = strtod(end + 1, &last);
+    if (!strchr("+-*/", operation) || last == end + 1 || *last || !std::isfinite(float(right)))
+        return {0, 0, false};
+    const bool isRelative = left == strtod(shown.c_str(), nullptr);
+    const vn_TypedSum sum = {right, operation, true};
+    return isRelative ? sum : vn_TypedSum{vn_applySum(sum, left), 0, true};
+}
+
+double vn_applySum(const vn_TypedSum &sum, double value)
+{
+    switch (sum.operation) {
+    case '+':
+        return value + sum.value;
+    case '-':
+        return value - sum.value;
+    case '*':
+        return value * sum.value;
+    case '/':
+        return sum.value == 0 ? value : value / sum.value;
+    default:
+        return sum.value;
+    }
+}
+
+static std::string typedText(__VN_Dialog *dialog, int item)
+{
+    char *text = nullptr;
+    VN_getTexed(dialog, item, &text);
+    const std::string copy = text ? text : "";
+    free(text);
+    return copy;
+}
+
+static std::string editText(const vn_SheetCell &cell, vn_CellKind kind)
+{
+    char number[64];
+    if (kind == vn_CellKind::TEXT)
+        return cell.text;
+    snprintf(number, sizeof number, "%.7g", cell.number);
+    return number;
+}
+
+void vn_Sheet::typeValue(vn_CellPlace place)
+{
+    enum : int { CELL_DIALOG = 1525, TEXT = 1 };
+    __VN_Dialog *dialog = VN_dialogGet(CELL_DIALOG);
+    if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
+        return;
+
+    // The sum isn't for the field to work out.
+    auto *field = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
+    const VN_FieldType type = field->fieldType;
+    const vn_CellKind kind = columns[size_t(place.column)].kind;
+    const std::string shown = editText(cell(place), kind);
+    field->fieldType = VN_FIELD_TEXT;
+    VN_setTexed(dialog, TEXT, shown.c_str());
+    constexpr int MARGIN = 15;
+    const VN_Irect box = boxOf(place);
+    for (const int value : {1, (box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2})
+        gl::qenter(gl::RIGHTMOUSE, value); // marks all that stands there
+    const int accepted = vn_editInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
+    const std::string typed = accepted ? typedText(dialog, TEXT) : "";
+    field->fieldType = type;
+    if (!accepted || typed == shown)
+        return draw(true);
+
+    const bool isText = kind == vn_CellKind::TEXT;
+    const vn_TypedSum sum = isText ? vn_TypedSum{} : vn_typedSum(typed, shown);
+    if (!isText && !sum.valid) {
+        VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
+        return draw(true);
+    }
+    std::vector<vn_CellEdit> edits;
+    for (const vn_CellPlace each : selected) {
+        const vn_CellKind own = columns[size_t(each.column)].kind;
+        const double value = vn_applySum(sum, cell(each).number);
+        if ((own == vn_CellKind::TEXT) == isText && own != vn_CellKind::CHECK)
+            edits.push_back({each, typed, own == vn_CellKind::INTEGER ? std::trunc(value) : value});
+    }
+    apply(edits);
+    draw(true);
+}

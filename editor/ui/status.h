@@ -1,0 +1,16 @@
+#pragma once
+
+void vn_statusDisplayInitPos(); // field layout, before the first drawing
+void VN_displayMouse(const char *left, const char *middle, const char *right); // the same
+void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
+
+// two texts in the message field, not logged
+void VN_statusDisplayPrompt(const char *first, const char *second);
+void vn_statusDisplayUserLogin();                   // "User: "
+void VN_statusDisplayCoordinates(const char *text); // the field stays empty
+
+void VN_toggleActivity(); // flips VN_busyCursor
+
+int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
+int VN_mouseWarpGet(float *warp, float *disp);
+extern float VN_oldmouse1, VN_oldmouse2; // mouse warp at start-up, restored at exit

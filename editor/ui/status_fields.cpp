@@ -1,0 +1,173 @@
+#include "core/editor_calls.h"
+
+#include <string.h>
+#include <string>
+
+#include "core/model/graflist/colour.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/status.h"
+
+using namespace gl;
+
+
+namespace
+{
+struct Box {
+    int x1, y1, x2, y2;
+};
+} // namespace
+
+// Pixels of the screen. The texts of the mouse box count from its left edge.
+struct Layout {
+    Box message;
+    int labelX, messageY;
+    int markX;  // the star of the unread log; the text stands 15 pixels to its right
+    int length; // characters of the longest text
+
+    Box mouse;
+    int mouseY;
+    int mouseX[3][2]; // label and text of each button
+
+    Box user;
+    int userX, nameX, userY;
+};
+
+// With normal letters and with small ones
+static const Layout layouts[] = {
+    {{286, 3, 927, 20},
+     290,
+     7,
+     365,
+     55,
+     {131, 28, 923, 49},
+     34,
+     {{9, 30}, {264, 291}, {528, 555}},
+     {131, 3, 335, 23},
+     140,
+     190,
+     7},
+    {{260, 2, 737, 15},
+     262,
+     5,
+     320,
+     54,
+     {105, 22, 735, 37},
+     25,
+     {{5, 22}, {215, 234}, {430, 449}},
+     {105, 2, 268, 17},
+     110,
+     156,
+     4},
+};
+static Layout layout = layouts[0];
+
+void vn_statusDisplayInitPos()
+{
+    const bool isSmall = VN_screenRes == 1;
+    const int wider = vn_screenGrowth().x;
+    layout = layouts[isSmall];
+    layout.message.x2 += wider;
+    layout.length += wider / (isSmall ? 7 : 9); // the width of a letter
+    layout.mouse.x2 += wider;
+    for (int button = 0; button < 3; ++button)
+        for (int &x : layout.mouseX[button])
+            x += wider * button / 3;
+}
+
+static void fill(const Box &box)
+{
+    color(VN_statusBack);
+    VN_sboxfi(box.x1, box.y1, box.x2, box.y2);
+}
+
+static void write(int x, int y, const char *text)
+{
+    cmov2i(x, y);
+    charstr(text ? text : "");
+}
+
+void vn_statusDrawMessage(const char *text, int kind, int unread)
+{
+    static const struct {
+        const char *label;
+        const int32_t *colour;
+    } kinds[] = {{"Status : ", &VN_statusText},
+                 {"Message: ", &VN_statusText},
+                 {"Warning: ", &VN_statusWarning1},
+                 {"Error  : ", &VN_statusWarning2},
+                 {"Mode   : ", &VN_statusText}};
+    const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
+
+    const OnMainWindow area(OnMainWindow::FRONT);
+    fill(layout.message);
+    color(*shown.colour);
+    write(layout.labelX, layout.messageY, shown.label);
+    write(layout.markX, layout.messageY, unread ? "*" : " ");
+    if (unread)
+        sboxi(layout.labelX - 2, layout.message.y1 + 1, layout.markX - 3, layout.message.y2);
+
+    // Of a long text the end says more: mostly it is a path.
+    std::string end = text;
+    const size_t length = static_cast<size_t>(layout.length);
+    if (end.size() > length)
+        end = "..." + end.substr(end.size() - (length - 4));
+    write(layout.markX + 15, layout.messageY, end.c_str());
+}
+
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right)
+{
+    if (VN_standaloneRenderer)
+        return;
+    VN_currentLeftmouse = left;
+    VN_currentMiddlemouse = middle;
+    VN_currentRightmouse = right;
+
+    const OnMainWindow area;
+    fill(layout.mouse);
+    color(VN_statusText);
+    const char *const labels[] = {"L: ", "M: ", "R: "};
+    const char *const texts[] = {left, middle, right};
+    for (int button = 0; button < 3; ++button) {
+        write(layout.mouse.x1 + layout.mouseX[button][0], layout.mouseY, labels[button]);
+        write(layout.mouse.x1 + layout.mouseX[button][1], layout.mouseY, texts[button]);
+    }
+}
+
+void VN_displayMouse(const char *left, const char *middle, const char *right)
+{
+    VN_statusDisplayMouse(left, middle, right);
+}
+
+void vn_statusDisplayMouseMenuDefault()
+{
+    VN_statusDisplayMouse("select menu item", "Execute previous submenu", "Exit popup menu");
+}
+
+void VN_statusDisplayPrompt(const char *first, const char *second)
+{
+    if (VN_standaloneRenderer)
+        return;
+    const OnMainWindow area;
+    fill(layout.message);
+    color(VN_statusText);
+    write(layout.labelX, layout.messageY, first);
+    write(layout.labelX + 180, layout.messageY, second);
+}
+
+void vn_statusDisplayUserLogin()
+{
+    if (VN_standaloneRenderer)
+        return;
+    const OnMainWindow area;
+    fill(layout.user);
+    color(VN_statusText);
+    write(layout.userX, layout.userY, "User: ");
+    write(layout.nameX, layout.userY, VN_username);
+}
+
+// The field stays empty; callers still tell where the pointer is.
+void VN_statusDisplayCoordinates(const char *) {}

@@ -1,0 +1,449 @@
+// A small turntable in the corner of a front, top or right view: it turns the camera around the selected models, and tells
+// and takes the angle in degrees.
+
+#include <algorithm>
+#include <cmath>
+#include <stdio.h>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/devices/tablet.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/main_window.h"
+#include "editor/view/view.h"
+#include "platform/irix/clock.h"
+
+static constexpr double DEGREE = 3.14159265358979323846 / 180;
+
+static bool canTurn(const VN_Camera &camera)
+{
+    return camera.viewType >= VN_VIEW_FRONT && camera.viewType <= VN_VIEW_RIGHT;
+}
+
+void VN_ctrlCamInit(VN_Ctrlcam *control)
+{
+    if (!control)
+        return;
+    *control = {};
+    control->step = 1;
+}
+
+// ---- Where its parts lie, on the screen ----
+
+namespace
+{
+enum Zone { NOWHERE, READOUT, RING, RESET, STEP_DOWN, STEP_UP };
+
+struct Place {
+    VN_Irect box, readout, buttons[3]; // reset, down, up
+    int x, y;                          // middle of the ring
+
+    explicit Place(const VN_Irect &frame)
+    {
+        const int top = frame.ymax - VN_titleHeight, reach = VN_ctrlCamBigRay + VN_ctrlCamSmallRay;
+        box = {frame.xmax - VN_ctrlWidth, frame.xmax, top - VN_ctrlHeight, top};
+        x = box.xmin + reach;
+        y = box.ymin + reach;
+        const int text = y - (VN_texheight + 3) / 2 + VN_texdescend - 2;
+        readout = {x - VN_ctrlCamBigRay + 5, x + VN_ctrlCamBigRay - 5, text, text + VN_texheight + 3};
+        const int left = x + reach + 5, right = box.xmax - 5, height = VN_ctrlResetHeight;
+        buttons[0] = {left, right, box.ymin + 5, box.ymin + 5 + height};
+        buttons[1] = {left, right, top - 5 - 2 * height, top - 5 - height};
+        buttons[2] = {left, right, top - 5 - height, top - 5};
+    }
+
+    Zone zoneAt(int px, int py) const
+    {
+        const auto within = [=](const VN_Irect &part, int margin) {
+            return px > part.xmin + margin && px < part.xmax - margin && py > part.ymin && py < part.ymax;
+        };
+        if (px < buttons[0].xmin)
+            return within(readout, VN_ctrlZoneMarginX) ? READOUT : RING;
+        for (int i = 0; i < 3; ++i)
+            if (py > buttons[i].ymin && py <= buttons[i].ymax)
+                return Zone(RESET + i);
+        return NOWHERE;
+    }
+
+    float angleAt(int px, int py) const // 0 below the middle, growing to the right
+    {
+        return px == x && py == y ? 0 : float(std::atan2(double(px - x), double(y - py)) / DEGREE);
+    }
+};
+} // namespace
+
+// ---- Drawing ----
+
+namespace
+{
+struct Colours {
+    int ground, light, lines;
+};
+} // namespace
+
+static void fill(const VN_Irect &box, int ground, int lines)
+{
+    gl::color(ground);
+    VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
+    gl::color(lines);
+    gl::sboxi(box.xmin, box.ymin, box.xmax, box.ymax);
+}
+
+static void drawButton(const VN_Irect &box, Zone zone, const Colours &colours, bool pressed)
+{
+    fill(box, pressed ? colours.lines : colours.light, colours.lines);
+    gl::color(pressed ? colours.light : colours.lines);
+    if (zone == RESET) {
+        gl::cmov2i((box.xmin + box.xmax) / 2 - 3, box.ymin + VN_texdescend + 2);
+        gl::charstr("R");
+        return;
+    }
+    const bool up = zone == STEP_UP;
+    const int foot = up ? box.ymin + VN_arrHOff + 1 : box.ymax - VN_arrHOff - 1,
+              tip = up ? box.ymin + VN_arrWOff : box.ymax - VN_arrWOff, middle = (box.xmin + box.xmax) / 2;
+    const int points[][2] = {{middle - 5, foot}, {middle + 5, foot}, {middle, tip}};
+    gl::bgnclosedline();
+    for (const int *point : points)
+        gl::v2i(point);
+    gl::endclosedline();
+}
+
+static void drawControl(const __VN_Grafport *view, const Colours &colours, Zone pressed)
+{
+    const Place place(view->frame);
+    const int font = gl::getfont();
+    gl::font(VN_appf);
+    fill(place.box, colours.ground, colours.lines);
+    for (int i = 0; i < 3; ++i)
+        drawButton(place.buttons[i], Zone(RESET + i), colours, pressed == RESET + i);
+
+    fill(place.readout, colours.light, colours.lines);
+    char text[16];
+    snprintf(text, sizeof text, "%3.1f", double(view->ctrlCam->angle));
+    gl::cmov2i(place.readout.xmin + 2, place.readout.ymin + VN_texdescend + 2);
+    gl::charstr(text);
+
+    const double turn = double(view->ctrlCam->angle) * DEGREE;
+    gl::circ(float(place.x), float(place.y), float(VN_ctrlCamBigRay));
+    gl::circf(float(place.x) + float(std::lround(std::sin(turn) * VN_ctrlCamBigRay)),
+              float(place.y) - float(std::lround(std::cos(turn) * VN_ctrlCamBigRay)),
+              float(VN_ctrlCamSmallRay));
+    gl::font(font);
+}
+
+// Above the picture, in screen coordinates, whatever the window shows
+template <class Draw>
+static void drawAbove(int window, const Draw &draw)
+{
+    const int current = gl::winget();
+    gl::winset(window);
+    const int mode = gl::getmmode(), planes = gl::getdrawmode();
+    gl::mmode(gl::MSINGLE);
+    gl::drawmode(gl::PUPDRAW);
+    gl::pushviewport();
+    gl::pushmatrix();
+    gl::screenspace();
+    draw();
+    gl::popmatrix();
+    gl::popviewport();
+    gl::drawmode(planes);
+    if (mode != gl::MSINGLE)
+        gl::mmode(mode);
+    gl::winset(current);
+}
+
+static struct {
+    const __VN_Grafport *view = nullptr;
+    Zone button = NOWHERE;
+} held; // by the mouse
+
+void VN_camHandDrawCtrl(__VN_Grafport *view)
+{
+    const Zone pressed = view == held.view ? held.button : NOWHERE;
+    if (!view->active || !view->visible || !view->ctrlCam || !view->ctrlCam->shown || VN_sysid <= 0)
+        return;
+    if (view->glWindow != -1)
+        return drawAbove(view->glWindow, [=] {
+            drawControl(view, {VN_dialogGray, VN_dialogLight, VN_dialogDark}, pressed);
+        });
+
+    const InMainWindow current;
+    gl::writemask(0xFFF);
+    drawControl(view, {VN_controlerBack, VN_controlerBack2, VN_gridDark}, pressed);
+}
+
+void VN_eraseTurnTable(__VN_Grafport *view)
+{
+    if (VN_sysid <= 0)
+        return;
+    const auto erase = [box = Place(view->frame).box] {
+        gl::color(0);
+        VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
+    };
+    drawAbove(VN_sysid, erase);
+    if (view->glWindow != -1)
+        drawAbove(view->glWindow, erase);
+}
+
+// ---- Turning ----
+
+// Of what the camera turns around: the selected models, or the origin
+static VN_Vector middleOfSelection()
+{
+    VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        VN_Vector min = low, max = high;
+        if (!model || !node->selected || node->display == VN_SHOW_HIDDEN ||
+            VN_modelComputeBoundingEL(model, &min, &max, VN_identite) != 0)
+            continue;
+        low = {std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)};
+        high = {std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)};
+    }
+    return low.x > high.x ? VN_Vector{} : (low + high) * 0.5f;
+}
+
+static float *depthOfInterest(VN_Camera *camera)
+{
+    VN_Vector &interest = camera->interest;
+    return camera->viewType == VN_VIEW_FRONT ? &interest.z
+           : camera->viewType == VN_VIEW_TOP ? &interest.y
+                                             : &interest.x;
+}
+
+static void turnCamera(__VN_Grafport *view)
+{
+    VN_Camera *camera = view->camera;
+    if (!canTurn(*camera))
+        return;
+
+    // Seen straight from behind the up direction would be lost.
+    constexpr double almostHalf = 180 * DEGREE - 0.0005;
+    constexpr float distance = 100;
+    const double angle = std::clamp(double(view->ctrlCam->angle) * DEGREE, -almostHalf, almostHalf);
+    const float aside = distance * float(std::sin(angle)), ahead = distance * float(std::cos(angle));
+    const VN_Vector middle = middleOfSelection();
+    camera->rotation.z = 0;
+    switch (camera->viewType) {
+    case VN_VIEW_FRONT:
+        camera->interest.z = middle.z;
+        camera->position = camera->interest + VN_Vector{aside, 0, ahead};
+        break;
+    case VN_VIEW_RIGHT:
+        camera->interest.x = middle.x;
+        camera->position = camera->interest + VN_Vector{ahead, 0, -aside};
+        break;
+    default:
+        camera->interest.y = middle.y;
+        camera->position = camera->interest + VN_Vector{0, ahead, aside};
+        if (angle < -0.0001)
+            camera->rotation.z = float(180 * DEGREE);
+    }
+}
+
+static void refresh(__VN_Grafport *view, int flags)
+{
+    VN_refreshSystem(view, vn_currentGrafList(),
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR | flags);
+}
+
+static void turned(__VN_Grafport *view)
+{
+    turnCamera(view);
+    if (VN_fastPlayBackActive)
+        VN_fastSetDirty(view, -1, 1);
+    refresh(view, VN_REFRESH_SWAP);
+    refresh(view, 0);
+}
+
+void VN_ctrlCamToggle(__VN_Grafport *view, int on)
+{
+    VN_Ctrlcam *control = view->ctrlCam;
+    if (!control)
+        return;
+    if (!canTurn(*view->camera)) {
+        control->shown = 0;
+        return;
+    }
+    control->shown = on;
+    if (on)
+        return;
+    if (control->angle != 0) {
+        control->angle = 0;
+        turnCamera(view);
+    }
+    *depthOfInterest(view->camera) = 0;
+    VN_eraseTurnTable(view);
+}
+
+// ---- The mouse ----
+
+static int heldButton()
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (vn_isPressed(button))
+            return button;
+    return 0;
+}
+
+// With the left button the view follows at once, with the others when the angle is found.
+static void dragRing(__VN_Grafport *view, int x, int y)
+{
+    const Place place(view->frame);
+    int optimize = 0;
+    VN_GpropsGbl *shared = view->gprops ? view->gprops->glbVar : nullptr;
+    if (shared)
+        std::swap(optimize, shared->do_optimize), shared->do_optimize = 1;
+
+    for (int lastX = x - 1, lastY = y; const int button = heldButton();) {
+        if (x != lastX || y != lastY) {
+            view->ctrlCam->angle = place.angleAt(x, y);
+            if (button == gl::LEFTMOUSE) {
+                turnCamera(view);
+                refresh(view, VN_REFRESH_SWAP);
+            } else {
+                VN_camHandDrawCtrl(view);
+                const InMainWindow current;
+                gl::swapbuffers();
+            }
+        }
+        lastX = x;
+        lastY = y;
+        gl::gsync();
+        x = gl::getvaluator(VN_coordx);
+        y = gl::getvaluator(VN_coordy);
+    }
+
+    if (shared)
+        shared->do_optimize = optimize;
+    turned(view);
+}
+
+static void step(VN_Ctrlcam *control, int direction, int button)
+{
+    float by = control->step;
+    if (button != gl::LEFTMOUSE) { // to the next ten, or the next eighth of a turn
+        const int whole = button == gl::MIDDLEMOUSE ? 10 : 45;
+        const float next = direction > 0 ? std::floor(control->angle / float(whole) + 1.001f)
+                                         : std::ceil(control->angle / float(whole) - 1.001f);
+        by = std::fabs(next * float(whole) - control->angle);
+    }
+    control->angle += float(direction) * by;
+    if (control->angle > 180)
+        control->angle -= 360;
+    if (control->angle < -180)
+        control->angle += 360;
+}
+
+// Again and again while the button is held, after half a second
+static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
+{
+    const double start = irix::now();
+    bool repeats = false;
+    held = {view, zone};
+    for (; const int by = repeats ? heldButton() : button;) {
+        step(view->ctrlCam, zone == STEP_UP ? 1 : -1, by);
+        turnCamera(view);
+        refresh(view, VN_REFRESH_SWAP);
+        while (!repeats && heldButton() && irix::now() - start < 0.5)
+            irix::pause(0.001);
+        repeats = true;
+    }
+    held = {};
+    turned(view);
+}
+
+// Of the press that hit the control
+static void dropPress()
+{
+    while (heldButton())
+        gl::gsync();
+    const int mouse[] = {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE, VN_coordx, VN_coordy};
+    for (short value; std::find(std::begin(mouse), std::end(mouse), gl::qtest()) != std::end(mouse);)
+        gl::qread(&value);
+}
+
+// The whole angle is selected: what is typed takes its place.
+static void editAngle(__VN_Grafport *view)
+{
+    __VN_Dialog *dialog = VN_dialogGet(1114);
+    if (!dialog || dialog->nitems < 1)
+        return;
+
+    const VN_Irect readout = Place(view->frame).readout;
+    char text[32];
+    snprintf(text, sizeof text, "%1.1f", double(view->ctrlCam->angle));
+    VN_setTexed(dialog, 1, text);
+    dialog->x1 = dialog->items[0].x1 = readout.xmin;
+    dialog->x2 = dialog->items[0].x2 = readout.xmax;
+    dialog->y1 = dialog->items[0].y1 = readout.ymin;
+    dialog->y2 = dialog->items[0].y2 = readout.ymax;
+    dropPress();
+    VN_setTextedSelectionCursor(dialog, 1, 0, -1, 0);
+    VN_dialogStart();
+    const VN_Event *event;
+    do
+        event = VN_dialogHandleEvent(dialog);
+    while (event && event->code != 2);
+    VN_dialogEnd();
+    view->ctrlCam->angle = std::clamp(VN_getTexedFloat(dialog, 1), -180.0f, 180.0f);
+    VN_eraseTurnTable(view);
+    turned(view);
+}
+
+void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
+{
+    if (!view->ctrlCam || !view->ctrlCam->shown || !canTurn(*view->camera))
+        return;
+
+    const Zone zone = Place(view->frame).zoneAt(x, y);
+    const int button = heldButton();
+    switch (zone) {
+    case READOUT:
+        editAngle(view);
+        break;
+    case RING:
+        dragRing(view, x, y);
+        break;
+    case RESET:
+        held = {view, RESET};
+        refresh(view, VN_REFRESH_SWAP);
+        while (heldButton())
+            gl::gsync();
+        held = {};
+        view->ctrlCam->angle = 0;
+        turnCamera(view);
+        *depthOfInterest(view->camera) = 0;
+        turned(view);
+        break;
+    case STEP_DOWN:
+    case STEP_UP:
+        stepWhileHeld(view, zone, button ? button : gl::LEFTMOUSE);
+        break;
+    case NOWHERE:
+        break;
+    }
+
+    // Of the press nothing is left for others.
+    for (short value; const int device = gl::qtest();) {
+        if (device == gl::REDRAW || device == gl::INPUTCHANGE || device >= gl::WINFREEZE)
+            break;
+        gl::qread(&value);
+    }
+}

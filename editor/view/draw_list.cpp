@@ -1,0 +1,97 @@
+// A view's objects, each in the planes and the line style that tell its state
+
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "draw/planes.h"
+#include "editor/schematic.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/graflist.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
+
+enum LineStyle { SOLID, GHOST };
+
+// For as long as it lives, the model is shown as its box.
+class AsBox
+{
+  public:
+    explicit AsBox(__VN_Model *model) : boxed(model && !model->bboxDisp ? model : nullptr)
+    {
+        if (!boxed)
+            return;
+        VN_modelComputeBounding(boxed);
+        boxed->bboxDisp = 1;
+    }
+    ~AsBox()
+    {
+        if (boxed)
+            boxed->bboxDisp = 0;
+    }
+    AsBox(const AsBox &) = delete;
+
+  private:
+    __VN_Model *boxed;
+};
+
+static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineStyle style)
+{
+    vn_drawIntoPlanes(planes);
+    gl::setlinestyle(style);
+
+    // Without planes of its own a selection is told by its colour alone.
+    const int colour = node->colour;
+    const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
+    if (!hasPlanes && !node->selected)
+        node->colour &= VN_unselectWM;
+    vn_drawGrafnode(view, node, node, 1);
+    node->colour = colour;
+}
+
+static void drawSelectedNode(__VN_Grafport *view, __VN_GrafNode *node, bool asGhost)
+{
+    if (node->display == VN_SHOW_VISIBLE)
+        return drawNode(view, node, VN_select7WM, SOLID);
+    if (asGhost)
+        return drawNode(view, node, VN_select7WM, GHOST);
+
+    const AsBox box(vn_grafnodeModel(node));
+    drawNode(view, node, VN_select7WM, SOLID);
+}
+
+void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelected, int ghostSelected)
+{
+    VN_GrafList *list = vn_viewGrafList(view);
+    const int viewType = view->camera->viewType;
+    vn_drawingcam = view->camera;
+    const vn_PlanesKept former;
+    const gl::PointBatch together;
+
+    if (viewType == VN_VIEW_SCHEMATIC)
+        vn_schemSetWindowData(view);
+    if (VN_bitPlanes == 8) { // where the grid shares the planes of the objects
+        vn_drawGrid(view);
+        vn_drawAxis(view);
+        if (view->camera->fieldGuide)
+            vn_drawField(view);
+    }
+
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        if (node->type == VN_GRAF_SCANNER && viewType == VN_VIEW_FCURVES)
+            drawNode(view, node, VN_select7WM, SOLID);
+        else if (node->display == VN_SHOW_HIDDEN) {
+            if (viewType == VN_VIEW_SCHEMATIC)
+                drawNode(view, node, node->selected ? VN_select7WM : VN_unselectWM, SOLID);
+        } else if (!node->selected) {
+            if (drawUnselected)
+                drawNode(view, node, VN_unselectWM, node->display == VN_SHOW_GHOSTED ? GHOST : SOLID);
+        } else if (drawSelected || (ghostSelected && node->display == VN_SHOW_GHOSTED))
+            drawSelectedNode(view, node, ghostSelected != 0);
+    }
+    gl::setlinestyle(SOLID);
+}

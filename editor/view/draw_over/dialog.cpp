@@ -1,0 +1,138 @@
+// The user chooses the picture behind a view: one file, or a numbered sequence.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <tuple>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/dialog/typed_text.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/database/scenefile.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/draw_over/parts.h"
+#include "editor/view/settings/dialog.h"
+
+enum : int {
+    NAME = 3,
+    FIRST = 4,
+    LAST = 5,
+    STEP = 6,
+    BROWSE = 10,
+    START = 11,
+    SINGLE = 13,
+    SEQUENCE = 14,
+    NB_FULL = 16,
+    NB_REDUCED = 21,
+    RATIO = 24
+};
+
+static constexpr int onlySequences[] = {4, 5, 6, 7, 8, 9, 11, 12, 15, 16, 17, 18, 19, 20, 21, 22, 23};
+
+static void chooseKind(__VN_Dialog *dialog, int item)
+{
+    vn_chooseRadio(dialog, std::initializer_list<int>{SINGLE, SEQUENCE}, item);
+    for (const int ghosted : onlySequences)
+        VN_setStateGhost(dialog, ghosted, item == SINGLE);
+}
+
+static void setNumber(__VN_Dialog *dialog, int item, int value)
+{
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+}
+
+static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
+{
+    const VN_RotoSettings &settings = view->rotoSettings;
+    const std::string title = std::string("Rotoscopy : ") + "CADB"[view->position & 3];
+    VN_setTitle(dialog, title.c_str());
+    VN_setTexed(dialog, NAME, settings.dovName ? settings.dovName : "");
+    setNumber(dialog, FIRST, settings.dovFirst);
+    setNumber(dialog, LAST, settings.dovLast);
+    setNumber(dialog, STEP, settings.dovStep);
+    setNumber(dialog, START, settings.dovStart);
+    setNumber(dialog, NB_FULL, settings.dovFull.count);
+    setNumber(dialog, NB_REDUCED, settings.dovReduced.count);
+    VN_setStateItem(dialog, RATIO, settings.dovRatio);
+    const bool wasSequence = settings.dovName ? settings.dovSequence : vn_itemIsOn(dialog, SEQUENCE);
+    chooseKind(dialog, wasSequence ? SEQUENCE : SINGLE);
+}
+
+static void browse(__VN_Dialog *dialog)
+{
+    char *name = nullptr;
+    if (VN_dbGetElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 2))
+        VN_setTexed(dialog, NAME, VN_dBWorkFname);
+    free(name);
+}
+
+// "walk.12" means the sequence "walk".
+static std::string nameOfSequence(const std::string &name)
+{
+    const size_t dot = name.rfind('.');
+    const bool isNumbered = dot != name.npos && name.find_first_not_of("0123456789", dot + 1) == name.npos;
+    return isNumbered ? name.substr(0, dot) : name;
+}
+
+// What the user can choose
+static auto choiceOf(VN_RotoSettings &settings)
+{
+    return std::tie(settings.dovSequence, settings.dovFirst, settings.dovLast, settings.dovStep,
+                    settings.dovStart, settings.dovFull.count, settings.dovReduced.count, settings.dovRatio);
+}
+
+// False: nothing is other than before, so the pictures stay as they are shown
+static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
+{
+    VN_RotoSettings &settings = view->rotoSettings, typed = {};
+    typed.dovSequence = !vn_itemIsOn(dialog, SINGLE);
+    typed.dovFirst = VN_getTexedLong(dialog, FIRST);
+    typed.dovLast = VN_getTexedLong(dialog, LAST);
+    typed.dovStep = std::max(VN_getTexedLong(dialog, STEP), 1);
+    typed.dovStart = VN_getTexedLong(dialog, START);
+    typed.dovFull.count = std::clamp(VN_getTexedLong(dialog, NB_FULL), 1, 10000);
+    typed.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
+    typed.dovRatio = vn_itemIsOn(dialog, RATIO);
+    std::string name = vn_typedText(dialog, NAME);
+    if (typed.dovSequence)
+        name = nameOfSequence(name);
+    if (choiceOf(typed) == choiceOf(settings) && name == (settings.dovName ? settings.dovName : ""))
+        return false;
+
+    vn_dropDrawOver(view); // other numbers of pictures, or another shape
+    choiceOf(settings) = choiceOf(typed);
+    free(settings.dovName);
+    settings.dovName = name.empty() ? nullptr : strdup(name.c_str());
+    return true;
+}
+
+int VN_dialogDrawOver(__VN_Grafport *view)
+{
+    bool isChanged = false;
+    vn_runDialog(
+        1900, [=](__VN_Dialog *dialog) { fill(dialog, view); },
+        [](__VN_Dialog *dialog, int item) {
+            if (item == BROWSE)
+                browse(dialog);
+            else if (item == SINGLE || item == SEQUENCE)
+                chooseKind(dialog, item);
+            else if (item == RATIO)
+                vn_flipItem(dialog, RATIO);
+        },
+        [&](__VN_Dialog *dialog) { isChanged = accept(dialog, view); });
+    if (!isChanged)
+        return 0;
+
+    VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+    if (!VN_dovPictSetPos(view))
+        return 0;
+    vn_dovCamReset(view->camera);
+    VN_doSaveCamPos(view);
+    return 1;
+}

@@ -1,0 +1,374 @@
+// Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed from then on
+
+#include "core/editor_calls.h"
+#include "core/model/view/fastplay.h"
+#include "editor/view/fastplay.h"
+
+#include <stdlib.h>
+
+#include <string.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/render/hiddenline/soft_pipeline.h"
+#include "core/system/event.h"
+#include "draw/view_projection.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t VN_fastPlayBackActive = 0;
+
+static bool wantsFrames(const __VN_Grafport &view)
+{
+    return view.fastPlay.on || view.ghost.ghActive;
+}
+
+static void release(vn_fastPlayFrame &frame)
+{
+    free(frame.points);
+    free(frame.lines);
+    frame = {};
+    frame.dirty = 1;
+}
+
+static vn_fastPlayFrame *frameOf(const VN_FastPlay &cache, int frame)
+{
+    return cache.frames && frame >= cache.first && frame <= cache.last ? &cache.frames[frame - cache.first]
+                                                                       : nullptr;
+}
+
+// Frames in both ranges keep what was recorded.
+static bool fitRange(VN_FastPlay &cache)
+{
+    const int64_t count = int64_t{VN_frameEnd} - VN_frameStart + 1;
+    if (count < 1 || count > INT32_MAX)
+        return false;
+    auto *frames = static_cast<vn_fastPlayFrame *>(calloc(size_t(count), sizeof(vn_fastPlayFrame)));
+    if (!frames)
+        return false;
+
+    for (int64_t i = 0; i < count; ++i) {
+        frames[i].dirty = 1;
+        if (vn_fastPlayFrame *former = frameOf(cache, int(VN_frameStart + i))) {
+            frames[i] = *former;
+            *former = {};
+        }
+    }
+    for (int i = 0; cache.frames && i < cache.count; ++i)
+        release(cache.frames[i]);
+    free(cache.frames);
+
+    cache.frames = frames;
+    cache.count = int32_t(count);
+    cache.first = VN_frameStart;
+    cache.last = VN_frameEnd;
+    return true;
+}
+
+static void forget(VN_FastPlay &cache)
+{
+    for (int i = 0; cache.frames && i < cache.count; ++i)
+        release(cache.frames[i]);
+}
+
+// ---- What was recorded of a scene that looks otherwise now
+
+static std::atomic<uint32_t> changes = 0;
+
+void vn_fastPlaySceneChanged()
+{
+    ++changes;
+}
+
+static vn_PlayCamera cameraOf(const __VN_Grafport &view)
+{
+    vn_PlayCamera seen = {};
+    if (const VN_Camera *camera = view.camera)
+        seen = {camera->position,  camera->interest, camera->rotation.z, camera->fov,
+                camera->nearPlane, camera->farPlane, camera->zoom,       {camera->pan[0], camera->pan[1]}};
+    return seen;
+}
+
+// Each frame then has a camera of its own.
+static bool isEvaluated(VN_Camera *camera)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_CAMERAS];
+    const __VN_Elem *elem = dict ? VN_elemdictGetElemFromData(dict, chapter, camera, nullptr) : nullptr;
+    return elem && std::any_of(dict->updList.nodes, dict->updList.nodes + dict->updList.count,
+                               [=](const VN_UpdNode &node) {
+                                   return node.chapter == chapter && node.element == elem->index;
+                               });
+}
+
+static void dropOutdated(__VN_Grafport &view)
+{
+    VN_FastPlay &cache = view.fastPlay;
+    const vn_PlayCamera camera = cameraOf(view);
+    const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
+    if (isMoved || cache.changes != changes)
+        forget(cache);
+    cache.camera = camera;
+    cache.changes = changes;
+}
+
+void VN_fastPlaySet(int on)
+{
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNext(&view)) {
+        if (!on && wantsFrames(*view))
+            return;
+        dropOutdated(*view);
+    }
+    VN_fastPlayBackActive = on;
+}
+
+int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames)
+{
+    if (!VN_fastPlayBackActive)
+        return 1;
+    if (!view) {
+        do
+            if (!VN_windowGetNextActive(&view))
+                return 1;
+        while (!wantsFrames(*view));
+    }
+    if (!view->fastPlay.frames)
+        return 1;
+
+    dropOutdated(*view);
+    VN_FastPlay &cache = view->fastPlay;
+    if ((cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache))
+        return 1;
+    if (allFrames) {
+        for (int i = 0; i < cache.count; ++i)
+            if (cache.frames[i].dirty)
+                return 1;
+        return 0;
+    }
+
+    const vn_fastPlayFrame *own = frameOf(cache, frame);
+    if (!own || own->dirty)
+        return 1;
+    while (VN_windowGetNextActive(&view))
+        if (view->fastPlay.on) {
+            dropOutdated(*view);
+            const vn_fastPlayFrame *other = frameOf(view->fastPlay, frame);
+            if (!other || other->dirty)
+                return 1;
+        }
+    return 0;
+}
+
+void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames)
+{
+    if (view && !allFrames) {
+        if (vn_fastPlayFrame *record = frameOf(view->fastPlay, frame))
+            record->dirty = 1;
+        return;
+    }
+
+    if (view)
+        return forget(view->fastPlay);
+    while (VN_windowGetNext(&view)) // hidden ones come back
+        forget(view->fastPlay);
+}
+
+static void dispose(VN_FastPlay &cache)
+{
+    forget(cache);
+    free(cache.frames);
+    cache.frames = nullptr;
+    cache.count = 0;
+}
+
+void VN_fastPlayDeleteAll(__VN_Grafport *view)
+{
+    if (view)
+        return dispose(view->fastPlay);
+    while (VN_windowGetNext(&view))
+        dispose(view->fastPlay);
+}
+
+// ---- Recording: the lines of the scene as the view's camera sees it, whatever the size of the view ----
+
+static constexpr int16_t GRID = 32000; // points along each side of a view
+
+static struct {
+    std::vector<int16_t> points, lines; // x and y; segments of each line
+} recording;
+
+static void addPoint(float x, float y)
+{
+    for (const float value : {x, y})
+        recording.points.push_back(int16_t(std::lround(value)));
+}
+
+static void beginLine(float x, float y)
+{
+    addPoint(x, y);
+    recording.lines.push_back(0);
+}
+
+static void drawLine(float x, float y)
+{
+    if (recording.lines.empty())
+        return;
+    if (recording.lines.back() == INT16_MAX) { // goes on as another one
+        const size_t last = recording.points.size() - 2;
+        beginLine(recording.points[last], recording.points[last + 1]);
+    }
+    addPoint(x, y);
+    ++recording.lines.back();
+}
+
+static int16_t *copyOf(const std::vector<int16_t> &values)
+{
+    auto *copy = static_cast<int16_t *>(malloc(std::max<size_t>(values.size(), 1) * sizeof(int16_t)));
+    if (copy)
+        std::copy(values.begin(), values.end(), copy);
+    return copy;
+}
+
+int vn_fastPlayHas(__VN_Grafport *view, int frame)
+{
+    VN_FastPlay &cache = view->fastPlay;
+    if (!VN_fastPlayBackActive ||
+        ((!cache.frames || cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache)))
+        return 0;
+    dropOutdated(*view);
+    const vn_fastPlayFrame *record = frameOf(cache, frame);
+    return record && !record->dirty;
+}
+
+void vn_fastPlayRec(__VN_Grafport *view, int frame)
+{
+    VN_GrafList *list = vn_viewGrafList(view);
+    if (vn_fastPlayHas(view, frame) || !list)
+        return;
+    vn_fastPlayFrame *record = frameOf(view->fastPlay, frame);
+    if (!VN_fastPlayBackActive || !record)
+        return;
+
+    recording = {};
+    vn_softginit(nullptr, nullptr, beginLine, drawLine, nullptr);
+    vn_softsetcam(view, view->camera);
+    vn_softviewport(0, GRID, 0, GRID);
+    vn_softrefresh(list);
+    vn_softgexit();
+
+    release(*record);
+    record->points = copyOf(recording.points);
+    record->lines = copyOf(recording.lines);
+    if (!record->points || !record->lines)
+        return release(*record);
+    record->nbCoords = int32_t(recording.points.size());
+    record->lastLine = int32_t(recording.lines.size()) - 1;
+    record->dirty = 0;
+}
+
+// ---- Replay ----
+
+// Over a picture the lines of the scene lie in planes of their own.
+static void clearOverlay()
+{
+    gl::drawmode(VN_overplane);
+    gl::color(0);
+    gl::clear();
+    gl::drawmode(gl::NORMALDRAW);
+}
+
+// whole: also what stays between recorded frames
+static void clearView(const __VN_Grafport *view, bool whole)
+{
+    switch (view->displayType) {
+    case VN_DISPLAY_GHOST: // shows several frames at once
+        return;
+    case VN_DISPLAY_WIRE:
+        gl::writemask(whole ? VN_objectWM | VN_gridWM : VN_objectWM);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        return;
+    case VN_DISPLAY_ROTO_W:
+    case VN_DISPLAY_ROTO_SH:
+        if (whole)
+            clearOverlay();
+        [[fallthrough]];
+    default:
+        gl::cpack(0);
+        gl::clear();
+    }
+}
+
+static void drawRecord(const vn_fastPlayFrame &record)
+{
+    const int16_t *point = record.points;
+    for (int line = 0; line <= record.lastLine; ++line) {
+        gl::bgnline();
+        for (int left = record.lines[line]; left >= 0; --left, point += 2)
+            gl::v2s(point);
+        gl::endline();
+    }
+}
+
+void vn_fastPlayDraw(__VN_Grafport *view, int frame)
+{
+    const vn_fastPlayFrame *record = frameOf(view->fastPlay, frame);
+    if (!record || !view->visible || !view->active)
+        return;
+
+    const VN_Irect &area = view->viewport;
+    const bool isWire = view->displayType == VN_DISPLAY_WIRE;
+    const int mask = isWire ? gl::getwritemask() : 0;
+    gl::pushmatrix();
+    gl::pushviewport();
+    gl::ortho2(0, GRID, 0, GRID);
+    if (isWire)
+        gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
+    else
+        gl::viewport(0, area.xmax - area.xmin, 0, area.ymax - area.ymin);
+
+    clearView(view, false);
+    if (isWire)
+        gl::color(VN_color1);
+    else if (view->displayType != VN_DISPLAY_GHOST)
+        gl::cpack(0xfffafafa);
+    drawRecord(*record);
+
+    gl::popviewport();
+    gl::popmatrix();
+    if (isWire)
+        gl::writemask(mask);
+}
+
+void VN_fastPlayClearAllView()
+{
+    const int window = gl::winget();
+    for (__VN_Grafport *view = nullptr; VN_fastPlayBackActive && VN_windowGetNextActive(&view);) {
+        if (!view->fastPlay.on)
+            continue;
+        const bool isWire = view->displayType == VN_DISPLAY_WIRE;
+        gl::winset(isWire ? VN_sysid : view->glWindow);
+        VN_windowSet(VN_DRAWING_BOTH, view); // the buffers of this window
+        VN_setGrafport(view);
+        gl::drawmode(gl::NORMALDRAW);
+        const int mask = gl::getwritemask();
+        clearView(view, true);
+        if (isWire)
+            gl::writemask(mask);
+        VN_unsetGrafport();
+        VN_windowUnset();
+    }
+    gl::winset(window);
+}

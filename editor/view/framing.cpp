@@ -1,0 +1,380 @@
+// Views move their cameras so that what is selected, or everything, fills them.
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/matrix.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "draw/node_points.h"
+#include "editor/dopesheet.h"
+#include "editor/schematic.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/framing.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static constexpr float MORE_ROOM = 1.25f;
+
+namespace
+{
+struct Box {
+    VN_Vector min = {1e8f, 1e8f, 1e8f}, max = {-1e8f, -1e8f, -1e8f};
+    bool found = false;
+
+    void add(const VN_Vector &point)
+    {
+        found = true;
+        min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
+        max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
+    }
+    void addAround(const VN_Vector &point)
+    {
+        add(point - VN_Vector{1, 1, 1});
+        add(point + VN_Vector{1, 1, 1});
+    }
+};
+} // namespace
+
+template <class Visit>
+static void eachPoint(__VN_GrafNode *node, Visit &&visit)
+{
+    void *data[] = {const_cast<void *>(static_cast<const void *>(&visit))};
+    vn_grafnodeTraversePnts(
+        node,
+        [](VN_Vector *point, int, void **userData) {
+            (*static_cast<std::remove_reference_t<Visit> *>(userData[0]))(*point);
+        },
+        data, 0);
+}
+
+// Calls visit for the nodes that a camera is to see: those that are selected, or all that are shown.
+template <class Visit>
+static void eachFramed(VN_GrafList *list, int allNodes, const Visit &visit)
+{
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->display != VN_SHOW_HIDDEN && (allNodes || node->selected))
+            visit(node);
+}
+
+static bool isCamera(const __VN_GrafNode *node)
+{
+    return node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+}
+
+// ---- Cameras ----
+
+static void widen(VN_Vector *min, VN_Vector *max)
+{
+    for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
+        if (std::fabs(max->*axis - min->*axis) < 0.0001f) {
+            min->*axis -= 0.1f;
+            max->*axis += 0.1f;
+        }
+}
+
+// The camera keeps its direction.
+static void lookAt(VN_Camera *camera, const VN_Vector &middle)
+{
+    if (camera->position.x == camera->interest.x && camera->position.y == camera->interest.y &&
+        camera->position.z == camera->interest.z)
+        camera->position.z += 5;
+    camera->position += middle - camera->interest;
+    camera->interest = middle;
+}
+
+static VN_Vector row(const float matrix[4][4], int i)
+{
+    return {matrix[i][0], matrix[i][1], matrix[i][2]};
+}
+
+// Half of what is seen at distance 1, to the right and up
+static VN_Fcoor2D halfAngles(const VN_Camera &camera)
+{
+    if (!camera.projPlaneActive) {
+        const float up = std::tan(camera.fov / 2);
+        return {up * camera.aspect, up};
+    }
+
+    // A window beside the middle: the narrower half counts.
+    const auto half = [&](float offset, float size) {
+        const float side = offset < 0 ? -1.0f : 1.0f, distance = camera.projPlaneDistance;
+        return std::tan(side *
+                        (std::atan((offset + side * size / 2) / distance) - std::atan(offset / distance)));
+    };
+    return {half(camera.projPlaneOffset[0], camera.projPlaneWidth),
+            half(camera.projPlaneOffset[1], camera.projPlaneHeight)};
+}
+
+void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)
+{
+    const VN_Camera former = *camera;
+    widen(min, max);
+    lookAt(camera, (*min + *max) * 0.5f);
+    VN_Vector direction = camera->position - camera->interest;
+    const float distance = std::sqrt(dot(direction, direction));
+    if (distance > 0.0001f)
+        direction = direction * (1 / distance);
+
+    float place[4][4], toCamera[4][4];
+    if (camera->projPlaneActive && camera->projPlaneDistance > 0) {
+        VN_camMat(camera, place);
+        const float scale = distance / camera->projPlaneDistance;
+        camera->position -= row(place, 0) * (scale * camera->projPlaneOffset[0]) +
+                            row(place, 1) * (scale * camera->projPlaneOffset[1]);
+    }
+
+    // How far back the camera must go for each point to come into view
+    VN_camMat(camera, place);
+    VN_matrixInverse(place, toCamera);
+    const VN_Fcoor2D half = halfAngles(*camera);
+    float back = -INFINITY;
+    eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
+        if (isCamera(node) || node->type == VN_GRAF_FCURVE)
+            return;
+        eachPoint(node, [&](const VN_Vector &point) {
+            VN_Vector seen;
+            VN_vectorMultiplyMatrix(&point, toCamera, &seen, 1);
+            back = std::max(back, std::max(std::fabs(seen.x) / half.x, std::fabs(seen.y) / half.y) + seen.z);
+        });
+    });
+    if (!std::isfinite(back)) { // nothing to see
+        *camera = former;
+        return;
+    }
+
+    constexpr float someRoom = 1.1f;
+    camera->position = row(place, 3) + row(place, 2) * back;
+    camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
+    camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
+    camera->pictureFit = 0;
+    camera->zoom = 1;
+    camera->pan[0] = camera->pan[1] = 0;
+}
+
+// One hundred away from the origin, whatever is framed: so nothing is cut off in front.
+static void standBack(VN_Camera *camera)
+{
+    const int kind = camera->viewType;
+    float VN_Vector::*const axis = kind == VN_VIEW_FRONT   ? &VN_Vector::z
+                                   : kind == VN_VIEW_TOP   ? &VN_Vector::y
+                                   : kind == VN_VIEW_RIGHT ? &VN_Vector::x
+                                                           : nullptr;
+    if (!axis)
+        return;
+    camera->interest.*axis = 0;
+    camera->position.*axis = 100;
+}
+
+void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)
+{
+    const __VN_Grafport *view = nullptr;
+    for (__VN_Grafport *each = nullptr; !view && VN_windowGetNext(&each);)
+        if (each->camera == camera)
+            view = each;
+    if (!view)
+        return;
+    if (!vn_showsScene(view))
+        return VN_setCamView(camera, min, max, 0);
+
+    VN_Vector low = *min, high = *max;
+    widen(&low, &high);
+    lookAt(camera, (low + high) * 0.5f);
+
+    float place[4][4], toCamera[4][4];
+    VN_camMat(camera, place);
+    VN_matrixInverse(place, toCamera);
+    Box seen;
+    const auto add = [&](const VN_Vector &point) {
+        VN_Vector inView;
+        VN_vectorMultiplyMatrix(&point, toCamera, &inView, 1);
+        seen.add(inView);
+    };
+    if (allNodes)
+        eachFramed(list, 1, [&](__VN_GrafNode *node) {
+            if (node->type != VN_GRAF_FCURVE && !isCamera(node))
+                eachPoint(node, add);
+        });
+    if (!seen.found)
+        for (int corner = 0; corner < 8; ++corner)
+            add({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
+
+    const float aspect = camera->aspect > 0 ? camera->aspect : 1;
+    camera->fov = std::max((seen.max.x - seen.min.x) / aspect, seen.max.y - seen.min.y);
+    if (!view->ctrlCam || view->ctrlCam->angle == 0)
+        standBack(camera);
+}
+
+// ---- Views ----
+
+namespace
+{
+struct Framed {
+    Box models; // as a perspective view wants them
+    Box all;    // with the scene's camera
+    Box curves;
+    bool anything = false; // also what has no points
+};
+} // namespace
+
+static void addCurve(Box *box, __VN_GrafNode *node)
+{
+    const auto *curve = static_cast<const fcurve *>(node->data);
+    if (curve && curve->nbKeys > 0)
+        return eachPoint(node, [=](const VN_Vector &point) { box->add(point); });
+    box->add({float(VN_frameStart), -90, 0});
+    box->add({float(VN_frameEnd), 90, 0});
+}
+
+static Framed collect(VN_GrafList *list, int allNodes)
+{
+    Framed framed;
+    eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
+        framed.anything = true;
+        const auto *camera = isCamera(node) ? static_cast<const VN_Camera *>(node->data) : nullptr;
+        if (camera)
+            framed.all.addAround(node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
+        else if (node->type == VN_GRAF_FCURVE)
+            addCurve(&framed.curves, node);
+        else
+            eachPoint(node, [&](const VN_Vector &point) { framed.models.add(point); });
+    });
+    if (framed.models.found) {
+        framed.all.add(framed.models.min);
+        framed.all.add(framed.models.max);
+    }
+    return framed;
+}
+
+static void frameCurves(__VN_Grafport *view, Box box)
+{
+    constexpr float names = 130; // pixels of the list beside them
+    const float width = float(view->frame.xmax - view->frame.xmin);
+    if (width > names)
+        box.max.x += (box.max.x - box.min.x) * names / (width - names);
+    VN_setCamView(view->camera, &box.min, &box.max, 1);
+    view->camera->fov *= MORE_ROOM;
+}
+
+static void frameView(__VN_Grafport *view, VN_GrafList *list, Framed framed, int schematic, int allNodes,
+                      bool alone)
+{
+    VN_Camera *camera = view->camera;
+    if (camera->pictureFit) {
+        VN_statusDisplayMessage("Camera Zoom being reset", VN_SEVERITY_STATUS);
+        return VN_dovViewReset(view);
+    }
+
+    switch (camera->viewType) {
+    case VN_VIEW_SCHEMATIC: {
+        VN_Vector min, max;
+        if (!vn_schematicComputeBounding(vn_currentGrafList(), camera, allNodes, &min, &max))
+            return;
+        VN_setCamView(camera, &min, &max, schematic);
+        camera->fov *= MORE_ROOM;
+        return;
+    }
+    case VN_VIEW_PERSPECTIVE: // the user's own point of view stays, unless he points at it
+        if (alone && framed.models.found)
+            VN_setCamPerspView(camera, &framed.models.min, &framed.models.max, list, allNodes);
+        return;
+    case VN_VIEW_FCURVES:
+        if (framed.curves.found)
+            frameCurves(view, framed.curves);
+        return;
+    case VN_VIEW_DOPESHEET:
+        if (framed.all.found)
+            VN_dopeSheetFrame(view, 1);
+        return;
+    case VN_VIEW_SPREADSHEET:
+        return;
+    default: {
+        Box &box = framed.models.found ? framed.models : framed.all; // a camera far off would push them out
+        if (!box.found)
+            return;
+        VN_setCamOrthoView(camera, &box.min, &box.max, list, allNodes);
+        camera->fov *= MORE_ROOM;
+        VN_doSaveCamPos(view);
+    }
+    }
+}
+
+static __VN_Grafport *viewUnderPointer()
+{
+    VN_Event event = {};
+    VN_viewGrafportSelect(VN_activeCanvas, &event, gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+    return event.type == VN_EVENT_VIEW ? static_cast<__VN_Grafport *>(event.data) : nullptr;
+}
+
+void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allNodes, int allViews)
+{
+    VN_showActivity();
+    if (!list)
+        list = vn_currentGrafList();
+    const bool everywhere =
+        allViews || VN_supraMode == VN_KEYMODE_FRAMEALL || VN_supraMode == VN_KEYMODE_FRAMESELECTIONALL;
+    std::vector<__VN_Grafport *> views;
+    if (!everywhere)
+        only = viewUnderPointer();
+    if (only)
+        views = {only};
+    else if (everywhere)
+        for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+            views.push_back(view);
+    else
+        VN_statusDisplayMessage("Put the pointer over the view that is to be framed.", VN_SEVERITY_WARNING);
+
+    const Framed scene = collect(list, allNodes),
+                 curves = VN_scngl && VN_scngl != list ? collect(VN_scngl, allNodes) : scene;
+    const bool found = scene.anything || curves.anything;
+    for (__VN_Grafport *view : views) {
+        const bool isCurves = VN_scngl && view->camera->viewType == VN_VIEW_FCURVES;
+        if (isCurves)
+            frameView(view, VN_scngl, curves, schematic, allNodes, !everywhere);
+        else if (found && vn_viewGrafList(view) == list)
+            frameView(view, list, scene, schematic, allNodes, !everywhere);
+    }
+
+    if (VN_fastPlayBackActive)
+        VN_fastSetDirty(nullptr, -1, 1);
+    if (found && !views.empty())
+        VN_refreshView(1, 1);
+    VN_stopActivity();
+}
+
+void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list || axis < VN_PART_X || axis > VN_PART_Z)
+        return;
+    if (list->multiSelect)
+        return VN_statusDisplayMessage("you must be in single selection mode.", VN_SEVERITY_WARNING);
+
+    const __VN_GrafNode *node = list->first;
+    while (node && (!node->selected || node->display == VN_SHOW_HIDDEN))
+        node = node->next;
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return VN_statusDisplayMessage(node ? "This object is not supported" : "A model must be selected.",
+                                       VN_SEVERITY_WARNING);
+
+    view->camera->interest = row(model->gmat, 3);
+    view->camera->position = view->camera->interest + row(model->gmat, axis - VN_PART_X) * 100;
+}

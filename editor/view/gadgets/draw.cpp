@@ -1,0 +1,212 @@
+// The title bars. What a narrow view has no room for is left out.
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "draw/over_picture.h"
+#include "editor/devices/tablet.h"
+#include "editor/schematic.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/main_window.h"
+#include "platform/irix/clock.h"
+
+// A clicked gadget lights up, and stays so until the button is released. The release waits as three entries.
+void vn_waitForRelease()
+{
+    irix::pause(0.15);
+    while (VN_tabletActive && !gl::qtest() && VN_tabletButton)
+        VN_tabletGetData();
+    const auto buttonDown = [] {
+        return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) ||
+               gl::getbutton(gl::RIGHTMOUSE);
+    };
+    for (int i = 0; i < 3 && (gl::qtest() || buttonDown()); ++i) {
+        short value;
+        gl::qread(&value);
+    }
+}
+
+static char letterOf(const __VN_Grafport &view)
+{
+    constexpr char letters[] = "CADB";
+    const int place = view.position - 1000;
+    return place >= 0 && place < 4 ? letters[place] : ' ';
+}
+
+static const char *labelOf(VN_DisplayType display)
+{
+    constexpr const char *labels[] = {"WIRE", "SHADE", "ROTO-W", "ROTO-SH", "DEPTH", "GHOST", "MATTE"};
+    return display >= VN_DISPLAY_WIRE && display <= VN_DISPLAY_MATTE ? labels[display] : "";
+}
+
+namespace
+{
+struct TitleBar {
+    __VN_Grafport *view;
+    VN_ViewPart clicked;
+    int left, right, bottom, top; // inside the outline
+    int baseline, colour;
+    int margin; // right of the title
+
+    TitleBar(__VN_Grafport *shown, VN_ViewPart part)
+        : view(shown), clicked(part), left(shown->frame.xmin + 1), right(shown->frame.xmax - 1),
+          bottom(shown->frame.ymax - VN_titleHeight + 2), top(shown->frame.ymax - 1),
+          baseline(bottom + gl::getdescender()), colour(shown->active ? VN_windowText : VN_windowTextHilite)
+    {
+        margin = view->displayType == VN_DISPLAY_WIRE ? 90 : 132;
+    }
+
+    bool hasRoom(int x, int width, int right) const
+    {
+        return x > view->frame.xmin + 15 && x + width + right < view->frame.xmax;
+    }
+
+    void write(VN_ViewPart part, int x, const char *label, const char *behind, int usual) const
+    {
+        const auto writeIn = [&](int textColour) {
+            gl::color(textColour);
+            gl::cmov2i(x, baseline);
+            gl::charstr(label);
+            gl::cmov2i(x + vn_gadgetTextWidth(label) - 1, baseline);
+            gl::charstr(behind);
+        };
+        if (part == clicked) {
+            writeIn(VN_controlTextHilite);
+            gl::gflush();
+            vn_waitForRelease();
+        }
+        writeIn(usual);
+    }
+    void write(VN_ViewPart part, int x, const char *label, int roomBehind) const
+    {
+        if (hasRoom(x, vn_gadgetTextWidth(label), roomBehind))
+            write(part, x, label, vn_gadget(part)->opensMenu ? MENU_MARK : "", colour);
+    }
+
+    void ground() const
+    {
+        const VN_Irect &frame = view->frame;
+        gl::color(VN_windowTitle);
+        VN_sboxfi(left, bottom, right, top);
+        gl::color(view->hilite ? VN_windowFrameHilite : VN_windowText);
+        gl::sboxi(frame.xmin, bottom - 1, frame.xmax, frame.ymax);
+    }
+
+    void selectBox() const
+    {
+        const char letter[] = {letterOf(*view), '\0'};
+        gl::color(colour);
+        gl::sboxi(left + 1, bottom + 1, left + 13, top - 1);
+        gl::cmov2i(left + 5, bottom + 3);
+        gl::charstr(letter);
+    }
+
+    // Two sheets; the one in front is what a click leads to.
+    void zoomBox() const
+    {
+        gl::color(VN_windowText);
+        const auto line = [](const int(&points)[5][2]) {
+            gl::bgnline();
+            for (const int *point : points)
+                gl::v2i(point);
+            gl::endline();
+        };
+        if (view->zoomed) {
+            line({{right - 10, bottom + 8},
+                  {right - 12, bottom + 8},
+                  {right - 12, bottom + 2},
+                  {right - 5, bottom + 2},
+                  {right - 5, top - 9}});
+            gl::sboxi(right - 10, top - 9, right - 2, top - 2);
+        } else {
+            line({{right - 10, top - 6},
+                  {right - 10, top - 2},
+                  {right - 2, top - 2},
+                  {right - 2, top - 9},
+                  {right - 5, top - 9}});
+            gl::sboxi(right - 12, bottom + 2, right - 5, bottom + 8);
+        }
+    }
+
+    // Back to the whole picture; there is nothing to go back from at first.
+    void oneToOne() const
+    {
+        if (view->camera->pictureFit)
+            write(VN_PART_ONE_TO_ONE, left + vn_gadgetPlace(VN_PART_ONE_TO_ONE).x, "1:1", 90);
+    }
+
+    void clip() const
+    {
+        VN_Camera usual;
+        if (VN_camGetDefaultFromId(view->camera->viewType, &usual) &&
+            (view->camera->nearPlane > usual.nearPlane || view->camera->farPlane < usual.farPlane))
+            write(VN_PART_CLIP, right - vn_gadgetPlace(VN_PART_CLIP).x, "CLIP", 0);
+    }
+
+    void row() const
+    {
+        vn_eachGadget(view->camera->viewType, [this](const VN_Gadget &gadget, VN_GadgetPlace place) {
+            const bool isModes = gadget.part == VN_PART_SCHEM_MODES;
+            const char *label = isModes ? vn_windowModeText(view->camera) : gadget.label;
+            const bool isOn = gadget.part == VN_PART_OPEN_CLOSE && VN_schematicMode;
+            if (hasRoom(left + place.x, vn_gadgetTextWidth(label), isModes ? 20 : 15))
+                write(gadget.part, left + place.x, label, gadget.opensMenu ? MENU_MARK : "",
+                      isOn ? VN_windowFrameHilite : colour);
+        });
+    }
+
+    void layoutGlyph() const
+    {
+        const int x = left + vn_gadgetPlace(VN_PART_LAYOUT).x;
+        if (hasRoom(x, vn_gadgetTextWidth("\7"), 60))
+            write(VN_PART_LAYOUT, x, "\7", "\5", colour);
+    }
+
+    void draw() const
+    {
+        const int kind = view->camera->viewType;
+        const bool isPicture = vn_isOverPicture(*view);
+        if (clicked == VN_PART_NONE)
+            ground();
+        selectBox();
+        zoomBox();
+        if (view->displayType != VN_DISPLAY_WIRE)
+            write(VN_PART_SETUP, right - vn_gadgetPlace(VN_PART_SETUP).x, "SETUP", 0);
+        if (view->name)
+            write(VN_PART_TITLE, left + vn_gadgetPlace(VN_PART_TITLE).x, view->name, margin);
+        if (kind != VN_VIEW_SPREADSHEET)
+            VN_memoCamDraw(view, left, baseline, margin);
+        if (kind != VN_VIEW_SPREADSHEET && kind != VN_VIEW_DOPESHEET)
+            layoutGlyph();
+        if (kind == VN_VIEW_PERSPECTIVE || isPicture)
+            oneToOne();
+        if (kind >= VN_VIEW_FRONT && kind <= VN_VIEW_RIGHT)
+            clip();
+        row();
+        if (vn_showsScene(view))
+            write(VN_PART_DISP_MODE, right - 70, labelOf(view->displayType), 0);
+    }
+};
+} // namespace
+
+void VN_windowGadjet(__VN_Grafport *view, VN_ViewPart hilitePart, int frontBuffer)
+{
+    if (!view->visible || !view->camera || VN_sysid <= 0)
+        return;
+
+    const InMainWindow current;
+    gl::font(VN_appf);
+    gl::writemask(VN_wholeSystemWM);
+    if (frontBuffer)
+        gl::frontbuffer(1);
+    TitleBar(view, hilitePart).draw();
+    if (frontBuffer)
+        gl::frontbuffer(0);
+}
+
+void vn_windowGadjetAll(int frontBuffer)
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        VN_windowGadjet(view, VN_PART_NONE, frontBuffer);
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct VN_GrafList;
+
+// the view's list, into the view made current before
+void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int unused, int drawSelected,
+                     int ghostSelected);
+
+// stateNode: node itself, or the instance that shows its master's node
+void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode,
+                     int withDrawFunction);
+void VN_graflistHiliteData(VN_GrafList *list, void *data); // draws its node into the front buffers

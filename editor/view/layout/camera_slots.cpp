@@ -1,0 +1,103 @@
+// A view keeps a camera with all its settings for each kind of view that it can be.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/system/thread.h"
+#include "editor/view/layout.h"
+#include "editor/view/view.h"
+
+void VN_setCurrentCam(__VN_Grafport *view, int slot)
+{
+    if (!view || !view->slots || slot < 0 || slot >= NB_VIEW_KINDS)
+        return;
+
+    const __VN_Menu *kinds = view->cameraMenu;
+    if (kinds && kinds->entries && slot < kinds->count && kinds->entries[slot].label) {
+        free(view->name);
+        view->name = strdup(kinds->entries[slot].label);
+    }
+    view->prevSlot = view->camera ? VN_camIdConvert(view->camera->viewType) : VN_SLOT_SCHEMATIC;
+
+    const VN_VantWindow &now = view->slots[slot];
+    view->camera = now.camera;
+    view->grid = now.grid;
+    view->vertRuler = now.vertRuler;
+    view->horizRuler = now.horizRuler;
+    view->memoCams = now.memoCams;
+    view->ctrlCam = now.ctrlCam;
+    view->displayType = now.displayType;
+    view->altDisplayType = now.altDisplayType;
+    view->rotoSettings = now.rotoSettings;
+    view->sizeMode = now.sizeMode;
+    view->gprops = now.gprops;
+}
+
+void VN_showSceneCamera()
+{
+    VN_Camera *const scenes = VN_procData->camera;
+    VN_Camera *&shown = VN_mdlPers->slots[VN_SLOT_PERSPECTIVE].camera;
+    if (!scenes || shown == scenes)
+        return;
+    VN_cameraTransfer(shown, scenes); // it begins as the layout says
+    if (VN_mdlPers->camera == shown)
+        VN_mdlPers->camera = scenes;
+    cameraFree(shown);
+    disposeCamera(&shown);
+    shown = scenes;
+}
+
+int vn_windowSaveSlot(__VN_Grafport *view)
+{
+    if (!view->slots)
+        return 0;
+
+    int slot = 0;
+    while (slot < NB_VIEW_KINDS - 1 && view->slots[slot].camera != view->camera)
+        ++slot;
+
+    VN_VantWindow &now = view->slots[slot];
+    now.displayType = view->displayType;
+    now.altDisplayType = view->altDisplayType;
+    now.rotoSettings = view->rotoSettings;
+    now.sizeMode = view->sizeMode;
+    now.gprops = view->gprops;
+    return slot;
+}
+
+void vn_windowPrepareKind(__VN_Grafport *view, int slot)
+{
+    VN_Camera *camera = view->camera;
+    VN_VantWindow &next = view->slots[slot];
+    const VN_DisplayType display = next.displayType;
+    const VN_Grafsize size = view->sizeMode;
+    const float fov = camera->fov;
+    const int left = vn_windowSaveSlot(view);
+    if (!view->zoomed && next.sizeMode != size) {
+        VN_windowSizeSet(view, next.sizeMode);
+        view->slots[left].sizeMode = size;
+        camera->fov = fov; // which belongs to the former size
+    }
+
+    // The display opens its window for the view that will be.
+    const int rulers = view->grid ? view->grid->showRulers : 0;
+    const int16_t kind = next.camera->viewType;
+    view->rotoSettings = next.rotoSettings;
+    view->camera = next.camera;
+    view->vertRuler = next.vertRuler;
+    view->horizRuler = next.horizRuler;
+    if (view->grid)
+        view->grid->showRulers = 0;
+    VN_getWindowViewport(view);
+    next.camera->viewType = camera->viewType;
+    VN_dispModeToggle(view, VN_dispModeConvert(view, display));
+    next.camera->viewType = kind;
+    next.displayType = view->displayType; // which may have been refused
+    next.rotoSettings = view->rotoSettings;
+    view->camera = camera;
+    if (view->grid)
+        view->grid->showRulers = rulers;
+}

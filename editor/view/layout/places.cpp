@@ -1,0 +1,18 @@
+#include "core/editor_calls.h"
+#include "core/model/view.h"
+#include "editor/view/layout.h"
+
+// Layout files number the places of the views in their own way.
+__VN_Grafport *vn_getLayoutWindow(int place)
+{
+    static constexpr int positions[] = {0, 1000, 0, 1002, 0, 1001, 0, 1003};
+    const int wanted = place > 0 && place < 8 ? positions[place] : 0;
+    if (wanted == 0)
+        return nullptr;
+
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNext(&view))
+        if (view->position == wanted)
+            return view;
+    return nullptr;
+}

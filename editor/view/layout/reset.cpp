@@ -1,0 +1,89 @@
+// Before a scene or a setup is read, the views go back to a plain state; after it they become what it says.
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/system/process.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/module.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/layout.h"
+
+void VN_windowResetAll()
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    vn_resetToggleFlag();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
+        if (view->zoomed)
+            VN_unZoomWindow(view);
+        vn_windowSizeBack(view);
+    }
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
+        view->visible = 1;
+        VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    }
+    VN_cleanUpTriangle(0);
+    vn_resetToggleFlag();
+}
+
+// The setup says what a view shows; its window is still to be opened.
+static void openDisplay(__VN_Grafport *view)
+{
+    const VN_DisplayType wanted = view->displayType, other = view->altDisplayType;
+    if (wanted == VN_DISPLAY_WIRE)
+        return;
+    view->displayType = VN_DISPLAY_WIRE;
+    VN_dispModeToggle(view, VN_dispModeConvert(view, wanted));
+    view->altDisplayType = other;
+}
+
+static void restore(__VN_Grafport *view)
+{
+    const VN_Grafsize size = view->sizeMode;
+    if (view->zoomed) {
+        view->zoomed = 0; // so far only by its word
+        VN_windowZoomWin(view);
+    } else {
+        VN_getWindowViewport(view);
+    }
+    VN_windowSizeSet(view, size);
+    openDisplay(view);
+
+    const int former = view->prevSlot;
+    vn_windowCameraMenuSet(view, vn_windowSaveSlot(view));
+    view->prevSlot = former;
+}
+
+void VN_windowRestoreAll()
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    vn_windowHideCovered();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        restore(view);
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
+        // What nobody sees keeps no window; the middle button brings it back.
+        if (!view->visible && view->displayType != VN_DISPLAY_WIRE) {
+            view->altDisplayType = view->displayType;
+            view->displayType = VN_DISPLAY_WIRE;
+        }
+        if (view->displayType == view->altDisplayType)
+            view->altDisplayType = view->displayType == VN_DISPLAY_WIRE ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE;
+    }
+
+    vn_windowDrawAllInBoth();
+
+    if (!VN_network || !VN_activeCanvas)
+        return;
+    vn_groupDeactivateCanvas(VN_activeCanvas, 1);
+    for (int i = 0; i < 5 && VN_network[VN_active].disabled; ++i)
+        if (!VN_network[i].disabled)
+            VN_active = i;
+    VN_activeCanvas = VN_network[VN_active].canvas;
+    vn_setActiveCanvas(VN_active);
+}

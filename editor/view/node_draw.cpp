@@ -1,0 +1,123 @@
+// One node of a graph list in a wire view. The caller has chosen the view, its planes and the line style.
+
+#include "core/anim/fcurve.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/wave.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "draw/overlay.h"
+#include "draw/overlay/texture_support.h"
+#include "draw/scene_parts.h"
+#include "editor/fcurve_editor.h"
+#include "editor/schematic.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/graflist.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+static void setNodeColour(const __VN_GrafNode &node)
+{
+    VN_winColour(node.keyColour ? VN_color11 + VN_select2WM : node.colour);
+}
+
+// ---- Models
+
+// A system shows its surface or its balls. Selected balls are always there
+static bool isShownByItsSystem(const __VN_Model *model, const __VN_GrafNode &node)
+{
+    if (!model->definition)
+        return false;
+    if (model->type == VN_MODELTYPE_META_SYSTEM)
+        return !static_cast<const VN_MetaSystem *>(model->definition)->shown;
+    if (model->type != VN_MODELTYPE_METABALL || node.selected)
+        return false;
+
+    const __VN_Model *above = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
+    return above && above->definition && static_cast<const VN_MetaSystem *>(above->definition)->shown;
+}
+
+static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_GrafNode &state,
+                          bool withOverlay)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (isShownByItsSystem(model, state))
+        return;
+
+    if (!VN_pickingMode) { // a line to another model isn't the model
+        vn_drawRelations(state, model);
+        setNodeColour(state);
+    } else {
+        vn_drawIcon(model);
+    }
+    vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+    if (!withOverlay)
+        return;
+
+    vn_drawOverlay(state, model);
+    if (VN_shwTxt && state.selected && !VN_isLatticeDeformed(model))
+        vn_textureFunc(view, node);
+}
+
+// ---- All kinds
+
+static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOverlay)
+{
+    auto *curve = static_cast<fcurve *>(node->data);
+    if (curve->shown) {
+        if (withOverlay)
+            VN_fcurveFunc(view, curve, node->selected);
+        return VN_fcurveDraw(curve, view);
+    }
+
+    // Nobody works on a curve that can't be seen.
+    VN_GrafList *list = vn_viewGrafList(view);
+    if (node->selected && list && !list->multiSelect)
+        list->lastSelected = nullptr;
+    node->selected = VN_SELECTED_NOT;
+}
+
+void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode, int withDrawFunction)
+{
+    setNodeColour(*stateNode);
+    if (view->camera->viewType == VN_VIEW_SCHEMATIC) {
+        gl::font(VN_appf);
+        vn_schematicDraw(node, view->camera);
+        return gl::font(VN_irisf);
+    }
+    if (view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return;
+
+    switch (node->type) {
+    case VN_GRAF_SCANNER:
+        VN_winColour(VN_select2WM);
+        return VN_scannerDraw(view);
+    case VN_GRAF_FCURVE:
+        return drawFcurveNode(view, node, withDrawFunction);
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return drawModelNode(view, node, *stateNode, withDrawFunction);
+    case VN_GRAF_WAVE:
+        return vn_drawWave(static_cast<wave_list_struct *>(node->data));
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST: {
+        auto *camera = static_cast<VN_Camera *>(node->data);
+        if (node->type == VN_GRAF_CAMERA && camera == vn_drawingcam)
+            return; // nobody sees the camera that he looks through
+        return vn_drawCamera(camera, *node);
+    }
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return vn_drawLight(static_cast<light *>(node->data), node, node->type == VN_GRAF_SPOT_INTEREST);
+    default:
+        return;
+    }
+}

@@ -1,0 +1,339 @@
+// The node under the pointer, and those in a rectangle that the user drags: the nodes are drawn once more, into these few
+// pixels, and whatever falls in there reports its name.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/selection_change.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/parallel.h"
+#include "draw/view_projection.h"
+#include "editor/deform/metaball.h"
+#include "editor/schematic.h"
+#include "editor/ui/event.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/graflist.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t VN_pickingMode = 0;
+VN_Camera *vn_drawingcam = nullptr;
+
+static constexpr int REACH = 5; // pixels to each side of the pointer
+
+static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected)
+{
+    std::vector<__VN_GrafNode *> nodes;
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (!onlySelected || node->selected)
+            nodes.push_back(node);
+
+    return nodes;
+}
+
+void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int bottom, int top)
+{
+    const VN_Irect &area = view->viewport;
+    const float width = float(std::max(area.xmax - area.xmin + 1, 1)),
+                height = float(std::max(area.ymax - area.ymin + 1, 1)), partWidth = float(right - left + 1),
+                partHeight = float(top - bottom + 1);
+    gl::viewport(left, right, bottom, top);
+
+    // All that the view shows, then so much larger that the rectangle fills the viewport
+    float whole[4][4], part[4][4];
+    gl::loadmatrix(VN_identite);
+    VN_setProjectionMatrix(view);
+    gl::getmatrix(whole);
+    VN_matrixCopy(VN_identite, part);
+    part[0][0] = width / partWidth;
+    part[1][1] = height / partHeight;
+    part[3][0] = (width - partWidth - 2 * float(left - area.xmin)) / partWidth;
+    part[3][1] = (height - partHeight - 2 * float(bottom - area.ymin)) / partHeight;
+    VN_matrixMultiply(whole, part, whole);
+    gl::loadmatrix(whole);
+}
+
+namespace
+{
+// While one lives, drawing reaches only a part of the view
+class PartOfView
+{
+  public:
+    PartOfView(__VN_Grafport *view, const VN_Irect &part) : matrixMode(gl::getmmode())
+    {
+        gl::pushmatrix();
+        gl::pushviewport();
+        gl::mmode(gl::MSINGLE);
+        vn_pickWindowProjection(view, part.xmin, part.xmax, part.ymin, part.ymax);
+    }
+    ~PartOfView()
+    {
+        gl::mmode(matrixMode);
+        gl::popmatrix();
+        gl::popviewport();
+    }
+    PartOfView(const PartOfView &) = delete;
+
+  private:
+    const int matrixMode;
+};
+} // namespace
+
+// Most of a large scene lies far from the pointer: a mesh all of whose vertices are beyond one side of the view needs no
+// drawing.
+static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
+{
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->role != VN_ALGO_INSTANCE;
+    if (!isMesh || !model->definition || model->bboxDisp)
+        return false;
+
+    float toView[4][4];
+    VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, worldToView, toView);
+    const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
+    unsigned beyond = 0xf;
+    for (int i = 0; i < mesh.nbVertices && beyond; ++i) {
+        const VN_Vector &p = mesh.vertices[i].position;
+        const auto column = [&](int c) {
+            return p.x * toView[0][c] + p.y * toView[1][c] + p.z * toView[2][c] + toView[3][c];
+        };
+        const float x = column(0), y = column(1), w = column(3);
+        beyond &= unsigned(x < -w) | unsigned(x > w) << 1 | unsigned(y < -w) << 2 | unsigned(y > w) << 3;
+    }
+    return beyond;
+}
+
+// The places of those that were hit, in the order of the list, at most `most`. A name has 16 bits: each node has two, the
+// halves of its place
+static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
+{
+    constexpr size_t RECORD = 3; // its count of names, and the two
+    std::vector<short> hits(RECORD * most);
+    const bool schematic = view->camera->viewType == VN_VIEW_SCHEMATIC;
+    gl::gselect(hits.data(), int(hits.size()));
+    gl::initnames();
+    if (schematic)
+        vn_schemSetWindowData(view);
+
+    float worldToView[4][4];
+    gl::getmatrix(worldToView);
+    std::vector<char> drawn(nodes.size(), 1);
+    if (!schematic)
+        VN_parallelFor(int64_t(nodes.size()), 1000, [&](int64_t first, int64_t last) {
+            for (auto i = size_t(first); i < size_t(last); ++i)
+                drawn[i] = nodes[i]->display != VN_SHOW_HIDDEN && !isBeside(*nodes[i], worldToView);
+        });
+
+    vn_drawingcam = view->camera;
+    VN_pickingMode = 1;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        if (!drawn[i])
+            continue;
+        gl::loadname(short(i >> 16));
+        gl::pushname(short(i & 0xffff));
+        vn_drawGrafnode(view, nodes[i], nodes[i], 0);
+        gl::popname();
+    }
+    VN_pickingMode = 0;
+
+    // Without room for all of them there are as many as fit.
+    const int found = gl::endselect(hits.data());
+    std::vector<int> places;
+    for (size_t i = 0; i < (found < 0 ? most : size_t(found)) && hits[RECORD * i] == 2; ++i)
+        places.push_back(int(uint16_t(hits[RECORD * i + 1])) << 16 | uint16_t(hits[RECORD * i + 2]));
+    return places;
+}
+
+// A vertex without polygons draws nothing that could be hit.
+static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, int y)
+{
+    if (!vn_graftypeIsModel(node->type))
+        return false;
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (!mesh || std::none_of(mesh->vertices, mesh->vertices + mesh->nbVertices,
+                              [](const VN_Vertex &vertex) { return vertex.nbNeighbors == 0; }))
+        return false;
+
+    int distance = 0;
+    return VN_grafnodeInitProjection(view, node, 0, 0, 1) && VN_hitProjDst(view, x, y, &distance) >= 0;
+}
+
+// Some pixels of the view round a place; empty (xmin > xmax) outside
+static VN_Irect around(const __VN_Grafport *view, int x, int y, int reach)
+{
+    const VN_Irect &area = view->viewport;
+    return {std::max(area.xmin, x - reach), std::min(area.xmax, x + reach), std::max(area.ymin, y - reach),
+            std::min(area.ymax, y + reach)};
+}
+
+static std::vector<__VN_GrafNode *>
+nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
+{
+    const PartOfView part(view, area);
+    std::vector<__VN_GrafNode *> found;
+    for (const int place : drawNames(view, nodes, nodes.size()))
+        found.push_back(nodes[size_t(place)]);
+    return found;
+}
+
+// Of nodes that lie equally near, each press on the same spot takes the next one. A command may ask several times for one
+// press, and gets the same answer. In a schematic view a second click opens what the first one chose.
+static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__VN_GrafNode *> &equals, int x,
+                                 int y)
+{
+    static struct {
+        const __VN_Grafport *view;
+        int x, y;
+        int32_t press;
+        const __VN_GrafNode *node;
+    } last = {};
+    constexpr int sameSpot = 2;
+    const bool isSame = last.view == view && std::abs(last.x - x) <= sameSpot &&
+                        std::abs(last.y - y) <= sameSpot && view->camera->viewType != VN_VIEW_SCHEMATIC;
+    auto taken = isSame ? std::find(equals.begin(), equals.end(), last.node) : equals.end();
+    if (taken != equals.end() && last.press != VN_timeClk)
+        ++taken;
+    __VN_GrafNode *node = taken == equals.end() ? equals.front() : *taken;
+    last = {view, x, y, VN_timeClk, node};
+    return node;
+}
+
+// Those that come near are drawn again and again into fewer pixels, until the nearest are left.
+static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y)
+{
+    const VN_Irect area = around(view, x, y, REACH);
+    if (area.xmin > area.xmax || area.ymin > area.ymax)
+        return nullptr; // the pointer is outside
+
+    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected);
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
+    for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
+        const VN_Irect nearer = around(view, x, y, reach);
+        const bool isInView = nearer.xmin <= nearer.xmax && nearer.ymin <= nearer.ymax;
+        std::vector<__VN_GrafNode *> nearest =
+            isInView ? nodesWithin(view, found, nearer) : std::vector<__VN_GrafNode *>();
+        if (!nearest.empty()) {
+            found = std::move(nearest);
+            break;
+        }
+    }
+    if (!found.empty())
+        return takeInTurn(view, found, x, y);
+
+    const PartOfView part(view, area);
+    const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {
+        return node->display != VN_SHOW_HIDDEN && hasLooseVertexAt(view, node, x, y);
+    });
+    return loose == nodes.end() ? nullptr : *loose;
+}
+
+static bool isMetaSystem(const __VN_GrafNode *node)
+{
+    return vn_graftypeIsModel(node->type) &&
+           static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
+}
+
+__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
+{
+    if (!view || !view->camera || view->camera->viewType == VN_VIEW_DOPESHEET)
+        return nullptr;
+
+    int x, y;
+    vn_getPressPlace(view, &x, &y);
+    __VN_GrafNode *node = nodeAt(view, onlySelected != 0, x, y);
+    if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
+        return node;
+    const PartOfView part(view, around(view, x, y, REACH));
+    return VN_metaSelectSphere(view, node);
+}
+
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
+{
+    return VN_gLSelectSelected(view, 0);
+}
+
+// ---- The nodes in a rectangle
+
+// A hand isn't quite still while it clicks.
+static bool isClick(const VN_Irect &area)
+{
+    constexpr int still = 2;
+    return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
+}
+
+// Those in the rectangle that the user drags, or the one that was clicked
+static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several)
+{
+    VN_Irect area = {0, 0, 0, 0};
+    VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
+    if (isClick(area)) {
+        __VN_GrafNode *node = nodeAt(view, false, area.xmin, area.ymin);
+        return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
+    }
+    if (area.xmin == area.xmax)
+        ++area.xmax;
+    if (area.ymin == area.ymax)
+        ++area.ymax;
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, candidates(vn_viewGrafList(view), false), area);
+    if (!several && found.size() > 1)
+        found.resize(1);
+    return found;
+}
+
+static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector<__VN_GrafNode *> &nodes,
+                       VN_SelectMode mode)
+{
+    const __VN_GrafNode *lastRoot = nullptr;
+    for (__VN_GrafNode *node : nodes) {
+        const __VN_GrafNode *root = VN_graflistFindRoot(node);
+        const bool isSameTree = mode == VN_SELECT_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
+        lastRoot = root;
+        if (isSameTree)
+            continue;
+        if (isMetaSystem(node) && view->camera->viewType != VN_VIEW_SCHEMATIC)
+            node = VN_metaSelectSphere(view, node);
+        if (node)
+            VN_toggleGrafnode(list, node, mode);
+    }
+}
+
+void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper)
+{
+    if (view->camera->viewType == VN_VIEW_DOPESHEET)
+        return;
+
+    VN_GrafList *list = vn_viewGrafList(view);
+    const std::vector<__VN_GrafNode *> found = nodesShown(view, list && list->multiSelect);
+    if (found.empty())
+        return;
+
+    const vn_SelectionChange change;
+    if (oper == VN_SELECT_TOGGLE)
+        toggleEach(view, list, found, mode);
+    for (__VN_GrafNode *node : found)
+        if (oper == VN_SELECT_ON)
+            VN_selectGrafnode(list, node, mode);
+        else if (oper == VN_SELECT_OFF)
+            VN_unselectGrafnode(list, node);
+}
+
+void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper)
+{
+    if (!view || !view->camera || view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return;
+
+    vn_graflistAreaSelect(view, mode, oper);
+    VN_sprdUpdateSelect();
+}

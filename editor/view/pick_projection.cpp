@@ -1,0 +1,393 @@
+// Points by their distance from the pointer. Those of one node are projected once and kept with the view, for many
+// questions while the user drags; the searches at the end look through all nodes.
+
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/control_points.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/model/view/pick.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+#include "draw/view_projection.h"
+#include "editor/fcurve_editor.h"
+#include "editor/view/pick.h"
+#include "editor/view/view.h"
+
+static constexpr int HIT_SIZE = 50;
+static int hitSize = HIT_SIZE;
+
+void VN_getHitSize(int *size)
+{
+    *size = hitSize;
+}
+
+void VN_setHitSize(int size)
+{
+    hitSize = size;
+}
+
+// ---- The points of a node
+
+// Keys of a spline have three numbers, though only those of a bezier curve have handles.
+template <class Visit>
+static void eachKeyPoint(const VN_Spline &spline, int firstKey, Visit visit)
+{
+    for (int i = 0; i < spline.nbKey; ++i) {
+        const VN_SplineKey &key = spline.keys[i];
+        const int number = 3 * (firstKey + i);
+        const bool tagged = key.flags & 0x1;
+        if (spline.type == VN_SPLINETYPE_BEZIER)
+            visit(number, key.inHandle, tagged);
+        visit(number + 1, key.position, tagged);
+        if (spline.type == VN_SPLINETYPE_BEZIER)
+            visit(number + 2, key.outHandle, tagged);
+    }
+}
+
+// visit(number, place, tagged) for what can be dragged: the points of an active lattice, else those of the geometry,
+// which run on over the contours of a face
+template <class Visit>
+static void eachPoint(__VN_Model *model, Visit visit)
+{
+    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
+        for (int i = 0; i < int(lattice->nx) * lattice->ny * lattice->nz; ++i)
+            visit(i, lattice->points[i], lattice->flags[i] & 0x1);
+        return;
+    }
+
+    vn_PointRun run;
+    int number = 0;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); number += run.count, ++i) {
+        if (const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i)) {
+            eachKeyPoint(*spline, number, visit);
+            continue;
+        }
+        for (int place = 0; place < run.count; ++place)
+            visit(number + place, vn_readPosition(run, place), vn_isTagged(run, place) != 0);
+    }
+}
+
+// Points that something else moves with the model can't be dragged. Those of a lattice can
+static bool isCarried(__VN_Model *model)
+{
+    return model->latdep != model || VN_modelSplineFitting(model, nullptr) ||
+           VN_modelPatchFitting(model, nullptr) || VN_modelNodeWave(model) || VN_modelBranchWave(model) ||
+           VN_quickStretchActive(model);
+}
+
+static const float (*placeOf(const __VN_Model *model))[4]
+{
+    return (model->latdep ? model->latdep : model)->gmat;
+}
+
+// Ends of the slope handles of a key, in frames and values, as long in every view
+static VN_Vector handleOf(const VN_Fcvkey &key, const VN_Camera *camera, bool isOut)
+{
+    constexpr float LENGTH = 5;
+    const float angle = std::atan((isOut ? key.rightSlope : key.leftSlope) / VN_frameRate),
+                ratio = camera && camera->aspectScale > 0 ? camera->aspectScale : 1;
+    const VN_Vector way = {std::cos(angle), std::sin(angle), 0};
+    const float length = std::hypot(way.x, way.y * ratio);
+    const VN_Vector place = {VN_secAsFrame(key.time), key.value, 0};
+    return place + way * ((isOut ? LENGTH : -LENGTH) / length);
+}
+
+// ---- The points kept with a view
+
+static void add(VN_PickProjection *table, int index, int x, int y)
+{
+    constexpr int BLOCK = 1024;
+    if (table->count % BLOCK == 0) {
+        void *grown = VN_realloc(table->entries, (size_t(table->count) + BLOCK) * sizeof(VN_PickPoint));
+        if (!grown)
+            return;
+        table->entries = static_cast<VN_PickPoint *>(grown);
+    }
+    table->entries[table->count++] = {index, x, y};
+}
+
+static void projectModel(const VN_Camera &camera, VN_PickProjection *table, __VN_Model *model,
+                         bool onlyTagged)
+{
+    VN_matrixCopy(placeOf(model), table->matrix);
+    VN_matrixInverse(table->matrix, table->inverse);
+    float toScreen[4][4];
+    VN_matrixMultiply(table->matrix, camera.screenMatrix, toScreen);
+    eachPoint(model, [&](int number, const VN_Vector &place, bool tagged) {
+        int x, y;
+        if ((tagged || !onlyTagged) && VN_pointProjection(&place, toScreen, &x, &y))
+            add(table, number, x, y);
+    });
+}
+
+// Three entries a key, whatever can be seen of them: callers count on it
+static void projectCurve(const VN_Camera &camera, VN_PickProjection *table, const fcurve &curve,
+                         bool onlyKeys)
+{
+    constexpr int FAR_AWAY = -1000000;
+    for (int i = 0; i < curve.nbKeys; ++i) {
+        const VN_Fcvkey &key = curve.keys[i];
+        const VN_Vector points[] = {{VN_secAsFrame(key.time), key.value, 0},
+                                    handleOf(key, &camera, false),
+                                    handleOf(key, &camera, true)};
+        for (int part = 0; part < (onlyKeys ? 1 : 3); ++part) {
+            int x, y;
+            if (!VN_pointProjection(&points[part], camera.screenMatrix, &x, &y))
+                x = y = FAR_AWAY;
+            add(table, table->count, x, y);
+        }
+    }
+}
+
+int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int, int selectedOnly,
+                              int checkFitting)
+{
+    if (!view->pickProjection)
+        view->pickProjection = static_cast<VN_PickProjection *>(VN_calloc(1, sizeof(VN_PickProjection)));
+    VN_PickProjection *table = view->pickProjection;
+    if (!table)
+        return 0;
+
+    free(table->entries);
+    table->entries = nullptr;
+    table->count = 0;
+    VN_matrixCopy(VN_identite, table->matrix);
+    VN_matrixCopy(VN_identite, table->inverse);
+    if (!view->camera || view->camera->viewType == VN_VIEW_SCHEMATIC || !node || !node->data)
+        return 0;
+
+    if (__VN_Model *model = vn_grafnodeModel(node)) {
+        if (checkFitting && isCarried(model))
+            return 0;
+        projectModel(*view->camera, table, model, selectedOnly);
+    } else if (node->type == VN_GRAF_FCURVE) {
+        projectCurve(*view->camera, table, *static_cast<const fcurve *>(node->data), selectedOnly);
+    }
+    return 1;
+}
+
+void VN_initProj(__VN_Grafport *view)
+{
+    const VN_GrafList *list = vn_viewGrafList(view);
+    VN_grafnodeInitProjection(view, list ? list->lastSelected : nullptr, 0, 0, 1);
+}
+
+// In 64 bits: callers may ask without any limit.
+static int64_t squaredDistance(int x1, int y1, int x2, int y2)
+{
+    const int64_t dx = int64_t(x1) - x2, dy = int64_t(y1) - y2;
+    return dx * dx + dy * dy;
+}
+
+int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance)
+{
+    constexpr int CENTRE = -2, NONE = -1;
+    const VN_PickProjection *table = view->pickProjection;
+    *distance = hitSize;
+    if (!table || table->count == 0)
+        return NONE;
+
+    int hit = NONE;
+    const auto take = [&](int number, int pointX, int pointY) {
+        if (const int64_t found = squaredDistance(pointX, pointY, x, y); found < *distance) {
+            *distance = int(found);
+            hit = number;
+        }
+    };
+    for (int i = 0; i < table->count; ++i)
+        take(table->entries[i].index, table->entries[i].x, table->entries[i].y);
+
+    float toScreen[4][4];
+    int centreX, centreY;
+    VN_matrixMultiply(table->matrix, view->camera->screenMatrix, toScreen);
+    if (VN_pointProjection(&VN_origin, toScreen, &centreX, &centreY))
+        take(CENTRE, centreX, centreY);
+    return hit;
+}
+
+int VN_hitProj(__VN_Grafport *view, int x, int y)
+{
+    int distance;
+    return VN_hitProjDst(view, x, y, &distance);
+}
+
+int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance)
+{
+    const auto &curve = *static_cast<const fcurve *>(node->data);
+    int hit = -1;
+    *distance = hitSize;
+    if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * curve.nbKeys)
+        return hit;
+
+    const VN_PickPoint *points = view->pickProjection->entries;
+    for (int i = 0; i < curve.nbKeys; ++i)
+        for (int part = 0; part < 3; ++part) {
+            const VN_PickPoint &point = points[3 * i + part];
+            const int64_t found = squaredDistance(point.x, point.y, x, y);
+            if (found >= *distance || (part && !vn_hasSlopeHandle(&curve, i, part == 2)))
+                continue;
+            *distance = int(found);
+            hit = 3 * i + part;
+        }
+    return hit;
+}
+
+// ---- The nearest of all nodes
+
+namespace
+{
+// The best so far. Of two at the same distance the earlier one stays
+struct Nearest {
+    const VN_Camera &camera;
+    const int x, y;
+    int64_t distance = int64_t(hitSize) + 1;
+    __VN_GrafNode *node = nullptr;
+    int number = -1;
+
+    // place: of the points' space in the world, which the caller gets too
+    void start(const float place[4][4])
+    {
+        VN_matrixCopy(place, matrix);
+        VN_matrixMultiply(place, camera.screenMatrix, toScreen);
+    }
+    void take(__VN_GrafNode *from, int pointNumber, const VN_Vector &point, float out[4][4])
+    {
+        int pointX, pointY;
+        if (!VN_pointProjection(&point, toScreen, &pointX, &pointY))
+            return;
+        const int64_t found = squaredDistance(pointX, pointY, x, y);
+        if (found >= distance)
+            return;
+        distance = found;
+        node = from;
+        number = pointNumber;
+        VN_matrixCopy(matrix, out);
+    }
+
+    float matrix[4][4] = {}, toScreen[4][4] = {};
+};
+} // namespace
+
+// Models that are being given another shape have no place of their own.
+static bool hasCentre(__VN_Model *model)
+{
+    if (model->latdep != model || VN_modelSplineFitting(model, nullptr) ||
+        VN_modelPatchFitting(model, nullptr) || VN_modelNodeWave(model) || VN_modelBranchWave(model))
+        return false;
+    return model->type != VN_MODELTYPE_META_SYSTEM && model->type != VN_MODELTYPE_METABALL;
+}
+
+static const VN_Vector *centreOf(const __VN_GrafNode &node)
+{
+    switch (node.type) {
+    case VN_GRAF_CAMERA:
+        return &static_cast<const VN_Camera *>(node.data)->position;
+    case VN_GRAF_CAMERA_INTEREST:
+        return &static_cast<const VN_Camera *>(node.data)->interest;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return &static_cast<const light *>(node.data)->position;
+    case VN_GRAF_SPOT_INTEREST:
+        return &static_cast<const light *>(node.data)->interest;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, float matrix[4][4], int x,
+                                   int y)
+{
+    if (view->camera->viewType == VN_VIEW_SCHEMATIC)
+        return;
+
+    Nearest nearest = {*view->camera, x, y};
+    const VN_GrafList *list = vn_viewGrafList(view);
+    for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
+        if (each->display == VN_SHOW_HIDDEN || !each->data)
+            continue;
+        __VN_Model *model = vn_grafnodeModel(each);
+        const VN_Vector *centre = model ? hasCentre(model) ? &VN_origin : nullptr : centreOf(*each);
+        if (!centre)
+            continue;
+        nearest.start(model ? model->gmat : VN_identite);
+        nearest.take(each, 0, *centre, matrix);
+    }
+    *node = nearest.node;
+}
+
+static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, int filter)
+{
+    enum { ONLY_GIVEN, SELECTED, UNSELECTED, ALL, ALL_BUT_GIVEN, SHOWN_UNSELECTED, SHOWN };
+    switch (filter) {
+    case ONLY_GIVEN:
+        return node == given;
+    case SELECTED:
+        return node->selected;
+    case UNSELECTED:
+        return !node->selected;
+    case ALL_BUT_GIVEN:
+        return node != given;
+    case SHOWN_UNSELECTED:
+        return !node->selected && node->display != VN_SHOW_HIDDEN;
+    case SHOWN:
+        return node->display != VN_SHOW_HIDDEN;
+    default:
+        return true;
+    }
+}
+
+// A key, and the handles that bend the curve beside it. Numbers are those of the keys, of handles one more
+static void takeCurve(Nearest &nearest, __VN_GrafNode *node, float matrix[4][4])
+{
+    const auto &curve = *static_cast<const fcurve *>(node->data);
+    nearest.start(VN_identite);
+    for (int i = 0; i < curve.nbKeys; ++i) {
+        const VN_Fcvkey &key = curve.keys[i];
+        nearest.take(node, i, {VN_secAsFrame(key.time), key.value, 0}, matrix);
+        if (i > 0 && curve.keys[i - 1].interp == VN_INTERP_SPLINE)
+            nearest.take(node, i + 1, handleOf(key, &nearest.camera, false), matrix);
+        if (i + 1 < curve.nbKeys && key.interp == VN_INTERP_SPLINE)
+            nearest.take(node, i + 1, handleOf(key, &nearest.camera, true), matrix);
+    }
+}
+
+int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int filter, int selectedOnly,
+                                 int checkFitting, float matrix[4][4], int x, int y)
+{
+    if (view->camera->viewType == VN_VIEW_SCHEMATIC)
+        return -1;
+
+    Nearest nearest = {*view->camera, x, y};
+    const VN_GrafList *list = vn_viewGrafList(view);
+    for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
+        if (!each->data || !isSearched(each, *node, filter))
+            continue;
+        if (each->type == VN_GRAF_FCURVE) {
+            takeCurve(nearest, each, matrix);
+            continue;
+        }
+        __VN_Model *model = vn_grafnodeModel(each);
+        if (!model || (checkFitting && isCarried(model)))
+            continue;
+        nearest.start(placeOf(model));
+        eachPoint(model, [&](int number, const VN_Vector &point, bool tagged) {
+            if (tagged || !selectedOnly)
+                nearest.take(each, number, point, matrix);
+        });
+    }
+    *node = nearest.node;
+    return nearest.number;
+}

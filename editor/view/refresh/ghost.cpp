@@ -1,0 +1,157 @@
+// The frames around the present one, drawn under it in colours that fade with their distance
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "draw/view_projection.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/graflist.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+// Frames that were never shown are evaluated and recorded on the way.
+struct GhostPainter {
+    __VN_Grafport *view;
+    int evaluated = VN_frameCurrent; // as the scene stands
+
+    static bool inRange(int frame) { return frame >= VN_frameStart && frame <= VN_frameEnd; }
+
+    void draw(int frame, const float colour[3], int darker = 0)
+    {
+        if (!inRange(frame))
+            return;
+        record(frame);
+        gl::winset(view->glWindow);
+        const auto channel = [=](float value) { return short(std::clamp(int(value) - darker, 0, 255)); };
+        gl::RGBcolor(channel(colour[0]), channel(colour[1]), channel(colour[2]));
+        vn_fastPlayDraw(view, frame);
+    }
+
+    void record(int frame)
+    {
+        if (vn_fastPlayHas(view, frame))
+            return;
+        VN_sceneUpdate(float(frame) / VN_frameRate);
+        vn_fastPlayRec(view, frame);
+        evaluated = frame;
+    }
+
+    // What is keyed or measured next is that of the present frame.
+    void backTo(int present)
+    {
+        if (evaluated != present)
+            VN_sceneUpdate(float(present) / VN_frameRate);
+        evaluated = present;
+    }
+
+    void drawNeighbours(int present);
+    void drawKeys(int present, int forward, int count, const float colour[3]);
+    void drawPresent(int present, bool ghostSelected);
+};
+} // namespace
+
+void GhostPainter::drawNeighbours(int present)
+{
+    const VN_Ghost &ghost = view->ghost;
+    const int before = std::clamp(ghost.ghBefore, 0, std::max(present - VN_frameStart, 0)),
+              after = std::clamp(ghost.ghAfter, 0, std::max(VN_frameEnd - present, 0));
+    const auto fading = [](int count) { return int(255 / (int64_t{std::max(count, 0)} + 1)); };
+    for (int i = before; i > 0; --i)
+        draw(present - i, ghost.ghBeforeColour, fading(ghost.ghBefore) * i);
+    for (int i = 1; i <= after; ++i)
+        draw(present + i, ghost.ghAfterColour, fading(ghost.ghAfter) * (i - 1));
+
+    for (int i = 0; i < std::min(ghost.ghStaticCount, 20); ++i) {
+        const auto &[colour, frame] = ghost.ghStatic[i];
+        const float bytes[3] = {colour[0] * 255, colour[1] * 255, colour[2] * 255};
+        draw(frame, bytes);
+    }
+}
+
+// The nearest key of any object behind the frame, or before it
+static std::optional<int> nextKey(int frame, int forward)
+{
+    const int none = forward ? INT32_MAX : INT32_MIN + 2;
+    int nearest = none;
+    const int shown = std::exchange(VN_frameCurrent, frame);
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        int chapter, index;
+        if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
+            VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, forward, 0, 0, &nearest);
+    }
+    VN_frameCurrent = shown;
+    const bool isNew = forward ? nearest > frame : nearest < frame;
+    return nearest != none && isNew ? std::optional(nearest) : std::nullopt;
+}
+
+void GhostPainter::drawKeys(int present, int forward, int count, const float colour[3])
+{
+    std::optional<int> key = present;
+    for (int i = 0; i < count; ++i) {
+        key = nextKey(*key, forward);
+        if (!key || !inRange(*key))
+            return;
+        draw(*key, colour);
+    }
+}
+
+// Replayed like the ghosts, its lines cover theirs pixel by pixel where nothing moves.
+void GhostPainter::drawPresent(int present, bool ghostSelected)
+{
+    record(present);
+    backTo(present);
+    gl::winset(view->glWindow);
+    gl::cpack(0xfffafafa);
+    vn_fastPlayDraw(view, present);
+    if (VN_playBackRun)
+        return;
+
+    VN_setGrafport(view);
+    VN_drawGraflist(view, 1, 0, 1, ghostSelected);
+    VN_unsetGrafport();
+}
+
+void vn_refreshGhost(__VN_Grafport *view, int flags)
+{
+    if (view->glWindow == -1)
+        return;
+
+    gl::winset(view->glWindow);
+    if (flags & VN_REFRESH_CLEAR) {
+        short red, green, blue; // the ground of all views
+        gl::getmcolor(VN_windowViewport, &red, &green, &blue);
+        gl::RGBcolor(red, green, blue);
+        gl::clear();
+    }
+
+    const VN_Ghost &ghost = view->ghost;
+    const int present = VN_frameCurrent;
+    GhostPainter painter = {view};
+    painter.drawNeighbours(present);
+    painter.drawKeys(present, 0, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysBefore, ghost.ghKeysBeforeColour);
+    painter.drawKeys(present, 1, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysAfter, ghost.ghKeysAfterColour);
+    painter.drawPresent(present, flags & VN_REFRESH_GHOSTED);
+
+    if (view->ctrlCam && view->ctrlCam->shown)
+        VN_camHandDrawCtrl(view);
+    gl::winset(view->glWindow);
+    if (flags & VN_REFRESH_SWAP)
+        gl::swapbuffers();
+    gl::winset(VN_sysid);
+}

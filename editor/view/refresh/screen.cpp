@@ -1,0 +1,63 @@
+// The whole screen drawn anew, after something was drawn over it or its colours changed
+
+#include <stdint.h>
+
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "draw/colour_map.h"
+#include "draw/over_picture.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+// They read their pictures again, as if another frame were shown.
+static void forgetPicturesBehind()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+        if (vn_isOverPicture(*view))
+            view->rotoSettings.dovShown = INT32_MAX;
+}
+
+static void drawScreen()
+{
+    gl::drawmode(gl::NORMALDRAW);
+    gl::writemask(VN_systemWM);
+    VN_canvasDraw(VN_activeCanvas, 1);
+    VN_windowDrawAll();
+    VN_controlInit(VN_activeCanvas, 0);
+    VN_fsliderDraw(VN_frameCurrent);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    if (vn_refreshNow())
+        return;
+    gl::swapbuffers(); // without views
+    gl::samebuffers();
+}
+
+void VN_redrawEverything(int restoreColourMap)
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0)
+        return;
+
+    VN_cursorChange(VN_CURSOR_BUSY);
+    if (restoreColourMap)
+        VN_colorMapRestore(1);
+    forgetPicturesBehind();
+
+    gl::unqdevice(gl::REDRAW);
+    gl::winset(VN_sysid);
+    const int mask = gl::getwritemask();
+    drawScreen();
+    gl::winset(VN_sysid);
+    gl::writemask(mask);
+    gl::qdevice(gl::REDRAW);
+    for (short window; gl::qtest() == gl::REDRAW;) // this was it
+        gl::qread(&window);
+    VN_cursorChange(VN_CURSOR_NORMAL);
+}

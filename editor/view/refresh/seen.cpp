@@ -1,0 +1,190 @@
+// What the views show, as a number: when it changes, they are drawn again, whether somebody has asked for it or not.
+
+#include <string.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/deform/metaball.h"
+#include "core/editor_calls.h"
+#include "core/geometry/spline.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/model/control_points.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+
+namespace
+{
+// Eight bytes at a time: a selected mesh of a million points is read each time that the user is waited for.
+class Sum
+{
+  public:
+    void addBytes(const void *bytes, size_t count)
+    {
+        const char *at = static_cast<const char *>(bytes);
+        for (; count >= sizeof value; count -= sizeof value, at += sizeof value) {
+            uint64_t word;
+            memcpy(&word, at, sizeof word);
+            mix(word);
+        }
+        uint64_t rest = 0;
+        memcpy(&rest, at, count);
+        mix(rest);
+    }
+    template <class... Values>
+    void add(const Values &...values)
+    {
+        (addBytes(&values, sizeof values), ...);
+    }
+    void addText(const char *text) { addBytes(text, text ? strlen(text) : 0); }
+
+    uint64_t value = 0x9e3779b97f4a7c15;
+
+  private:
+    void mix(uint64_t word)
+    {
+        value = (value ^ word) * 0xff51afd7ed558ccd;
+        value ^= value >> 32;
+    }
+};
+} // namespace
+
+// ---- Looks, where surfaces are shown
+
+static void addTextures(Sum &sum, const __VN_LclMap *texture)
+{
+    for (; texture; texture = texture->next) {
+        sum.add(texture->mapEntry, texture->method, texture->glUpdate, texture->glFlagA, texture->rotation);
+        sum.add(texture->uScale, texture->vScale, texture->uOffset, texture->vOffset, texture->uRepeat,
+                texture->vRepeat, texture->uvSwap, texture->uAlternate, texture->vAlternate);
+        sum.add(texture->geo, texture->ctr, texture->rot, texture->trans, texture->scal);
+        sum.add(texture->cropOn, texture->cropU, texture->cropV);
+        sum.addText(texture->picName);
+    }
+}
+
+static void addMaterials(Sum &sum, const __VN_Material *material)
+{
+    for (; material; material = material->next) {
+        sum.add(material->shadingModel, material->ambient, material->diffuse, material->specular,
+                material->exponent, material->transp, material->alpha, material->dirty);
+        addTextures(sum, material->texture2D);
+    }
+}
+
+// ---- Nodes
+
+static void addCurve(Sum &sum, const __VN_Model *model)
+{
+    vn_Digest shape;
+    shape.addCurve(model);
+    sum.add(shape.value());
+}
+
+static void addPoints(Sum &sum, const __VN_Model *model)
+{
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int place = 0; place < run.count; ++place)
+            sum.add(vn_isTagged(run, place));
+}
+
+static void addModel(Sum &sum, const __VN_Model *model, bool isSelected, bool withLooks)
+{
+    sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
+    sum.add(model->gmat);
+    if (model->definition) {
+        const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
+        isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model));
+        if (isSelected && (VN_shwTag || VN_shwPnt))
+            addPoints(sum, model);
+    }
+    if (!withLooks)
+        return;
+    sum.add(model->nbMtrl, model->matte, model->matteMode);
+    if (model->mtrl && model->nbMtrl > 0)
+        sum.addBytes(model->mtrl, size_t(model->nbMtrl) * sizeof *model->mtrl);
+    addTextures(sum, model->txt);
+}
+
+static void addCamera(Sum &sum, const VN_Camera &camera)
+{
+    sum.add(camera.viewType, camera.mode, camera.position, camera.interest, camera.rotation, camera.fov,
+            camera.nearPlane, camera.farPlane, camera.fieldGuide, camera.pictureFit, camera.pan, camera.zoom);
+}
+
+static void addLight(Sum &sum, const light &source)
+{
+    sum.add(source.type, source.colour, source.position, source.interest, source.cone, source.spread,
+            source.visible, source.dirty, source.area, source.areaType, source.areaShape, source.areaMatrix);
+}
+
+static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
+{
+    sum.add(node.type, node.data, node.selected, node.display, node.colour, node.keyColour);
+    if (!node.data)
+        return;
+    if (vn_graftypeIsModel(node.type))
+        addModel(sum, static_cast<const __VN_Model *>(node.data), node.selected, withLooks);
+    else if (node.type == VN_GRAF_CAMERA)
+        addCamera(sum, *static_cast<const VN_Camera *>(node.data));
+    else if (vn_graftypeIsLight(node.type))
+        addLight(sum, *static_cast<const light *>(node.data));
+    else if (node.type == VN_GRAF_FCURVE) {
+        const auto *curve = static_cast<const fcurve *>(node.data);
+        sum.add(curve->shown, curve->preExtrap, curve->postExtrap, curve->nbKeys);
+        sum.addBytes(curve->keys, size_t(curve->nbKeys) * sizeof *curve->keys);
+    }
+}
+
+// ---- All
+
+static void addShowFlags(Sum &sum)
+{
+    sum.add(VN_shwDircns, VN_shwCZone, VN_shwPnt, VN_shwLin, VN_shwCnt, VN_shwNul, VN_shwNrm, VN_shwTag,
+            VN_shwLnk, VN_shwCon, VN_shwLat, VN_shwPol, VN_shwEdg, VN_shwSrf, VN_shwSke, VN_shwCtl, VN_shwAer,
+            VN_shwPntUns, VN_shwLinUns, VN_shwTagUns, VN_shwConUns, VN_shwTxt, VN_shwSup, VN_shwPrj,
+            VN_shwInfl, VN_shwAss);
+}
+
+static void addView(Sum &sum, const __VN_Grafport &view)
+{
+    sum.add(&view, view.displayType, view.camera, view.viewport, view.grafList);
+    addCamera(sum, *view.camera);
+    if (view.grid)
+        sum.add(*view.grid);
+}
+
+uint64_t vn_seenState()
+{
+    Sum sum;
+    bool anyShaded = false, anyCurves = false;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
+        addView(sum, *view);
+        anyShaded |= vn_isShaded(view);
+        anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
+    }
+    addShowFlags(sum);
+    sum.add(VN_frameCurrent);
+
+    const VN_GrafList *const scene = vn_currentGrafList(), *const curves = anyCurves && VN_scngl != scene
+                                                                               ? VN_scngl
+                                                                               : nullptr;
+    for (const VN_GrafList *list : {scene, curves}) {
+        for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+            addNode(sum, *node, anyShaded);
+        if (list && anyShaded)
+            addMaterials(sum, list->materials);
+    }
+    return sum.value;
+}

@@ -1,0 +1,170 @@
+// Shaded views: the scene with its materials, lights and textures, in a window of its own
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_patience.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
+#include "core/system/matrix.h"
+#include "draw/camera_projection.h"
+#include "draw/gl_definitions.h"
+#include "draw/gl_layer.h"
+#include "draw/grid_plane.h"
+#include "draw/over_picture.h"
+#include "draw/view.h"
+#include "draw/view_projection.h"
+#include "editor/devices/video_device.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+// Materials, lights and textures are defined in its window.
+static bool hasDefinitions(const __VN_Grafport *view)
+{
+    return view->glWindow != -1 && vn_isShaded(view);
+}
+
+void VN_rgbRefresh()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        if (vn_isShaded(view) && !vn_isOverPicture(*view))
+            VN_rgbRefreshOne(view, 1);
+}
+
+// What changed is defined anew in each window that shows it, as each has definitions of its own.
+static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
+{
+    int nbMaterials = 0, nbTextures = 0, *materials = nullptr, *textures = nullptr;
+    VN_matGetDirtyList(dict, &nbMaterials, &materials, drawn->gprops);
+    VN_txtGetDirtyList(dict, &nbTextures, &textures, drawn->gprops);
+    if (nbMaterials || nbTextures)
+        for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+            if (!hasDefinitions(view))
+                continue;
+            gl::winset(view->glWindow);
+            VN_matDefineList(dict, nbMaterials, materials, view->gprops);
+            if (view->gprops->texture.active) // whoever switches them on gets all
+                VN_txtDefineList(dict, nbTextures, textures, view->gprops);
+        }
+    free(materials);
+    free(textures);
+    gl::winset(drawn->glWindow);
+}
+
+static void takeSettings(const __VN_Grafport *view, VN_GraphicProps *props)
+{
+    const bool isPerspective = view->camera->viewType == VN_VIEW_PERSPECTIVE;
+    props->material.matte = view->displayType == VN_DISPLAY_MATTE;
+    props->camera = view->camera;
+    if (const VN_GridDef *grid = view->grid) {
+        props->showGrid = grid->showGrid && !props->material.matte;
+        props->showAxis = grid->showAxis && !props->material.matte;
+        const VN_GridPlane plane = vn_gridPlane(*view->camera);
+        props->gridStepU = grid->spacing[plane.u];
+        props->gridStepV = grid->spacing[plane.v];
+    }
+
+    const VN_Fog &fog = VN_defaultControl.fog;
+    props->fog = isPerspective && fog.fogactiv;
+    props->fogStart = fog.fostrt;
+    props->fogEnd = fog.fostop;
+    const VN_GpropsGbl *shared = props->glbVar;
+    if (!props->icons)
+        props->fogColor = {fog.fored, fog.fogreen, fog.foblue, 1};
+    else if (shared && shared->wireBgOn && !props->inViewer)
+        props->fogColor = {shared->wireBg.red, shared->wireBg.green, shared->wireBg.blue, 1};
+    else
+        props->fogColor = props->clearColor;
+}
+
+static void drawPictureBehind(__VN_Grafport *view)
+{
+    view->rotoSettings.dovShown = -1;
+    VN_zbuffers(0);
+    VN_overDrawDisplay(view, !VN_playBackRun);
+    VN_zbuffers(1);
+}
+
+// The user wants no longer to wait: next time with less.
+static void showLess(__VN_Grafport *view)
+{
+    VN_GraphicProps *props = view->gprops;
+    if (props->texture.active) {
+        props->texture.active = 0;
+        return;
+    }
+    VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    VN_windowGadjet(view, VN_PART_NONE, 1);
+}
+
+// Viewport, shape and screen matrix; the scene's drawing sets the projection itself, from the window of a zoomed camera.
+static void followCamera(__VN_Grafport *view)
+{
+    const VN_Irect &area = view->viewport;
+    gl::pushmatrix();
+    gl::loadmatrix(VN_identite);
+    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
+    gl::popmatrix();
+    if (view->camera->viewType != VN_VIEW_PERSPECTIVE)
+        return;
+    VN_Frect seen;
+    VN_computePersProj(view, &seen);
+    const float window[] = {seen.left, seen.right, seen.bottom, seen.top};
+    std::copy_n(window, 4, view->camera->window);
+}
+
+void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (view->glWindow == -1 || !view->gprops || !dict)
+        return;
+
+    const int window = gl::winget();
+    gl::winset(view->glWindow);
+    followCamera(view);
+    defineChanged(dict, view);
+
+    takeSettings(view, view->gprops);
+    vn_siriusRefresh(dict, view->gprops);
+    VN_glClear(view->gprops);
+    if (view->displayType == VN_DISPLAY_ROTO_SH)
+        drawPictureBehind(view);
+    vn_drawBegins();
+    const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+    if (stopped)
+        showLess(view);
+    if (swap && view->glWindow != -1) {
+        gl::winset(view->glWindow);
+        gl::swapbuffers();
+    }
+    gl::winset(window);
+}
+
+void VN_initShadeViewLowLevel(__VN_Grafport *only)
+{
+    const auto begin = [](__VN_Grafport *view) {
+        if (!hasDefinitions(view))
+            return;
+        gl::winset(view->glWindow);
+        VN_glStateInitLowLevel(vn_currentDict(), view->gprops);
+        gl::swapbuffers();
+    };
+    const int window = gl::winget();
+    if (only)
+        begin(only);
+    else
+        for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+            begin(view);
+    gl::winset(window);
+}

@@ -1,0 +1,444 @@
+// The one place that draws views again, each as its kind and its display type ask. Whoever changes what is seen only marks the
+// views; they are drawn once, when somebody looks: before the program waits for the next event, and in each pass of a drag.
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/thread.h"
+#include "core/system/told.h"
+#include "draw/over_picture.h"
+#include "editor/dopesheet.h"
+#include "editor/fcurve_editor.h"
+#include "editor/spreadsheet.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/draw_over.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/main_window.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+using Views = std::vector<__VN_Grafport *>;
+
+static Views activeViews()
+{
+    Views views;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+        views.push_back(view);
+    return views;
+}
+
+static bool isKind(const __VN_Grafport *view, int viewType)
+{
+    return view->camera->viewType == viewType;
+}
+
+// ---- From what was recorded, during playback ----
+
+static void replay(__VN_Grafport *view)
+{
+    if (VN_fastGetDirty(view, VN_frameCurrent, 0))
+        vn_fastPlayRec(view, VN_frameCurrent);
+    vn_fastPlayDraw(view, VN_frameCurrent);
+}
+
+static void replayInOwnWindow(__VN_Grafport *view)
+{
+    const bool shaded = vn_isShaded(view);
+    gl::winset(view->glWindow);
+    if (shaded)
+        gl::mmode(gl::MSINGLE);
+    replay(view);
+    gl::swapbuffers();
+    if (shaded)
+        gl::mmode(gl::MVIEWING);
+    gl::winset(VN_sysid);
+}
+
+// True when the view needs no other drawing.
+static bool drawRecorded(__VN_Grafport *view, int flags)
+{
+    if (view->displayType == VN_DISPLAY_GHOST) {
+        if ((flags & VN_REFRESH_DECOR) && !VN_playBackRun)
+            vn_drawViewRulers(view);
+        vn_refreshGhost(view, (flags & (VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED)) | VN_REFRESH_SWAP);
+        return false;
+    }
+    if (!view->fastPlay.on || VN_interactive || !VN_playBackRun)
+        return false;
+
+    if (view->displayType != VN_DISPLAY_WIRE)
+        replayInOwnWindow(view);
+    else if (view->camera->viewType < VN_VIEW_FCURVES)
+        replay(view);
+    else
+        return false;
+    return true;
+}
+
+// ---- Anew ----
+
+// While commands drag something, shaded views leave out what costs most.
+class QuickLook
+{
+  public:
+    explicit QuickLook(VN_GraphicProps *look) : props(look)
+    {
+        if (!props)
+            return;
+        antialias = props->anti_lev;
+        textures = props->texture.active;
+        if (!props->glbVar || !props->glbVar->do_optimize) {
+            props->material.shade = 1;
+            props = nullptr;
+            return;
+        }
+        props->anti_lev = 0;
+        if (props->optimize == 1)
+            props->texture.active = 0;
+        else if (props->optimize == 2)
+            props->material.shade = 0;
+    }
+    ~QuickLook()
+    {
+        if (!props)
+            return;
+        props->anti_lev = antialias;
+        if (props->optimize == 1)
+            props->texture.active = textures;
+        else if (props->optimize == 2)
+            props->material.shade = 1;
+    }
+    QuickLook(const QuickLook &) = delete;
+
+  private:
+    VN_GraphicProps *props;
+    int antialias = 0, textures = 0;
+};
+
+static void refreshDopeSheet(__VN_Grafport *view, int flags)
+{
+    enum { REBUILD = 1, SELECTION = 2, RELATIONS = 4 };
+    VN_ElemDict *dict = vn_currentDict();
+    const bool edited = dict && dict->modified;
+    const int requests = VN_dopeSh.requests;
+    if ((requests & REBUILD) || edited) {
+        VN_dopeItemTableUpdate();
+        VN_dopeSheetFrame(view, (requests & SELECTION) && ((requests & RELATIONS) || edited));
+        VN_dopeSh.requests = 0;
+        if (dict)
+            dict->modified = 0;
+    }
+    VN_drawDopeSheet(view, flags);
+}
+
+static void refreshSpreadsheet(__VN_Grafport *view, int flags)
+{
+    if (!view->sprdSetup)
+        VN_sprdLoadPreDefSetup(view, 0, 0);
+    else if (flags & VN_REFRESH_SWAP)
+        VN_sprdUpdateViewContent(view);
+    vn_spdViewDraw(view, flags & VN_REFRESH_CLEAR, flags & VN_REFRESH_BOTH);
+}
+
+static void refreshFcurves(__VN_Grafport *view, int flags)
+{
+    vn_refreshWire(view, flags);
+    VN_displayfcvScroll(view);
+}
+
+static constexpr int OF_LINES =
+    VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_DECOR;
+
+static void refreshLines(__VN_Grafport *view, int flags)
+{
+    gl::winset(VN_sysid);
+    switch (view->camera->viewType) {
+    case VN_VIEW_DOPESHEET:
+        return refreshDopeSheet(view, flags);
+    case VN_VIEW_SPREADSHEET:
+        return refreshSpreadsheet(view, flags);
+    case VN_VIEW_FCURVES:
+        return refreshFcurves(view, flags & OF_LINES);
+    case VN_VIEW_SCHEMATIC:
+        if (flags & VN_REFRESH_OVERLAY)
+            return;
+        break;
+    }
+    vn_refreshWire(view, flags & OF_LINES);
+}
+
+// A picture behind the scene, which begins at a frame of its own
+static void refreshPictureBehind(__VN_Grafport *view)
+{
+    if (view->rotoSettings.dovStart > VN_frameCurrent)
+        return;
+
+    const int window = gl::winget();
+    const bool zooming = VN_supraMode == VN_KEYMODE_ZOOM || VN_supraMode == VN_KEYMODE_RECTANGULAR_ZOOM;
+    int redraw = vn_dovDoubleBuffers(view, VN_playBackRun || zooming);
+    if (!VN_playBackRun && zooming && view->camera->pictureFit)
+        redraw = 1;
+    VN_overDrawDisplay(view, redraw);
+    if (redraw)
+        vn_refreshWire(view, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH);
+    gl::winset(window);
+}
+
+static void refreshOverPicture(__VN_Grafport *view, int flags)
+{
+    const int window = gl::winget();
+    gl::winset(view->glWindow);
+    refreshPictureBehind(view);
+    vn_refreshWire(view, flags & OF_LINES);
+    gl::winset(window);
+}
+
+static void showOverlay(const __VN_Grafport *view)
+{
+    const int window = gl::winget();
+    gl::winset(view->glWindow);
+    gl::mswapbuffers(gl::OVERDRAW);
+    gl::winset(window);
+}
+
+static bool hasRulersDrawn(const __VN_Grafport *view)
+{
+    return view->displayType != VN_DISPLAY_WIRE && view->displayType != VN_DISPLAY_ROTO_W &&
+           view->displayType != VN_DISPLAY_GHOST;
+}
+
+static void refreshOne(__VN_Grafport *view, int flags)
+{
+    if ((flags & VN_REFRESH_DECOR) && hasRulersDrawn(view))
+        vn_drawViewRulers(view);
+
+    switch (view->displayType) {
+    case VN_DISPLAY_GHOST: // is drawn with what was recorded
+        return;
+    case VN_DISPLAY_WIRE:
+        refreshLines(view, flags);
+        break;
+    case VN_DISPLAY_ROTO_W:
+        refreshOverPicture(view, flags);
+        break;
+    case VN_DISPLAY_DEPTH:
+        vn_refreshDepth(view, flags & (VN_REFRESH_CLEAR | VN_REFRESH_BOTH | VN_REFRESH_GHOSTED));
+        break;
+    case VN_DISPLAY_SHADE:
+    case VN_DISPLAY_MATTE:
+    case VN_DISPLAY_ROTO_SH:
+        VN_rgbRefreshOne(view, 1);
+        if (view->glWindow == -1) {
+            gl::winset(VN_sysid);
+            vn_refreshWire(view, flags & OF_LINES);
+        }
+        break;
+    }
+
+    if (view->ctrlCam && view->ctrlCam->shown)
+        VN_camHandDrawCtrl(view);
+    if (view->displayType == VN_DISPLAY_ROTO_W)
+        showOverlay(view);
+}
+
+// ---- What is due ----
+
+namespace
+{
+struct DueView {
+    __VN_Grafport *view;
+    int flags;
+};
+} // namespace
+
+static std::vector<DueView> due;
+static int32_t dueDict = 0; // the scene that they are to show
+static bool isDrawing = false;
+static uint64_t seenState = 0; // when all was last drawn, or asked for
+
+static void mark(__VN_Grafport *view, int flags)
+{
+    const auto known = std::ranges::find(due, view, &DueView::view);
+    if (known == due.end())
+        return due.push_back({view, flags});
+    const int onlyOverlay = known->flags & flags & VN_REFRESH_OVERLAY;
+    known->flags = ((known->flags | flags) & ~VN_REFRESH_OVERLAY) | onlyOverlay;
+}
+
+namespace
+{
+// Also where the display is lost meanwhile, which ends the drawing by an exception
+struct Drawing {
+    Drawing() { isDrawing = true; }
+    ~Drawing() { isDrawing = false; }
+};
+} // namespace
+
+static void draw(const std::vector<DueView> &views)
+{
+    const Drawing drawing;
+    const InMainWindow current;
+    bool fromRecords = false;
+    if (VN_fastPlayBackActive)
+        for (const auto &[view, flags] : views)
+            fromRecords |= !isKind(view, VN_VIEW_FCURVES) && drawRecorded(view, flags);
+    for (const auto &[view, flags] : views) {
+        const QuickLook look(view->gprops);
+        if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
+            refreshOne(view, flags);
+    }
+
+    // What is drawn straight into one of the buffers later has the scene around it.
+    gl::winset(VN_sysid);
+    gl::swapbuffers();
+    gl::samebuffers();
+    for (const auto &[view, flags] : views)
+        if (view->glWindow != -1) {
+            gl::winset(view->glWindow);
+            gl::samebuffers();
+        }
+}
+
+static void drawLater()
+{
+    gl::drawlater([] { vn_refreshNow(); });
+}
+
+bool vn_refreshNow()
+{
+    if (due.empty() || isDrawing || VN_standaloneRenderer || VN_sysid <= 0)
+        return false;
+    if (dueDict != VN_procData->dictIndex) { // a render has the thread
+        drawLater();
+        return false;
+    }
+
+    // A layout may have closed some.
+    std::vector<DueView> views;
+    for (__VN_Grafport *view : activeViews())
+        if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
+            views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP});
+    due.clear();
+    if (views.empty())
+        return false;
+    const vn_WorkPart reading; // of pictures
+    draw(views);
+    return true;
+}
+
+void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
+{
+    if (VN_standaloneRenderer)
+        return;
+    for (__VN_Grafport *view : activeViews()) {
+        const bool isMeant =
+            !only || view == only || (isKind(only, VN_VIEW_FCURVES) && isKind(view, VN_VIEW_FCURVES));
+        if (isMeant && (!list || vn_viewGrafList(view) == list))
+            mark(view, flags & ~VN_REFRESH_BOTH);
+    }
+    dueDict = VN_procData->dictIndex;
+    drawLater();
+}
+
+void vn_refreshChanged()
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
+        return;
+    if (const uint64_t state = vn_seenState(); std::exchange(seenState, state) != state)
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+}
+
+// ---- What most callers ask for ----
+
+static int ghosted(int on)
+{
+    return on ? VN_REFRESH_GHOSTED : 0;
+}
+
+static constexpr int ALL = VN_REFRESH_CLEAR | VN_REFRESH_ALL;
+static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+
+void VN_refreshAll(int ghostSelected)
+{
+    VN_refreshSystem(nullptr, nullptr, ALL | ghosted(ghostSelected));
+}
+
+void refAllWind(__VN_Grafport *view, int ghostSelected)
+{
+    VN_refreshSystem(view, nullptr, ALL | ghosted(ghostSelected));
+}
+
+void VN_refreshView(int full, int)
+{
+    if (full)
+        VN_refreshSystem(nullptr, nullptr, WHOLE);
+}
+
+void VN_refreshSelected(int ghostSelected)
+{
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | ghosted(ghostSelected));
+}
+
+void VN_refreshSelectedBothBuffers(int ghostSelected)
+{
+    VN_refreshSelected(ghostSelected);
+}
+
+void VN_refreshAllUnderDialog(int)
+{
+    VN_refreshSystem(nullptr, nullptr, WHOLE);
+}
+
+void VN_refreshSelectedUnderDialog(int, int ghostSelected)
+{
+    VN_refreshSelected(ghostSelected);
+}
+
+static void refreshEditor(int flags)
+{
+    if (VN_glbSchem.loading != 1 && VN_scngl)
+        VN_refreshSystem(nullptr, VN_scngl, flags);
+}
+
+void VN_refreshFcurve(int)
+{
+    refreshEditor(ALL | VN_REFRESH_GHOSTED);
+}
+
+void VN_refreshSelectedFcurve(int)
+{
+    refreshEditor(VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
+}
+
+static void refreshKind(int viewType)
+{
+    for (__VN_Grafport *view : activeViews())
+        if (isKind(view, viewType))
+            VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
+}
+
+void VN_refreshSchematics(int)
+{
+    refreshKind(VN_VIEW_SCHEMATIC);
+}
+
+void VN_refreshDopeSheet(int)
+{
+    refreshKind(VN_VIEW_DOPESHEET);
+}

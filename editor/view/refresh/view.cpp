@@ -1,0 +1,191 @@
+// One view drawn anew, into the buffers that the caller chooses
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "draw/planes.h"
+#include "draw/view_projection.h"
+#include "editor/dopesheet.h"
+#include "editor/view/draw_state.h"
+#include "editor/view/graflist.h"
+#include "editor/view/main_window.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+static VN_DrawingMode buffersOf(int flags)
+{
+    return flags & VN_REFRESH_BOTH ? VN_DRAWING_BOTH : VN_DRAWING_FRONT_OFF;
+}
+
+void vn_refreshWire(__VN_Grafport *view, int flags)
+{
+    const bool isWire = view->displayType == VN_DISPLAY_WIRE;
+    if (isWire)
+        VN_windowSet(buffersOf(flags), view);
+    VN_setGrafport(view);
+
+    if ((flags & VN_REFRESH_CLEAR) && (flags & VN_REFRESH_ALL))
+        vn_clearAll();
+    else if (flags & VN_REFRESH_CLEAR)
+        VN_clearSelect();
+    if (flags & VN_REFRESH_DECOR)
+        vn_refreshDecorations(view);
+    VN_drawGraflist(view, flags & VN_REFRESH_ALL, 0, 1, flags & VN_REFRESH_GHOSTED);
+
+    VN_unsetGrafport();
+    if (isWire)
+        VN_windowUnset();
+}
+
+void vn_refreshDepth(__VN_Grafport *view, int flags)
+{
+    VN_setGrafport(view);
+    VN_windowSet(buffersOf(flags), view);
+    const VN_DepthCue &cue = view->depthCue;
+    if (flags & VN_REFRESH_CLEAR)
+        gl::czclear(uint32_t(cue.dcRed) | uint32_t(cue.dcGreen) << 8 | uint32_t(cue.dcBlue) << 16,
+                    VN_zbufferMax);
+    VN_depthcueValidateNearFar(view);
+
+    vn_drawingDepthCue = &cue;
+    VN_drawGraflist(view, 1, 0, 1, flags & VN_REFRESH_GHOSTED);
+    vn_drawingDepthCue = nullptr;
+
+    gl::swapbuffers();
+    VN_unsetGrafport();
+    VN_windowUnset();
+}
+
+void VN_drawDopeSheet(__VN_Grafport *view, int flags)
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    const bool onlyOverlay = flags & VN_REFRESH_OVERLAY;
+    VN_setGrafport(view);
+    VN_windowSet(buffersOf(flags), view);
+    if (flags & VN_REFRESH_CLEAR)
+        onlyOverlay ? VN_clearSelect() : vn_clearAll();
+    if (onlyOverlay) {
+        const vn_PlanesKept former;
+        vn_dopeOverlayDraw(view);
+    } else {
+        vn_clearDecorations();
+        vn_drawViewRulers(view);
+        vn_dopeSheetItemKeysDraw(view);
+    }
+    VN_unsetGrafport();
+    VN_windowUnset();
+}
+
+// ---- Nodes drawn straight into the views, without the rest ----
+
+namespace
+{
+enum LineStyle { SOLID, GHOST };
+
+// Draws nodes into the wire views one after the other; a hidden node is left out.
+struct NodePainter {
+    __VN_Grafport *view;
+    bool withGhosted;
+
+    void draw(__VN_GrafNode *node) const
+    {
+        if (node->display != VN_SHOW_VISIBLE && !(withGhosted && node->display == VN_SHOW_GHOSTED))
+            return;
+        gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? SOLID : GHOST);
+        vn_drawGrafnode(view, node, node, 0);
+        gl::setlinestyle(SOLID);
+    }
+    void drawSelected() const
+    {
+        VN_GrafList *list = vn_currentGrafList();
+        for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+            if (node->selected)
+                draw(node);
+    }
+};
+} // namespace
+
+// Calls paint with each active view that shows objects, current and with only the planes open to drawing.
+template <class IsMeant, class Paint>
+static void paintViews(int buffers, int planes, const IsMeant &isMeant, const Paint &paint)
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
+        if (!isMeant(*view))
+            continue;
+        vn_drawingcam = view->camera;
+        VN_windowSet(buffers, view);
+        VN_setGrafport(view);
+        {
+            const vn_PlanesKept former;
+            if (planes)
+                vn_drawIntoPlanes(planes);
+            paint(view);
+        }
+        VN_unsetGrafport();
+        VN_windowUnset();
+    }
+}
+
+static bool isTable(const __VN_Grafport &view)
+{
+    return view.camera->viewType == VN_VIEW_DOPESHEET || view.camera->viewType == VN_VIEW_SPREADSHEET;
+}
+
+void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node)
+{
+    vn_refreshChanged();
+    vn_refreshNow();
+    const int masks[] = {VN_unselectWM, VN_select1WM, VN_select2WM, VN_select7WM};
+    const int mask = planes >= 0 && planes < 4 ? masks[planes] : 0;
+    paintViews(
+        bothBuffers ? VN_DRAWING_BOTH : VN_DRAWING_FRONT_OFF, mask,
+        [=](const __VN_Grafport &view) {
+            return view.displayType == VN_DISPLAY_WIRE && !isTable(view) && vn_viewGrafList(&view) == list;
+        },
+        [=](__VN_Grafport *view) {
+            const NodePainter painter{view, true};
+            if (node && node->display != VN_SHOW_HIDDEN)
+                painter.draw(node);
+            else
+                painter.drawSelected();
+        });
+}
+
+void VN_flashSelected(int planes)
+{
+    VN_myclearSelect();
+    VN_foolDisplay(vn_currentGrafList(), 0, planes, nullptr);
+    {
+        const InMainWindow current;
+        gl::swapbuffers();
+    }
+    irix::pause(0.5);
+    VN_refreshSelected(1);
+}
+
+void VN_backGrafnode(int, int, __VN_GrafNode *node)
+{
+    if (VN_standaloneRenderer || !node)
+        return;
+
+    node->selected = VN_SELECTED_NOT;
+    if (VN_GrafList *list = vn_currentGrafList(); list && list->lastSelected == node)
+        list->lastSelected = nullptr;
+    VN_refreshAll(1);
+}
+
+void VN_backSelected(int, int)
+{
+    if (VN_GrafList *list = vn_currentGrafList())
+        VN_graflistUnselectAll(list);
+    VN_refreshAll(1);
+}

@@ -1,0 +1,381 @@
+#include "editor/view/scene_viewer.h"
+#include "platform/gl/gl.h"
+
+#include <cmath>
+#include <initializer_list>
+#include <numbers>
+
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "draw/camera_projection.h"
+#include "draw/gl_definitions.h"
+#include "draw/gl_layer.h"
+#include "editor/playbox.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+
+enum : int {
+    OK = 1,
+    EXIT = 2,
+    PICTURE = 3,
+    MODULATE = 4,
+    DECAL = 5,
+    ONCE = 8,
+    TILED = 9,
+    FIRST_OPTIMIZE = 10, // what moves leave out: nothing, textures, shading
+    TEXTURES = 14,
+    ICONS = 15,
+    LOCAL_FIRST = 17,
+    GLOBAL_FIRST = 18
+};
+
+static struct {
+    VN_ElemDict *scene = nullptr;
+    int dictIndex = -1, grafIndex = -1; // its places in VN_elemDicts and VN_grafLists
+    VN_ViewerFunc callback = nullptr;
+    int window = -1;
+    __VN_Elem camera = {};
+    VN_GraphicProps look = {};
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+} viewer;
+
+VN_ElemDict *VN_viewerGetScene()
+{
+    return viewer.scene;
+}
+
+namespace
+{
+// The thread works on the viewer's scene, which may be another than the one in the views.
+class OnViewersScene
+{
+  public:
+    OnViewersScene()
+    {
+        VN_procData->dictIndex = viewer.dictIndex;
+        VN_procData->grafIndex = viewer.grafIndex;
+    }
+    ~OnViewersScene()
+    {
+        VN_procData->dictIndex = dictBefore;
+        VN_procData->grafIndex = grafBefore;
+    }
+    OnViewersScene(const OnViewersScene &) = delete;
+
+  private:
+    const int dictBefore = VN_procData->dictIndex, grafBefore = VN_procData->grafIndex;
+};
+} // namespace
+
+static int dictIndexOf(const VN_ElemDict *scene)
+{
+    for (int i = 0; i < VN_nbElemDicts; ++i)
+        if (VN_elemdictExists(i) && VN_elemDicts[i] == scene)
+            return i;
+    return -1;
+}
+
+// Elements know their nodes, and a node is in one list.
+static int grafIndexOf(VN_ElemDict *scene)
+{
+    const VN_ElemList &models = vn_chapterOfKind(scene, VN_CHAP_MODELS);
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        const __VN_GrafNode *node = elem->deleteState == VN_ELEM_LIVE ? elem->grafNode : nullptr;
+        for (int list = 0; node && list < VN_nbGrafLists; ++list)
+            if (VN_findGlData(&VN_grafLists[list], node->data, node->type) == node)
+                return list;
+    }
+    return VN_procData->grafIndex;
+}
+
+static void draw()
+{
+    const OnViewersScene scene;
+    const int window = gl::winget();
+    gl::winset(viewer.window);
+    auto *camera = static_cast<VN_Camera *>(viewer.camera.data);
+    if (viewer.callback)
+        viewer.callback(viewer.scene, camera, VN_frameCurrent);
+    VN_glClear(&viewer.look);
+    VN_sceneDrawAntialias(viewer.scene, camera, &viewer.look);
+    gl::swapbuffers();
+    gl::winset(window);
+}
+
+void VN_viewerUpdateScene(int frame)
+{
+    if (!viewer.scene || viewer.window < 0)
+        return;
+    const OnViewersScene scene;
+    VN_frameCurrent = frame;
+    VN_sceneUpdate(float(frame) / VN_frameRate);
+    draw();
+}
+
+// ---- Mouse and keys ----
+
+static constexpr float PI = std::numbers::pi_v<float>;
+
+static int heldButton()
+{
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (gl::getbutton(button))
+            return button;
+    return 0;
+}
+
+// As parts of the picture's width and height
+static void moveFreely(int button, float across, float up)
+{
+    const auto *camera = static_cast<const VN_Camera *>(viewer.camera.data);
+    if (button == gl::LEFTMOUSE)
+        VN_camOrbit(viewer.scene, &viewer.camera, 2 * PI * across, PI * up);
+    else if (button == gl::MIDDLEMOUSE)
+        VN_camPan(viewer.scene, &viewer.camera, across, up);
+    else
+        VN_camDolly(viewer.scene, &viewer.camera, -2 * length(camera->position - camera->interest) * up);
+}
+
+// Held keys choose one of the moves, and the buttons then its direction or speed.
+static void move(int button, float across, float up)
+{
+    if (VN_isSupraModeValid(VN_KEYMODE_ORBIT)) {
+        VN_camOrbit(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE ? 0 : 2 * PI * across,
+                    button == gl::RIGHTMOUSE ? 0 : PI * up);
+    } else if (VN_isSupraModeValid(VN_KEYMODE_DOLLY)) {
+        const float speed = button == gl::LEFTMOUSE ? 10 : button == gl::MIDDLEMOUSE ? 50 : 200;
+        VN_camDolly(viewer.scene, &viewer.camera, speed * (std::fabs(up) < std::fabs(across) ? across : up));
+    } else if (!VN_isSupraModeValid(VN_KEYMODE_ZOOM)) {
+        moveFreely(button, across, up);
+    } else if (button == gl::LEFTMOUSE) {
+        VN_camPan(viewer.scene, &viewer.camera, across, up);
+    }
+}
+
+// For as long as the button is held, whether the mouse moves or not
+static bool zoom(int button)
+{
+    if (button == gl::LEFTMOUSE || !VN_isSupraModeValid(VN_KEYMODE_ZOOM))
+        return false;
+    VN_camZoom(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE);
+    vn_repeatPause();
+    return true;
+}
+
+static void navigate(const VN_Irect &area)
+{
+    const int textures = viewer.look.texture.active;
+    if (viewer.look.optimize == 1)
+        viewer.look.texture.active = 0;
+    else if (viewer.look.optimize == 2)
+        viewer.look.material.shade = 0;
+
+    int x = gl::getvaluator(gl::MOUSEX), y = gl::getvaluator(gl::MOUSEY);
+    while (const int button = heldButton()) {
+        const int nowX = gl::getvaluator(gl::MOUSEX), nowY = gl::getvaluator(gl::MOUSEY);
+        gl::gsync();
+        const bool moved = nowX != x || nowY != y;
+        if (moved)
+            move(button, float(nowX - x) / float(area.xmax - area.xmin + 1),
+                 float(nowY - y) / float(area.ymax - area.ymin + 1));
+        if (!zoom(button) && !moved)
+            continue;
+        x = nowX;
+        y = nowY;
+        draw();
+    }
+
+    viewer.look.texture.active = textures;
+    viewer.look.material.shade = 1;
+    draw();
+}
+
+static void obeyKeys()
+{
+    const OnViewersScene scene;
+    if (VN_isSupraModeValid(VN_KEYMODE_FRAME)) {
+        VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
+        draw();
+    } else if (VN_isSupraModeValid(VN_KEYMODE_REFRESH_SCENE)) {
+        VN_viewerUpdateScene(VN_frameCurrent);
+    }
+}
+
+// ---- The dialog ----
+
+static void ghostTextures(__VN_Dialog *dialog)
+{
+    for (const int item : {4, 5, 6, 7, 8, 9, 16, 17, 18, 19})
+        VN_setStateGhost(dialog, item, !viewer.look.texture.active);
+}
+
+static void showSettings(__VN_Dialog *dialog)
+{
+    vn_chooseRadio(dialog, std::initializer_list<int>{MODULATE, DECAL}, MODULATE + viewer.shared.blending);
+    vn_chooseRadio(dialog, std::initializer_list<int>{ONCE, TILED}, ONCE + viewer.shared.tiling);
+    vn_chooseRadio(dialog, std::initializer_list<int>{10, 11, 12}, FIRST_OPTIMIZE + viewer.look.optimize);
+    vn_chooseRadio(dialog, std::initializer_list<int>{LOCAL_FIRST, GLOBAL_FIRST},
+                   viewer.shared.lclOverGlobal ? LOCAL_FIRST : GLOBAL_FIRST);
+    VN_setStateItem(dialog, TEXTURES, viewer.look.texture.active);
+    VN_setStateItem(dialog, ICONS, viewer.look.icons);
+    ghostTextures(dialog);
+}
+
+static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
+{
+    if (item == PICTURE)
+        return navigate(area);
+    if (item == MODULATE || item == DECAL)
+        viewer.shared.blending = item - MODULATE;
+    else if (item == ONCE || item == TILED)
+        viewer.shared.tiling = item - ONCE;
+    else if (item >= FIRST_OPTIMIZE && item < FIRST_OPTIMIZE + 3)
+        viewer.look.optimize = item - FIRST_OPTIMIZE;
+    else if (item == LOCAL_FIRST || item == GLOBAL_FIRST)
+        viewer.shared.lclOverGlobal = item == LOCAL_FIRST;
+    else if (item == TEXTURES)
+        viewer.look.texture.active = !viewer.look.texture.active;
+    else if (item == ICONS)
+        viewer.look.icons = !viewer.look.icons;
+    else
+        return;
+
+    showSettings(dialog);
+    const OnViewersScene scene;
+    gl::winset(viewer.window);
+    VN_txtReset(viewer.scene, &viewer.look);
+    VN_cleanUpGlist(0); // display lists have textures in them
+    draw();
+}
+
+// Once the dialog has its window, the picture lies in one of its own on it.
+static int drawPicture(__VN_Dialog *dialog)
+{
+    if (viewer.window < 0) {
+        const VN_Scroll &area = dialog->items[PICTURE - 1];
+        const int window = gl::winget();
+        viewer.window = gl::swinopen(dialog->window);
+        if (viewer.window < 0)
+            return 0;
+        gl::winposition(area.x1 - dialog->x1, area.x2 - dialog->x1, area.y1 - dialog->y1,
+                        area.y2 - dialog->y1);
+        gl::reshapeviewport();
+        gl::RGBmode();
+        gl::doublebuffer();
+        gl::zbsize(24);
+        gl::stensize(1);
+        gl::gconfig();
+        gl::mmode(gl::MVIEWING);
+        VN_glStateInit(viewer.scene, &viewer.look);
+        gl::winset(window);
+    }
+    draw();
+    return 1;
+}
+
+static void beginLook(VN_Camera *camera)
+{
+    const int icons = viewer.look.icons, optimize = viewer.look.glbVar ? viewer.look.optimize : 1,
+              textures = viewer.look.glbVar ? viewer.look.texture.active : 1;
+    viewer.look = {};
+    VN_GpropsInit(&viewer.look);
+    viewer.look.glbVar = &viewer.shared;
+    viewer.look.camera = camera;
+    viewer.look.headLight = 1;
+    viewer.look.material.shade = 1;
+    viewer.look.icons = icons;
+    viewer.look.optimize = optimize;
+    viewer.look.texture.active = textures;
+    viewer.look.texture.selected = 0;
+    viewer.shared.wireBgOn = 1;
+    viewer.shared.wireBg = VN_GPROPS.wireBg;
+    viewer.shared.palette = VN_GPROPS.palette;
+}
+
+// Until one of its buttons closes it
+static void lookAround(__VN_Dialog *dialog)
+{
+    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    for (int item = 0; item != OK && item != EXIT;) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+        if (item > EXIT)
+            clicked(dialog, item, {area.x1, area.x2, area.y1, area.y2});
+        else if (item <= 0)
+            obeyKeys();
+    }
+}
+
+static bool runDialog(VN_Camera *camera)
+{
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(6000);
+    if (!dialog)
+        return false;
+
+    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    camera->aspect = float(area.x2 - area.x1 + 1) / float(area.y2 - area.y1 + 1) * camera->aspectScale;
+    showSettings(dialog);
+    dialog->changeHook = drawPicture;
+    VN_dialDraw(dialog, 1);
+    const bool opened = viewer.window >= 0;
+    if (opened) {
+        VN_viewerUpdateScene(VN_frameCurrent);
+        lookAround(dialog);
+        gl::winclose(viewer.window);
+    }
+    dialog->changeHook = nullptr;
+    VN_dialogClose(dialog);
+    return opened;
+}
+
+int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
+{
+    VN_Camera *camera = VN_procData->camera;
+    const int dictIndex = dictIndexOf(scene);
+    if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
+        return 0;
+
+    const VN_Camera formerCamera = *camera; // the scene keeps its own view
+    int current, start, end, step;
+    VN_getPlaybox(&current, &start, &end, &step);
+    viewer.scene = scene;
+    viewer.dictIndex = dictIndex;
+    viewer.grafIndex = grafIndexOf(scene);
+    viewer.callback = callback;
+    viewer.camera.data = camera;
+    VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
+    beginLook(camera);
+    VN_playBoxMode = 1; // its buttons run the viewer
+    const bool opened = runDialog(camera);
+
+    gl::winset(VN_sysid);
+    viewer.window = -1;
+    viewer.scene = nullptr;
+    *camera = formerCamera;
+    VN_playBoxMode = 0;
+    VN_setPlaybox(current, start, end, step);
+    if (!opened) {
+        VN_statusDisplayMessage("Error, cannot open Viewer", VN_SEVERITY_ERROR);
+        return 0;
+    }
+
+    // What changed meanwhile is defined in the viewer's window alone.
+    VN_matReset(scene, &viewer.look);
+    VN_txtReset(scene, &viewer.look);
+    VN_sceneRefresh();
+    return 1;
+}

@@ -1,0 +1,144 @@
+#include <algorithm>
+#include <optional>
+#include <stdio.h>
+#include <utility>
+
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/follower.h"
+#include "editor/view/depth_scale.h"
+#include "editor/view/settings/dialog.h"
+#include "editor/view/settings/settings.h"
+#include "editor/view/view.h"
+
+// Which distances the lines of a DEPTH view fade between, and to which colour
+
+enum : int {
+    NEAR = 3,
+    NEAR_ARROWS = 4,
+    FAR = 6,
+    FAR_ARROWS = 7,
+    RED = 9,
+    GREEN = 12,
+    BLUE = 15,
+    SWATCH = 18,
+    LIVE = 22,
+    FIRST_RANGE = 23,
+    SMOOTH = 27,
+    NEAR_LIMIT = 29,
+    FAR_LIMIT = 30,
+    SWAP = 31,
+    ORIGIN = 36
+};
+
+static constexpr int ranges[] = {23, 24, 25};
+
+static int paintColour(__VN_Dialog *dialog)
+{
+    vn_swatchDraw(dialog, SWATCH,
+                  {vn_shareOf(dialog, RED), vn_shareOf(dialog, GREEN), vn_shareOf(dialog, BLUE), 0});
+    return 1;
+}
+
+static void setFloat(__VN_Dialog *dialog, int item, float value)
+{
+    char text[32];
+    snprintf(text, sizeof text, "%g", double(value));
+    VN_setTexed(dialog, item, text);
+}
+
+static void setLimit(__VN_Dialog *dialog, int item, float value)
+{
+    char text[32];
+    snprintf(text, sizeof text, "%.4g", double(value));
+    VN_setItemTitle(dialog, item, text);
+}
+
+static void chooseRange(__VN_Dialog *dialog, __VN_Grafport *view, int reference)
+{
+    static constexpr float steps[][3] = {{0.001f, 0.05f, 0.1f}, {0.01f, 0.5f, 5}, {0.5f, 10, 100}};
+    const VN_DepthRange range = vn_depthRange(*view->camera, reference);
+    view->depthCue.dcReference = reference;
+    vn_chooseRadio(dialog, ranges, FIRST_RANGE + reference);
+    for (const int item : {NEAR, FAR})
+        VN_setSliderMinMaxf(dialog, item, range.near, range.far);
+    for (const int arrows : {NEAR_ARROWS, FAR_ARROWS})
+        VN_setSliderStepsFloat(dialog, arrows, steps[reference][0], steps[reference][1], steps[reference][2]);
+    setLimit(dialog, NEAR_LIMIT, range.near);
+    setLimit(dialog, FAR_LIMIT, range.far);
+}
+
+static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
+{
+    VN_depthcueValidateNearFar(view);
+    const VN_DepthCue &cue = view->depthCue;
+    const VN_DepthScale scale(*view->camera);
+    const bool isPerspective = view->camera->mode != VN_CAMERA_ORTHOGRAPHIC;
+    VN_setItemTitle(dialog, ORIGIN, isPerspective ? "Perspective Camera" : "World Origin");
+
+    for (int i = VN_DEPTH_SELECTED; i <= VN_DEPTH_CAMERA; ++i)
+        VN_setStateGhost(dialog, FIRST_RANGE + i, !vn_depthRange(*view->camera, i).valid());
+    chooseRange(dialog, view, vn_validDepthReference(*view->camera, cue.dcReference));
+
+    const bool swapped = cue.dcFar < cue.dcNear;
+    setFloat(dialog, NEAR, scale.distanceOf(std::min(cue.dcNear, cue.dcFar)));
+    setFloat(dialog, FAR, scale.distanceOf(std::max(cue.dcNear, cue.dcFar)));
+    setFloat(dialog, RED, float(cue.dcRed) / 255);
+    setFloat(dialog, GREEN, float(cue.dcGreen) / 255);
+    setFloat(dialog, BLUE, float(cue.dcBlue) / 255);
+    VN_setStateItem(dialog, SWAP, swapped);
+    VN_setStateItem(dialog, SMOOTH, cue.dcAntialias);
+}
+
+static void apply(__VN_Dialog *dialog, __VN_Grafport *view)
+{
+    VN_DepthCue &cue = view->depthCue;
+    const VN_DepthScale scale(*view->camera);
+    cue.dcNear = scale.depthAt(VN_getTexedFloat(dialog, NEAR));
+    cue.dcFar = std::max(scale.depthAt(VN_getTexedFloat(dialog, FAR)), cue.dcNear + 1);
+    if (vn_itemIsOn(dialog, SWAP))
+        std::swap(cue.dcNear, cue.dcFar);
+    cue.dcRed = int(vn_shareOf(dialog, RED) * 255);
+    cue.dcGreen = int(vn_shareOf(dialog, GREEN) * 255);
+    cue.dcBlue = int(vn_shareOf(dialog, BLUE) * 255);
+    cue.dcAntialias = vn_itemIsOn(dialog, SMOOTH);
+    VN_displaySetHardAliasing(view, cue.dcAntialias);
+}
+
+static void refresh(__VN_Grafport *view)
+{
+    VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+}
+
+int VN_dialogDepthcue(__VN_Grafport *view)
+{
+    const VN_DepthCue before = view->depthCue;
+    const vn_RgbDialogs rgb;
+    std::optional<vn_DialogFollower> follower;
+    const int accepted = vn_runDialog(
+        1125,
+        [&](__VN_Dialog *dialog) {
+            fill(dialog, view);
+            follower.emplace(dialog, paintColour);
+            for (const int colour : {RED, GREEN, BLUE})
+                follower->follow(colour);
+        },
+        [=](__VN_Dialog *dialog, int item) {
+            if (item >= FIRST_RANGE && item < FIRST_RANGE + 3)
+                chooseRange(dialog, view, item - FIRST_RANGE);
+            else if (item == LIVE || item == SMOOTH || item == SWAP)
+                vn_flipItem(dialog, item);
+            if (!vn_itemIsOn(dialog, LIVE))
+                return;
+            apply(dialog, view);
+            refresh(view);
+        },
+        [=](__VN_Dialog *dialog) { apply(dialog, view); });
+    if (!accepted) {
+        view->depthCue = before;
+        VN_displaySetHardAliasing(view, before.dcAntialias);
+    }
+    return 1; // it may have been drawn with other settings meanwhile
+}

@@ -1,0 +1,40 @@
+// Which buffers a view is drawn into. What is drawn into both needs no swap to be seen, nor a second time.
+
+#include <vector>
+
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+struct Buffers {
+    int window, drawn;
+};
+} // namespace
+
+static std::vector<Buffers> formerBuffers;
+
+void VN_windowSet(int drawingMode, __VN_Grafport *)
+{
+    formerBuffers.push_back({gl::winget(), gl::getbuffer()});
+    if (drawingMode < VN_DRAWING_BACK || drawingMode > 5)
+        return;
+
+    gl::frontbuffer(drawingMode == VN_DRAWING_BOTH);
+    if (drawingMode == VN_DRAWING_BACK || drawingMode == VN_DRAWING_BOTH)
+        gl::backbuffer(1);
+}
+
+void VN_windowUnset()
+{
+    if (!formerBuffers.empty()) {
+        const Buffers former = formerBuffers.back();
+        formerBuffers.pop_back();
+        gl::winset(former.window);
+        gl::frontbuffer((former.drawn & gl::FRNTBUFFER) != 0);
+        gl::backbuffer((former.drawn & gl::BCKBUFFER) != 0);
+    }
+    gl::winset(VN_sysid);
+}
