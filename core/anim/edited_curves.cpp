@@ -16,7 +16,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
-#include "editor/fcurve_editor/edited_curve.h"
 
 // ---- Names and colours
 

@@ -6,10 +6,10 @@
 #include "core/anim/edited_curves.h"
 #include "core/database/preference_items.h"
 #include "core/editor_calls.h"
+#include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/process.h"
-#include "editor/ui/module/client.h"
 
 // ---- Start values ----
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <stdint.h>
 
+#include "core/database/relation_types.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 
@@ -82,3 +83,8 @@ class vn_Digest
 
 // Nothing has changed since the surface was made, and nothing but that has given it its shape
 bool vn_surfaceIsUpToDate(const __VN_Model *surface, uint64_t madeFrom, uint64_t digest);
+
+// By these a model is made anew from others when they change
+inline constexpr VN_RelationType vn_madeFromOthers[] = {
+    VN_REL_ANIMATED_BOOLEAN,   VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,  VN_REL_SKINNED_SURFACE,
+    VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE,  VN_REL_TRIM_OR_PROJECTION};

@@ -19,14 +19,14 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
 #include "core/model/unsaved.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

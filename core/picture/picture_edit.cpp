@@ -11,7 +11,6 @@
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"
 #include "core/system/parallel.h"
-#include "editor/devices/video_device.h"
 
 // Gives fill(old plane, new plane) for each
 template <class Fill>

@@ -6,7 +6,6 @@
 #include "core/picture/picture_planes.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/devices/video_device.h"
 
 static bool makeLike(const VN_Picture &source, int height, vn_PictureField fields, VN_Picture *made)
 {

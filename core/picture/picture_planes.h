@@ -4,8 +4,11 @@
 #include <array>
 #include <stdint.h>
 
+#include "core/picture/picture.h"
 #include "core/system/alloc.h"
-#include "editor/devices/video_device.h"
+
+inline constexpr uint8_t *VN_Picture::*vn_pictureChannels[] = {&VN_Picture::red, &VN_Picture::green,
+                                                               &VN_Picture::blue, &VN_Picture::alpha};
 
 // What changes pictures channel by channel
 

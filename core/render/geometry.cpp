@@ -1,5 +1,4 @@
 #include "core/render/geometry.h"
-#include "editor/model/transform.h"
 
 #include <algorithm>
 #include <math.h>

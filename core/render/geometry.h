@@ -28,3 +28,6 @@ void vn_trianglePlane(tn *triangle);
 // In place of vn_traverse, for scenes that move while the shutter is open, from `time` on: moving models come several
 // times, each as a ghost. Seconds
 void vn_blurGeometry(float time);
+
+// Render vertices into camera space and onto the picture
+void vn_transformModel(__VN_Model *model);

@@ -26,7 +26,6 @@
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/system/matrix.h"
-#include "editor/model/transform.h"
 
 static void collect(__VN_Model *model)
 {

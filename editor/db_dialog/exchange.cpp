@@ -7,6 +7,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -14,7 +15,6 @@
 #include "core/system/event.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/database/dbdir/write_lock.h"
 #include "editor/db_dialog.h"
 #include "editor/db_dialog/commands.h"
 #include "editor/ui/dialog.h"

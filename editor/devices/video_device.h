@@ -22,6 +22,3 @@ void vn_dialogSolitaire(); // film recorder on the SCSI bus, VN_SOLSCSI
 // The board is open as long as the scene that is drawn has a texture for it. Without one (VN_VIDEO, or the first there is), the
 // texture's own picture is seen. Before each drawing, in its window: texture 1 becomes the newest picture
 void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props);
-
-inline constexpr uint8_t *VN_Picture::*vn_pictureChannels[] = {&VN_Picture::red, &VN_Picture::green,
-                                                               &VN_Picture::blue, &VN_Picture::alpha};

@@ -11,6 +11,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -23,7 +24,6 @@
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "editor/anim/plot.h"
-#include "editor/model/freeze_selection.h"
 #include "editor/model/module.h"
 #include "editor/ui/dialog.h"
 

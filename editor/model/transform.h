@@ -52,9 +52,6 @@ VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
 void VN_resetCounter();
 void VN_dialogIncrementPref();
 
-// Render vertices into camera space and onto the picture
-void vn_transformModel(__VN_Model *model);
-
 void vn_displayLigTrans(light *light); // position in panel cells 6 to 8
 void vn_displayLitTrans(light *light); // interest in cells 6 to 8
 void vn_displayLigRot(light *light);   // cells 3 to 5, degrees

@@ -9,6 +9,7 @@
 
 #include "core/editor_calls.h"
 #include "core/picture/picture.h"
+#include "core/picture/picture_planes.h"
 #include "core/render/sample.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"

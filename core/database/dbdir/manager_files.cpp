@@ -18,7 +18,6 @@
 #include "core/editor_calls.h"
 #include "core/system/replace_files.h"
 #include "core/system/text.h"
-#include "editor/db_dialog/rows.h"
 
 static bool isPictures(const VN_ElemList *list, int chapter)
 {

@@ -18,7 +18,6 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/model/freeze_selection.h"
 
 // The relation owns its data from here on, so it goes when there is no relation.
 static void relate(int source, int dest, int id, int rule, void *data)

@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
@@ -20,8 +21,6 @@
 #include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "editor/database/dbdir/write_lock.h"
-#include "editor/db_dialog/rows.h"
 
 namespace
 {

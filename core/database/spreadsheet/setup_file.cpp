@@ -19,7 +19,6 @@
 #include "core/model/view.h"
 #include "core/system/new_file.h"
 #include "core/system/tokens.h"
-#include "editor/spreadsheet/sheet.h"
 
 static constexpr int DEEPEST = 32; // subqueries of subqueries; a damaged file has more
 

@@ -20,7 +20,6 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/status.h"
-#include "editor/matter/pick_command.h"
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).
 template <class Apply>

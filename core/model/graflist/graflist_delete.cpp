@@ -23,6 +23,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -42,7 +43,6 @@
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
-#include "editor/model/freeze_selection.h"
 
 // Connections
 

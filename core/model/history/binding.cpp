@@ -5,9 +5,9 @@
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/weights_copy.h"
 #include "core/model/history.h"
+#include "core/model/history/held_skins.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "editor/model/history/held_skins.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

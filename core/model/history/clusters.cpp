@@ -18,10 +18,10 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "editor/model/history/curve_copy.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

@@ -8,9 +8,9 @@
 
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

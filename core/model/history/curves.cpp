@@ -7,8 +7,8 @@
 #include "core/anim/fcurve.h"
 #include "core/database/relation_types.h"
 #include "core/model/history.h"
-#include "editor/model/history/curves_of_element.h"
-#include "editor/model/history/state.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/history/state.h"
 
 using namespace history;
 

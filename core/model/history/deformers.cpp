@@ -12,9 +12,9 @@
 #include "core/deform/lattice.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "editor/model/history/curves_of_element.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

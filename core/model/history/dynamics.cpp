@@ -12,9 +12,9 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

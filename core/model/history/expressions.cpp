@@ -8,8 +8,8 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
-#include "editor/model/history/formula.h"
-#include "editor/model/history/state.h"
+#include "core/model/history/formula.h"
+#include "core/model/history/state.h"
 
 using namespace history;
 

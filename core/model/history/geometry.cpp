@@ -19,10 +19,10 @@
 #include "core/geometry/spline.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

@@ -1,6 +1,6 @@
 // What ends when a skin and its skeleton no longer belong to one hierarchy, and comes back with it.
 
-#include "editor/model/history/held_skins.h"
+#include "core/model/history/held_skins.h"
 
 #include <algorithm>
 #include <utility>

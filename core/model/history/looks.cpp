@@ -18,11 +18,11 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/model/history/ties.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
-#include "editor/model/history/ties.h"
 
 using namespace history;
 

@@ -16,9 +16,9 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/relations.h"
-#include "editor/model/history/state.h"
+#include "core/model/history/made.h"
+#include "core/model/history/relations.h"
+#include "core/model/history/state.h"
 
 using namespace history;
 

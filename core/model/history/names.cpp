@@ -10,9 +10,9 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/system/text.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

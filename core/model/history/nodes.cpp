@@ -10,10 +10,10 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/model/history/ties.h"
 #include "core/model/model.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
-#include "editor/model/history/ties.h"
 
 using namespace history;
 

@@ -7,13 +7,13 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/held_skins.h"
+#include "core/model/history/made.h"
+#include "core/model/history/placement.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
-#include "editor/model/history/held_skins.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/placement.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

@@ -15,11 +15,11 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/placement.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "editor/model/history/placement.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

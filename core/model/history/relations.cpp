@@ -1,7 +1,7 @@
 // Relations go with the objects that they join, or when a command ends them. They come back in their old order: surfaces
 // count the curves that they are made from.
 
-#include "editor/model/history/relations.h"
+#include "core/model/history/relations.h"
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -16,10 +16,10 @@
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/tokens.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

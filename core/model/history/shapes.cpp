@@ -16,10 +16,10 @@
 #include "core/deform/key_series.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "editor/model/history/curves_of_element.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

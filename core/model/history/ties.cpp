@@ -1,4 +1,4 @@
-#include "editor/model/history/ties.h"
+#include "core/model/history/ties.h"
 
 #include <stdlib.h>
 
@@ -14,6 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -21,7 +22,6 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "editor/model/freeze_selection.h"
 
 using namespace history;
 

@@ -17,12 +17,12 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/history.h"
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
-#include "editor/model/history/curve_copy.h"
-#include "editor/model/history/made.h"
-#include "editor/model/history/state.h"
 
 using namespace history;
 

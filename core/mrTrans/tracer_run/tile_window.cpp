@@ -10,7 +10,6 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "editor/devices/tablet.h"
 #include "platform/gl/gl.h"
 
 static constexpr short grey[3] = {100, 100, 100};

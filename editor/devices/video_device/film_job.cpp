@@ -15,6 +15,7 @@
 
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
+#include "core/picture/picture_planes.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"

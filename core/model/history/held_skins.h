@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "editor/model/history/state.h"
+#include "core/model/history/state.h"
 
 struct __VN_EnvSkelJnt;
 

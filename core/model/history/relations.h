@@ -5,7 +5,7 @@
 #include <tuple>
 #include <vector>
 
-#include "editor/model/history/curves_of_element.h"
+#include "core/model/history/curves_of_element.h"
 
 namespace history
 {

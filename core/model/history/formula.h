@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "editor/model/history/curves_of_element.h"
+#include "core/model/history/curves_of_element.h"
 
 struct VN_Expression;
 

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "core/database/file_name.h"
-#include "editor/model/history/formula.h"
-#include "editor/model/history/relations.h"
-#include "editor/model/history/state.h"
+#include "core/model/history/formula.h"
+#include "core/model/history/relations.h"
+#include "core/model/history/state.h"
 
 struct __VN_Elem;
 struct __VN_Material;

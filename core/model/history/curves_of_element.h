@@ -6,7 +6,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
-#include "editor/model/history/curve_copy.h"
+#include "core/model/history/curve_copy.h"
 
 namespace history
 {
