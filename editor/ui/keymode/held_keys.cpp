@@ -1,4 +1,5 @@
-// The held-key modes with the keys that switch them on, and the same as the factory sets them.
+// Which keys switch the held-key modes on: those that the user has set, and those of the factory. What the modes mean
+// stands in modes.cpp.
 
 #include "core/editor_calls.h"
 #include "editor/ui/keymode/keys.h"
@@ -388,8 +389,7 @@ int VN_isSupraModeValid(VN_TSupraMode mode)
 
 int vn_wantsToInterrupt()
 {
-    constexpr int INTERRUPT_KEYS = 31;
-    return VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
+    return VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
 }
 
 int vn_isSelectMode()

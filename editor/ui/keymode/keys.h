@@ -4,6 +4,7 @@
 
 #include "editor/ui/keymode.h"
 
+enum VN_SelectOper : int32_t;
 enum VN_SelectState : int32_t;
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -59,9 +60,12 @@ int vn_userKeysLoad();           // asks for the file; 0 cancelled or failed
 int vn_userKeysSave();
 int vn_userKeysKeep(); // in the file of the home directory that the next start reads
 
-// ---- Acting on what a press picks, in DELETE and COPY ----
+// ---- What the modes do (modes.cpp has their table) ----
 
-// The button says how much is meant: left the model, middle its branch, right the tree, or in a chain all of it
+void vn_transformWhileHeld(VN_TSupraMode mode); // SCALE, ROTATION or TRANSLATION, until its key is released
+
+// The button says how much of what it picks a press means: left the model, middle its branch, right the tree, or in a
+// chain all of it
 struct vn_PickedModel {
     __VN_Model *part;  // the model, of a chain taken whole its root
     __VN_Model *whole; // what is copied or deleted
@@ -70,10 +74,12 @@ struct vn_PickedModel {
 };
 vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model);
 
-// They act on keys in a view of f-curves, on points in others.
-void vn_tagRectangle(VN_Event *press);
-void vn_dragPicked(VN_Event *press);
-
+void vn_selectPicked(VN_Event *press, VN_SelectOper oper);
+void vn_paintPicked(VN_Event *press);               // in the colour of the colour box
 void vn_paintNode(__VN_GrafNode *node, int colour); // with what files keep of it
 void vn_supraDelete(VN_Event *press);
 void vn_supraDuplicate(VN_Event *press);
+
+// They act on keys in a view of f-curves, on points in others.
+void vn_tagRectangle(VN_Event *press);
+void vn_dragPicked(VN_Event *press);

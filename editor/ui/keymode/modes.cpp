@@ -1,0 +1,515 @@
+// What the held keys mean: the table at the end has a row for each mode. Which keys are held for it stands in held_keys.cpp.
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/anim/updlist.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model_types.h"
+#include "core/model/module.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/log.h"
+#include "core/system/status.h"
+#include "editor/database/scenefile.h"
+#include "editor/fcurve_editor.h"
+#include "editor/geometry/mesh_command.h"
+#include "editor/geometry/model_command.h"
+#include "editor/model/transform.h"
+#include "editor/playbox.h"
+#include "editor/spreadsheet.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode/keys.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
+#include "editor/ui/module/client.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/layout.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+struct Help {
+    const char *status = nullptr; // null: all stays as it is
+    const char *left = "", *middle = "", *right = "";
+};
+
+struct Click {
+    int needs = 0;                          // of VN_KEYS_, what a command has to allow
+    void (*act)(VN_Event *press) = nullptr; // null: it means what it does without the key
+    const char *refusal = nullptr;          // told in a spreadsheet, where these keys do nothing
+};
+
+// Some modes act as their keys go down or up, some while they are held. What may take long or ask is left to the running
+// module: `enter` sends it a fast key, and it comes back for the command.
+struct Mode {
+    VN_TSupraMode mode;
+    Help help = {};
+    void (*showHelp)() = nullptr; // in its place, where more than the key decides
+    void (*enter)(VN_TSupraMode mode) = nullptr;
+    void (*command)(const VN_Event &key) = nullptr;
+    Click click = {}; // in a view
+    void (*leave)() = nullptr;
+};
+
+} // namespace
+
+// ---- Help ----
+
+static void show(const Help &help)
+{
+    if (!help.status)
+        return;
+    VN_statusDisplayMessage(help.status, VN_SEVERITY_STATUS);
+    VN_statusDisplayMouse(help.left, help.middle, help.right);
+}
+
+static void showModuleHelp()
+{
+    static void (*const modules[])() = {VN_mdlStatusMessages, VN_scnmodStatus, VN_actorStatus, VN_mtrstatus};
+
+    show({""});
+    if (VN_activeCanvas && VN_activeCanvas->transformOn)
+        VN_modeBoxRefresh();
+    else if (VN_active >= 0 && VN_active < static_cast<int>(std::size(modules)))
+        modules[VN_active]();
+}
+
+static void showSelectHelp()
+{
+    show({VN_selectedString("Select Object"), "Toggle Node", "Toggle Branch", "Toggle Tree"});
+}
+
+static void showDeleteHelp()
+{
+    static constexpr char points[] = "Delete Tagged Points";
+    show(VN_glbManip.target == VN_MANIP_TAG
+             ? Help{points, points, points, points}
+             : Help{"Delete Object", "Delete Node", "Delete Branch", "Delete Tree"});
+}
+
+static void showCopyHelp()
+{
+    static constexpr char points[] = "Duplicate Tagged Points", polygons[] = "Duplicate Selected Polys";
+    switch (VN_glbManip.target) {
+    case VN_MANIP_TAG:
+        return show({"Tagged Points to Duplicate", points, points, points});
+    case VN_MANIP_POL:
+        return show({"Selected Polygons to Duplicate", polygons, polygons, polygons});
+    default:
+        return show({"Select Object to Duplicate", "Duplicate Node", "Duplicate Branch", "Duplicate Tree"});
+    }
+}
+
+// Names what holding the key will give
+static void showUpdateHelp()
+{
+    VN_statusDisplayMessage(VN_glbManip.interactiveUpdate ? "Non-Interactive Update" : "Interactive Update",
+                            VN_SEVERITY_STATUS);
+}
+
+// ---- Keys that the running module acts on ----
+
+static void send(VN_TSupraMode mode)
+{
+    if (!VN_activeEvent)
+        return;
+    VN_activeEvent->type = VN_EVENT_FASTKEY;
+    VN_activeEvent->code = mode;
+    VN_activeEvent->x = gl::getvaluator(gl::MOUSEX);
+}
+
+template <VN_TSupraMode Other>
+static void sendAs(VN_TSupraMode)
+{
+    send(Other);
+}
+
+// By keys of the animation, where the play box is set so
+template <VN_TSupraMode ToKey>
+static void sendStep(VN_TSupraMode mode)
+{
+    send(VN_actKeyfrm ? ToKey : mode);
+}
+
+template <int Next, int Previous, int First, int Last>
+static void step(const VN_Event &)
+{
+    VN_sceneStepFrame(Next, Previous, First, Last);
+}
+
+template <bool IsNext>
+static void jumpToKey(const VN_Event &)
+{
+    VN_nextKeyDisplay(IsNext, VN_actLoop, 1);
+    VN_sceneStepFrame(0, 0, 0, 0);
+}
+
+static void forgetPlayback()
+{
+    if (VN_fastPlayBackActive)
+        VN_fastSetDirty(nullptr, -1, 1);
+}
+
+static void refreshScene(const VN_Event &)
+{
+    forgetPlayback();
+    VN_updateDeformation();
+    VN_sceneStepFrame(0, 0, 0, 0);
+    VN_sprdRefreshSprdView(nullptr);
+}
+
+static void refreshAll(const VN_Event &)
+{
+    VN_sprdSetSprdDirty(nullptr);
+    forgetPlayback();
+    VN_redrawEverything(1);
+}
+
+static void selectByName(const VN_Event &)
+{
+    VN_dialogInfoElemInDatabase();
+    vn_showSelectionButtons();
+    VN_refreshAll(1);
+}
+
+// In all views, while VN_supraMode says so
+template <bool AllNodes>
+static void frame(const VN_Event &)
+{
+    VN_autozoom(nullptr, nullptr, 0, AllNodes, 0);
+}
+
+static constexpr int memoCameraKeys[] = {gl::ONEKEY, gl::TWOKEY, gl::THREEKEY, gl::FOURKEY};
+
+static void sendMemoCamera(VN_TSupraMode mode)
+{
+    VN_Event *event = VN_activeEvent;
+    if (!event)
+        return;
+    VN_viewGrafportSelect(VN_activeCanvas, event, gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+    if (event->type == VN_EVENT_NONE)
+        return; // over no view
+    send(VN_KEYMODE_MEMOCAM1);
+    event->value = memoCameraKeys[mode - VN_KEYMODE_MEMOCAM1];
+    event->x = event->y = 0;
+}
+
+static void recallMemoCamera(const VN_Event &key)
+{
+    auto *view = static_cast<__VN_Grafport *>(key.data);
+    if (!view || !view->memoCams)
+        return;
+    const int *found = std::find(std::begin(memoCameraKeys), std::end(memoCameraKeys), key.value);
+    const auto slot = found == std::end(memoCameraKeys) ? 0 : found - memoCameraKeys;
+    vn_memoCamSet(&view->memoCams[slot], view, gl::LEFTMOUSE);
+    const int all = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+    VN_refreshSystem(view, nullptr, all | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, nullptr, all);
+}
+
+// ---- Keys that act as they go down or up ----
+
+// The mode box writes help of its own.
+static void showSelecting(VN_TSupraMode mode)
+{
+    VN_modeBoxRefresh();
+    VN_displayMessages(mode);
+}
+
+static void zoomInstead(VN_TSupraMode)
+{
+    VN_supraMode = VN_KEYMODE_ZOOM;
+}
+
+static void openModule(VN_TSupraMode mode)
+{
+    vn_setActiveCanvas(mode - VN_KEYMODE_MODEL);
+}
+
+static void chooseTarget(VN_TSupraMode mode)
+{
+    vn_modeBoxActivate(0, mode - VN_KEYMODE_OBJMANIP);
+}
+
+static void chooseTargetOfTransformation(VN_TSupraMode mode)
+{
+    if (VN_activeCanvas)
+        vn_modeBoxActivate(VN_activeCanvas->transformGroup, mode - VN_KEYMODE_MANIP1);
+}
+
+static void learn(VN_TSupraMode mode)
+{
+    send(mode);
+    vn_learnDirectKey();
+}
+
+static void flipUpdate(VN_TSupraMode)
+{
+    VN_glbManip.interactiveUpdate = !VN_glbManip.interactiveUpdate;
+}
+
+static void flipUpdateBack()
+{
+    flipUpdate(VN_KEYMODE_INTERACTIVE_UPDATE);
+    if (VN_glbManip.interactiveUpdate)
+        VN_sceneRefresh();
+}
+
+static void endMode()
+{
+    send(VN_KEYMODE_ESCAPEMODE);
+}
+
+// ---- Clicks while the keys are held ----
+
+static constexpr int SHOW_MENU = 150, SHOW_TAGS = 5, SHOW_POLYGONS = 9;
+
+template <VN_SelectOper Oper>
+static void select(VN_Event *press)
+{
+    vn_selectPicked(press, Oper);
+}
+
+static void tag(VN_Event *press)
+{
+    VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1); // or nobody would see them
+    vn_tagRectangle(press);
+}
+
+static void selectPolygons(VN_Event *press)
+{
+    VN_setShowFlag(SHOW_MENU, SHOW_POLYGONS, 1);
+    VN_rectSelectPolygonMode(press);
+}
+
+static void changeSlope(VN_Event *press)
+{
+    VN_fcurveSlopeManagement(press, -1);
+}
+
+static void changeInterpolation(VN_Event *press)
+{
+    VN_fcurveInterpPoint(press, -1);
+}
+
+static void undo(VN_Event *press)
+{
+    if (press->code == gl::LEFTMOUSE)
+        vn_historyUndoCommand();
+    else if (press->code == gl::RIGHTMOUSE)
+        vn_historyRedoCommand();
+}
+
+static void doNothing(VN_Event *) {}
+
+// ---- The table, in the order of VN_TSupraMode ----
+
+static constexpr Mode modes[] = {
+    {.mode = VN_KEYMODE_NIL, .showHelp = showModuleHelp},
+    {.mode = VN_KEYMODE_COLORBOX, .help = {""}, .click = {VN_KEYS_ALL, vn_paintPicked}},
+    {.mode = VN_KEYMODE_SELECT,
+     .showHelp = showSelectHelp,
+     .enter = showSelecting,
+     .click = {VN_KEYS_SELECT, select<VN_SELECT_TOGGLE>},
+     .leave = VN_modeBoxRefresh},
+    {.mode = VN_KEYMODE_DELETE, .showHelp = showDeleteHelp, .click = {VN_KEYS_DELETE, vn_supraDelete}},
+    {.mode = VN_KEYMODE_COPY, .showHelp = showCopyHelp, .click = {VN_KEYS_DELETE, vn_supraDuplicate}},
+    {.mode = VN_KEYMODE_ZOOM,
+     .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
+     .click = {VN_KEYS_CAMERA, VN_doCam, "Cannot zoom in a spreadsheet view"},
+     .leave = vn_dropTypedAhead}, // clicks that the last zoom was too slow for
+    {.mode = VN_KEYMODE_RECTANGULAR_SELECT,
+     .help = {"Select All Objects in Rectangle", "Select All Nodes", "Select All Branches",
+              "Select All Trees"},
+     .enter = showSelecting,
+     .click = {VN_KEYS_SELECT, select<VN_SELECT_ON>},
+     .leave = VN_modeBoxRefresh},
+    {.mode = VN_KEYMODE_RECTANGULAR_UNSELECT,
+     .help = {"Unselect All Objects in Rectangle", "Unselect Node", "Unselect Branch", "Unselect Tree"},
+     .enter = showSelecting,
+     .click = {VN_KEYS_SELECT, select<VN_SELECT_OFF>},
+     .leave = VN_modeBoxRefresh},
+    {.mode = VN_KEYMODE_RECTANGULAR_ZOOM,
+     .help = {"Rectangular Zoom", "Rect Zoom In", "Rect Zoom In", "Rect Zoom Out"},
+     .click = {VN_KEYS_CAMERA, VN_mdlrectzoom, "Cannot zoom in a spreadsheet view"},
+     .leave = vn_dropTypedAhead},
+    {.mode = VN_KEYMODE_TAG,
+     .help = {"Rectangular Tagging", "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle"},
+     .click = {VN_KEYS_EDIT, tag}},
+    {.mode = VN_KEYMODE_SLOPE,
+     .help = {"Key Slope", "Unify Key Slope", "Break Key Slope", "Release Key Slope"},
+     .click = {VN_KEYS_EDIT, changeSlope}},
+    {.mode = VN_KEYMODE_INTERPOLATION,
+     .help = {"Interpolation", "Spline", "Linear", "Constant"},
+     .click = {VN_KEYS_EDIT, changeInterpolation}},
+    {.mode = VN_KEYMODE_MOVE,
+     .help = {"Drag Point", "Pick Point", "Pick Point", "Pick Point"},
+     .click = {VN_KEYS_EDIT, vn_dragPicked}},
+    {.mode = VN_KEYMODE_REFRESH_SCENE, .help = {"Refresh Scene"}, .enter = send, .command = refreshScene},
+    {.mode = VN_KEYMODE_REFRESH_ALL, .help = {"Refresh Lumacast"}, .enter = send, .command = refreshAll},
+    {.mode = VN_KEYMODE_NEXTFRAME,
+     .help = {"Next Frame"},
+     .enter = sendStep<VN_KEYMODE_NEXTKEY>,
+     .command = step<1, 0, 0, 0>},
+    {.mode = VN_KEYMODE_PREVIOUSFRAME,
+     .help = {"Previous Frame"},
+     .enter = sendStep<VN_KEYMODE_PREVIOUSKEY>,
+     .command = step<0, 1, 0, 0>},
+    {.mode = VN_KEYMODE_FIRSTFRAME, .help = {"First Frame"}, .enter = send, .command = step<0, 0, 1, 0>},
+    {.mode = VN_KEYMODE_LASTFRAME, .help = {"Last Frame"}, .enter = send, .command = step<0, 0, 0, 1>},
+    {.mode = VN_KEYMODE_HISTORY, .help = {"History", "Undo", "", "Redo"}, .click = {VN_KEYS_HISTORY, undo}},
+    {.mode = VN_KEYMODE_ORBIT,
+     .help = {"Orbit Camera", "All", "Longitude", "Latitude"},
+     .click = {VN_KEYS_CAMERA, VN_tumbling, "Cannot orbit a spreadsheet view"}},
+    {.mode = VN_KEYMODE_DOLLY,
+     .help = {"Dolly Camera", "Slow", "Medium", "Fast"},
+     .click = {VN_KEYS_CAMERA, VN_dolly, "Cannot dolly a spreadsheet view"}},
+    {.mode = VN_KEYMODE_SELECTBYNAME,
+     .help = {"Select Object", "Select Node", "Select Branch", "Select Tree"},
+     .enter = send,
+     .command = selectByName},
+    {.mode = VN_KEYMODE_FRAMESELECTION,
+     .help = {"Frame Selection (Single Window)"},
+     .enter = send,
+     .command = frame<false>},
+    {.mode = VN_KEYMODE_FRAMESELECTIONALL,
+     .help = {"Frame Selection (Top-Front-Right)"},
+     .enter = sendAs<VN_KEYMODE_FRAMESELECTION>},
+    {.mode = VN_KEYMODE_FRAME, .help = {"Frame All (Single Window)"}, .enter = send, .command = frame<true>},
+    {.mode = VN_KEYMODE_FRAMEALL, .help = {"Frame All (Top-Front-Right)"}, .enter = sendAs<VN_KEYMODE_FRAME>},
+    {.mode = VN_KEYMODE_MEMOCAM1, .help = {"MemoCam"}, .enter = sendMemoCamera, .command = recallMemoCamera},
+    {.mode = VN_KEYMODE_MEMOCAM2, .help = {"MemoCam"}, .enter = sendMemoCamera},
+    {.mode = VN_KEYMODE_MEMOCAM3, .help = {"MemoCam"}, .enter = sendMemoCamera},
+    {.mode = VN_KEYMODE_MEMOCAM4, .help = {"MemoCam"}, .enter = sendMemoCamera},
+    {.mode = VN_KEYMODE_ESCAPEMODE, .help = {"End of Mode"}, .leave = endMode},
+    {.mode = VN_KEYMODE_NEXTKEY, .help = {"Next Key"}, .command = jumpToKey<true>}, // sent by NEXTFRAME
+    {.mode = VN_KEYMODE_PREVIOUSKEY, .help = {"Previous Key"}, .command = jumpToKey<false>},
+    {.mode = VN_KEYMODE_POLYGON,
+     .help = {"Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon"},
+     .click = {VN_KEYS_EDIT, selectPolygons}},
+    {.mode = VN_KEYMODE_SCALE, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
+    {.mode = VN_KEYMODE_ROTATION, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
+    {.mode = VN_KEYMODE_TRANSLATION, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
+    {.mode = VN_KEYMODE_HORIZONTAL_ZOOM,
+     .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
+     .enter = zoomInstead},
+    {.mode = VN_KEYMODE_VERTICAL_ZOOM,
+     .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
+     .enter = zoomInstead},
+    {.mode = VN_KEYMODE_MODEL, .enter = openModule},
+    {.mode = VN_KEYMODE_MOTION, .enter = openModule},
+    {.mode = VN_KEYMODE_ACTOR, .enter = openModule},
+    {.mode = VN_KEYMODE_MATTER, .enter = openModule},
+    {.mode = VN_KEYMODE_TOOLS, .enter = openModule},
+    {.mode = VN_KEYMODE_OBJMANIP, .enter = chooseTarget},
+    {.mode = VN_KEYMODE_TAGMANIP, .enter = chooseTarget},
+    {.mode = VN_KEYMODE_CENTERMANIP, .enter = chooseTarget},
+    {.mode = VN_KEYMODE_TEXTUREMANIP, .enter = chooseTarget},
+    {.mode = VN_KEYMODE_POLYGONMANIP, .enter = chooseTarget},
+    {.mode = VN_KEYMODE_MANIP1, .enter = chooseTargetOfTransformation},
+    {.mode = VN_KEYMODE_MANIP2, .enter = chooseTargetOfTransformation},
+    {.mode = VN_KEYMODE_MANIP3, .enter = chooseTargetOfTransformation},
+    {.mode = VN_KEYMODE_MANIP4, .enter = chooseTargetOfTransformation},
+    {.mode = VN_KEYMODE_MANIP5, .enter = chooseTargetOfTransformation},
+    {.mode = VN_KEYMODE_LEARNMODE, .help = {"Learning Swift Key"}, .enter = learn},
+    {.mode = VN_KEYMODE_INTERACTIVE_UPDATE,
+     .showHelp = showUpdateHelp,
+     .enter = flipUpdate,
+     .leave = flipUpdateBack},
+    {.mode = VN_KEYMODE_CUSTOM_LAYOUT,
+     .showHelp = vn_winCusLayDispMsg,
+     .click = {VN_KEYS_ALL, doNothing}, // the handle between the views has taken those that are meant
+     .leave = vn_winCusLayClear},
+    {.mode = VN_KEYMODE_RAYCASTPOLYGON,
+     .help = {"Raycast Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon"},
+     .click = {VN_KEYS_EDIT, [](VN_Event *) { VN_polySelection(); }}},
+    {.mode = VN_KEYMODE_HIGHLIGHTPOLYGON, .click = {VN_KEYS_ALL, doNothing}},
+    {.mode = VN_KEYMODE_ZADOZOVUZU_TRIGGER},
+};
+
+static consteval bool isInOrder()
+{
+    for (size_t i = 0; i < std::size(modes); ++i)
+        if (modes[i].mode != static_cast<int>(i))
+            return false;
+    return std::size(modes) == VN_KEYMODE_COUNT;
+}
+static_assert(isInOrder());
+
+static const Mode &modeOf(int mode)
+{
+    return modes[mode > VN_KEYMODE_NIL && mode < VN_KEYMODE_COUNT ? mode : VN_KEYMODE_NIL];
+}
+
+// ---- Who asks it ----
+
+void VN_displayMessages(VN_TSupraMode mode)
+{
+    if (vn_learnMode())
+        return;
+    const Mode &row = modeOf(mode);
+    row.showHelp ? row.showHelp() : show(row.help);
+}
+
+void vn_enterSupraMode(VN_TSupraMode mode)
+{
+    if (mode != VN_KEYMODE_NIL && VN_getSupraKeyStruct()) {
+        VN_log(VN_LOGTYPE_USER, "[%d] entering supramode %s", mode, VN_getSupraDescription(mode));
+        if (VN_getSupraIdKey(mode) != -1)
+            VN_activeSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
+    }
+    VN_displayMessages(mode);
+    if (const auto enter = modeOf(mode).enter)
+        enter(mode);
+}
+
+void vn_leaveSupraMode(VN_TSupraMode mode)
+{
+    if (mode != VN_KEYMODE_NIL && VN_getSupraKeyStruct()) {
+        VN_log(VN_LOGTYPE_USER, "[%d] leaving supramode %s", mode, VN_getSupraDescription(mode));
+        if (VN_getSupraIdKey(mode) != -1)
+            VN_deactiveSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
+    }
+    if (const auto leave = modeOf(mode).leave)
+        leave();
+}
+
+int VN_fastKey(VN_Event *event)
+{
+    if (!event || event->code == VN_KEYMODE_ESCAPEMODE)
+        return 0;
+    if (const auto command = modeOf(event->code).command)
+        command(*event);
+    return 1;
+}
+
+int VN_checkSupra(VN_Event *event, int allowed)
+{
+    const Click &click = modeOf(VN_supraMode).click;
+    if (!click.act || (VN_supraMode == VN_KEYMODE_COLORBOX && !(VN_canvasMask & COLOUR_BOX_SHOWN)))
+        return 0;
+
+    const auto *view = static_cast<const __VN_Grafport *>(event->data);
+    if (view && view->camera && view->camera->viewType == VN_VIEW_SPREADSHEET &&
+        click.needs != VN_KEYS_HISTORY) {
+        if (click.refusal)
+            VN_statusDisplayMessage(click.refusal, VN_SEVERITY_WARNING);
+        return click.needs != VN_KEYS_SELECT; // it selects its own cells
+    }
+    if (allowed & click.needs)
+        click.act(event);
+    return 1;
+}
