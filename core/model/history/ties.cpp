@@ -14,6 +14,8 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -55,7 +57,7 @@ Ties::File::File(const __VN_Elem *elem)
 void Ties::File::restore(__VN_Elem *elem) const
 {
     VN_DbListNode *node = elem ? elem->listNode : nullptr;
-    if (!node || isNew == VN_ELEM_MADE || elem->isNew != VN_ELEM_MADE || !names.hasName(node))
+    if (!node || elem->isNew != VN_ELEM_MADE || !names.hasName(node))
         return;
     names.giveBack(node);
     elem->isNew = isNew;
@@ -222,6 +224,10 @@ void Ties::collectInside(__VN_GrafNode *node)
     for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
         collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
     collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], model->txt3D);
+    for (VN_Lattice *lattice : {VN_modelNodeLattice(model), VN_modelTreeLattice(model)})
+        collectFile(VN_cid.id[VN_CHAP_LATTICES], lattice);
+    for (kluster *each = model->klusters; each; each = each->next)
+        collectFile(VN_cid.id[VN_CHAP_CLUSTERS], each);
 
     if (model->nbdef > 1)
         inside.push_back(copyGeometry(node));
