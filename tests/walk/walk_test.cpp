@@ -598,8 +598,8 @@ class Trials
         fs::create_directories(own);
         fs::copy(home / "walk", own / "walk", fs::copy_options::recursive);
         setenv("HOME", own.c_str(), 1);
-        free(VN_pDbiin->path);
-        VN_pDbiin->path = strdup((own / "walk").c_str());
+        free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
+        vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);
         VN_dbSetChapter(VN_pDbiin, "MODELS");
         VN_dbfilepathBuild(VN_pDbiin);
         if (chdir(own.c_str()) != 0)
