@@ -5,6 +5,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/database/preference_items.h"
+#include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
@@ -189,7 +190,7 @@ int VN_getShowFlag(int flag)
 
 void VN_setShowFlag(int menu, int flag, int value)
 {
-    VN_setModuleFlag(240, menu, flag, value);
+    VN_setModuleFlag(VN_SHOW_GROUP, menu, flag, value);
     int32_t *setting = showFlag(flag);
     if (!setting)
         return;
@@ -197,6 +198,11 @@ void VN_setShowFlag(int menu, int flag, int value)
     *setting = value;
     if (VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr)
         list->nullDisplay = value;
+}
+
+void vn_showPart(VN_ShownPart part, int on)
+{
+    VN_setShowFlag(VN_SHOW_MENU, part, on);
 }
 
 int32_t *vn_preferenceOfItem(int item)

@@ -13,7 +13,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
 void VN_dialogSaveOptions();
 
-// loads the choice; chapter -1 from the chapter list; mode 1, 5, 9, 11, 12, 14
+// loads the choice; chapter -1 from the chapter list; mode: VN_DbMode (editor/db_dialog/rows.h)
 void VN_dialogGetFromDatabase(int chapter, int mode);
 void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
 void VN_dialogInfoElemInDatabase();

@@ -33,7 +33,9 @@ enum VN_DbMode : int32_t {
     VN_DBMODE_MANAGER,
     VN_DBMODE_EXCHANGE = 9,
     VN_DBMODE_LOAD_ELEMENT = 11,
-    VN_DBMODE_INSERT = 15, // one element of a scene
+    VN_DBMODE_LOAD_LATEST,        // version of a scene
+    VN_DBMODE_LOAD_FILTERED = 14, // animation: only the tracks that the user wants
+    VN_DBMODE_INSERT = 15,        // one element of a scene
     VN_DBMODE_SAVE_PICTURE = 17,
     VN_DBMODE_LOAD_PICTURE,
     VN_DBMODE_LOAD_FILE, // these three know no databases

@@ -1,44 +1,46 @@
 // What the channel menus of the Motion module switch, and how connections are copied from object to object.
 
-#include <algorithm>
+#include "editor/devices/menus.h"
+
+#include <string.h>
 
 #include "core/anim/access_info.h"
 #include "core/channel/setup.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/devices/menus.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/view/pick.h"
 
 // ---- Check marks
 
 static constexpr struct {
-    int menu, entry;
+    const char *command;
     bool _vn_Chns::*state;
 } marks[] = {
-    {6512, 3, &_vn_Chns::capture},   {6512, 4, &_vn_Chns::control}, {6512, 5, &_vn_Chns::showFrameRate},
-    {6512, 6, &_vn_Chns::viewTools}, {6519, 3, &_vn_Chns::control}, {6519, 4, &_vn_Chns::showFrameRate},
-    {6519, 5, &_vn_Chns::viewTools},
+    {"capture channels", &_vn_Chns::capture},
+    {"control channels", &_vn_Chns::control},
+    {"show channel frame rate", &_vn_Chns::showFrameRate},
+    {"show channels in view tools", &_vn_Chns::viewTools},
 };
 
 void VN_channelMenuInit()
 {
-    constexpr int group = 6510;
     VN_chnInitialisation();
     for (const auto &mark : marks)
-        VN_menuStateSet(VN_MODULE_MOTION, group, mark.menu, mark.entry, 0, vn_vantChn->*mark.state);
+        vn_markCommand(mark.command, vn_vantChn->*mark.state);
 }
 
 void VN_channelMenuSet(int menuId, int entry)
 {
     VN_chnInitialisation();
+    const char *command = vn_commandOfEntry(VN_MODULE_MOTION, menuId, entry);
     for (const auto &mark : marks) {
-        if (mark.menu != menuId || mark.entry != entry)
+        if (!command || strcmp(mark.command, command) != 0)
             continue;
         bool &state = vn_vantChn->*mark.state;
         state = !state;

@@ -5,9 +5,7 @@
 #include <string>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/proportion.h"
-#include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"
 #include "editor/geometry/proportion.h"
 #include "editor/model/transform/step.h"
@@ -15,6 +13,7 @@
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/view/settings/dialog.h"
 #include "platform/gl/gl.h"
 
@@ -23,7 +22,7 @@ int32_t VN_editProp;
 static void turn(int on)
 {
     VN_editProp = on;
-    VN_menuStateSet(VN_MODULE_MODEL, 180, 80, 6, 0, on);
+    vn_markCommand("edit in proportion", on);
 }
 
 void vn_proportionalToggle()

@@ -23,7 +23,8 @@ void vn_copyExpressions(VN_Event *event); // of the object that was clicked, to 
 
 void vn_saveKeys(VN_Event *event);       // what the selected objects are now, at the current frame
 void vn_frameKeysClick(VN_Event *event); // of the selected object: copies, cuts or pastes, by the button
-void vn_setKeyTypes(VN_Event *event);    // of all keys of the selected objects, or those at the current frame
+void vn_setKeyTypes(int type);           // VN_KeyType; of all keys of the selected objects
+void vn_freeKeysAtFrame();               // only those at the current frame, which become free-form
 
 // ---- F-curves of the selected objects, by the menus that say of which parameters
 
@@ -36,11 +37,14 @@ void vn_copyCurves(VN_Event *event, int menu, int choice); // those of the objec
 
 void vn_shapeDialog();
 void vn_shapeKeyClick(VN_Event *event); // the shape of the model that was clicked
-void vn_shapeInterpolation(VN_Event *event);
+void vn_shapeInterpolation(int kind);   // VN_ShapeInterpolation
 void vn_clusterDialog();
 void vn_saveClusterKey();
 void vn_deleteClusterAnimation();
-void vn_clusterInterpolation(VN_Event *event);
-void vn_clusterKeys(VN_Event *event);
-void vn_latticeKeys(VN_Event *event);
-void vn_boxesWithNewBounds(VN_Event *event);
+void vn_clusterInterpolation(int kind); // likewise
+void vn_stepClusterKey(int next);       // shows the next key, or the one before
+void vn_deleteClusterKey();             // the one that is shown
+void vn_stepLatticeKey(int next);
+void vn_deleteLatticeKey();
+void vn_boxWithNewBounds(int on); // the selected model; on 0: it is shown as it is
+void vn_boxAllWithNewBounds(int on);

@@ -1,10 +1,7 @@
 // Keys of the selected objects as wholes: all that lie at a frame are copied and pasted, and get another type.
 
-#include <vector>
-
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
@@ -75,15 +72,10 @@ void vn_frameKeysClick(VN_Event *event)
 
 // ---- Their type
 
-void vn_setKeyTypes(VN_Event *event)
+static void setKeyTypes(int type, bool atFrame)
 {
-    enum : int { FREE_AT_FRAME = 5 };
     constexpr ForKind<void, int, int, float> set = {
         vn_setModelAnimFcurveKeyType, vn_setCameraAnimFcurveKeyType, vn_setLightAnimFcurveKeyType};
-    static constexpr int types[] = {VN_KEY_FREE, VN_KEY_LOCKED, VN_KEY_PATH};
-    const bool atFrame = event->code == FREE_AT_FRAME;
-    const int type = atFrame ? VN_KEY_FREE : types[event->code];
-
     bool isAny = false;
     for (const __VN_GrafNode *node : vn_selectedNodes())
         isAny |= set.call(*node, [&](auto function, auto *item) {
@@ -92,4 +84,14 @@ void vn_setKeyTypes(VN_Event *event)
     if (!isAny)
         return VN_displayStatusError("An item must be selected.");
     VN_refreshView(1, 1);
+}
+
+void vn_setKeyTypes(int type)
+{
+    setKeyTypes(type, false);
+}
+
+void vn_freeKeysAtFrame()
+{
+    setKeyTypes(VN_KEY_FREE, true);
 }

@@ -3,16 +3,13 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -52,11 +49,11 @@ void vn_shapeKeyClick(VN_Event *event)
     VN_sceneRefresh();
 }
 
-void vn_shapeInterpolation(VN_Event *event)
+void vn_shapeInterpolation(int kind)
 {
     if (__VN_Model *model = vn_modelActive()) {
         vn_modelSaveHistoryInterpolation(model);
-        model->shapeInterp = int16_t(event->code);
+        model->shapeInterp = int16_t(kind);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_setInterpDot(model);
         VN_sceneRefresh();
@@ -70,8 +67,7 @@ void vn_clusterDialog()
     __VN_GrafNode *node = nullptr;
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) != 1)
         return displayStatusWarning("One model must be selected.");
-    constexpr int SHOW_MENU = 150, TAGS = 5;
-    VN_setShowFlag(SHOW_MENU, TAGS, 1);
+    vn_showPart(VN_SHOWN_TAGS, 1);
     VN_dialogClusterInfo(node);
     VN_setInterpDot(vn_grafnodeModel(node));
 }
@@ -110,7 +106,7 @@ void vn_deleteClusterAnimation()
     VN_setInterpDot(model);
 }
 
-void vn_clusterInterpolation(VN_Event *event)
+void vn_clusterInterpolation(int kind)
 {
     __VN_Model *model = vn_modelActive();
     const kluster *active = model ? VN_klusterGetActive(model) : nullptr;
@@ -118,33 +114,36 @@ void vn_clusterInterpolation(VN_Event *event)
         return;
     if (!active || !active->anim)
         return VN_displayStatusError("No model cluster or no active cluster");
-    active->anim->kind = int16_t(event->code);
+    active->anim->kind = int16_t(kind);
     VN_setInterpDot(model);
     VN_sceneRefresh();
 }
 
-enum KeyEntry : int { NEXT, PREVIOUS, DELETE };
-
-void vn_clusterKeys(VN_Event *event)
+void vn_stepClusterKey(int next)
 {
     __VN_Model *model = vn_modelActive();
     if (!model)
         return;
-    if (event->code == DELETE) {
-        const int key = vn_clusterDeleteKey(model);
-        if (key < 0)
-            return VN_displayStatusError("Cannot remove cluster key");
-        VN_updateWeightFcvNames(VN_edGetElemFromCluster(VN_klusterGetActive(model), nullptr), VN_RELGR_GEOM,
-                                VN_ATTR_CLUSTER_WEIGHTS);
-        vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
-        VN_fcvScrollBuild();
-        return VN_sceneRefresh();
-    }
-    const int key = event->code == NEXT ? vn_clusterNextKey(model) : vn_clusterPreviousKey(model);
+    const int key = next ? vn_clusterNextKey(model) : vn_clusterPreviousKey(model);
     if (key < 0)
         return VN_displayStatusError("No cluster key or no active cluster");
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
     VN_refreshView(1, 1);
+}
+
+void vn_deleteClusterKey()
+{
+    __VN_Model *model = vn_modelActive();
+    if (!model)
+        return;
+    const int key = vn_clusterDeleteKey(model);
+    if (key < 0)
+        return VN_displayStatusError("Cannot remove cluster key");
+    VN_updateWeightFcvNames(VN_edGetElemFromCluster(VN_klusterGetActive(model), nullptr), VN_RELGR_GEOM,
+                            VN_ATTR_CLUSTER_WEIGHTS);
+    vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
+    VN_fcvScrollBuild();
+    VN_sceneRefresh();
 }
 
 // ---- Lattices
@@ -156,48 +155,67 @@ static bool hasKeys(__VN_Model *model, int branch)
                                 branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS);
 }
 
-void vn_latticeKeys(VN_Event *event)
+// Of the selected model, whose lattice has keys: that of its node, or else of its branch. Null: the user is told
+static __VN_Model *withLatticeKeys(int *branch)
 {
     __VN_Model *model = vn_modelActive();
     if (!model)
-        return;
-    if (!vn_modelHasLattice(model) && !model->nbNodeLat && !model->nbBranchLat)
-        return VN_displayStatusError("No lattice on the model");
-    const int branch = !hasKeys(model, 0);
-    if (!hasKeys(model, branch))
-        return VN_displayStatusError("No model lattice keys.");
+        return nullptr;
+    if (!vn_modelHasLattice(model) && !model->nbNodeLat && !model->nbBranchLat) {
+        VN_displayStatusError("No lattice on the model");
+        return nullptr;
+    }
+    *branch = !hasKeys(model, 0);
+    if (hasKeys(model, *branch))
+        return model;
+    VN_displayStatusError("No model lattice keys.");
+    return nullptr;
+}
 
-    if (event->code == DELETE) {
-        const int key = vn_latticeRemoveKey(model, branch);
-        if (key < 0)
-            return VN_displayStatusError("Cannot remove key # 0.");
-        vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d has been removed.", key);
-        return VN_sceneRefresh();
-    }
-    if (const int key = vn_modelSetLattice(model, event->code == NEXT, branch); key >= 0) {
-        vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d", key);
-        VN_refreshView(1, 1);
-    }
+void vn_stepLatticeKey(int next)
+{
+    int branch = 0;
+    __VN_Model *model = withLatticeKeys(&branch);
+    const int key = model ? vn_modelSetLattice(model, next, branch) : -1;
+    if (key < 0)
+        return;
+    vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d", key);
+    VN_refreshView(1, 1);
+}
+
+void vn_deleteLatticeKey()
+{
+    int branch = 0;
+    __VN_Model *model = withLatticeKeys(&branch);
+    if (!model)
+        return;
+    const int key = vn_latticeRemoveKey(model, branch);
+    if (key < 0)
+        return VN_displayStatusError("Cannot remove key # 0.");
+    vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d has been removed.", key);
+    VN_sceneRefresh();
 }
 
 // ---- Boxes
 
-void vn_boxesWithNewBounds(VN_Event *event)
+static void setBox(__VN_Model *model, int on)
 {
-    enum : int { OF_MODEL = 2 };
-    const int on = event->code % 2 == 0;
-    const auto show = [on](__VN_Model *model) {
-        model->bboxDisp = on;
-        VN_modelComputeBounding(model);
-    };
-    if (event->code < OF_MODEL) {
-        if (__VN_Model *model = vn_modelActive())
-            show(model);
-    } else {
-        __VN_GrafNode *node = nullptr;
-        while (VN_nextGrafnode(vn_currentGrafList(), &node))
-            if (__VN_Model *model = vn_grafnodeModel(node))
-                show(model);
-    }
+    model->bboxDisp = on;
+    VN_modelComputeBounding(model);
+}
+
+void vn_boxWithNewBounds(int on)
+{
+    if (__VN_Model *model = vn_modelActive())
+        setBox(model, on);
+    VN_sceneRefresh();
+}
+
+void vn_boxAllWithNewBounds(int on)
+{
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node))
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            setBox(model, on);
     VN_sceneRefresh();
 }

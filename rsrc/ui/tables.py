@@ -71,18 +71,23 @@ class Entry:
     label: str
     toggles: bool = False
     submenu: int = 0
+    command: str = ''
     modules: set = field(default_factory=lambda: set(range(5)))
 
 
 class Menus:
     def __init__(self):
         self.menus = {}
+        self.commands = {}      # of menus whose entries have one together
 
     def entries(self, number, module):
         """Those that the menu has in a module; None for the views."""
         if number not in self.menus:
             raise Problem(f'there is no menu {number}')
         return [e for e in self.menus[number] if module is None or module in e.modules]
+
+    def command(self, number, entry):
+        return entry.command or self.commands.get(number, '')
 
 
 def only_modules(line):
@@ -117,6 +122,8 @@ def read_menus(path):
                     entry.submenu = line.number()
                 elif word == 'only':
                     entry.modules = only_modules(line)
+                elif word == 'does':
+                    entry.command = line.text()
                 else:
                     line.fail(f'{word}?')
             continue
@@ -127,12 +134,21 @@ def read_menus(path):
         if number in menus.menus:
             line.fail(f'menu {number} a second time')
         entries = menus.menus[number] = []
-        if line.more() and line.word() == 'like':
-            model = line.number()
-            submenus = line.numbers() if line.more() and line.word() == 'with' else []
+        model, submenus = 0, []
+        while line.more():
+            word = line.word()
+            if word == 'like':
+                model = line.number()
+            elif word == 'with':
+                submenus = line.numbers()
+            elif word == 'does':
+                menus.commands[number] = line.text()
+            else:
+                line.fail(f'{word}?')
+        if model:
             alike.append((line, number, model, submenus))
     for line, number, model, submenus in alike:
-        copied = [Entry(e.label, e.toggles, e.submenu, e.modules) for e in menus.entries(model, None)]
+        copied = [Entry(e.label, e.toggles, e.submenu, e.command, e.modules) for e in menus.entries(model, None)]
         places = [e for e in copied if e.submenu]
         if len(places) != len(submenus):
             line.fail(f'{len(submenus)} sub-menus for {len(places)} places')
@@ -149,6 +165,7 @@ class Group:
     number: int
     labels: list
     menu: int = 0
+    command: str = ''       # of a button that acts at once
 
 
 @dataclass
@@ -167,9 +184,17 @@ def read_panels(path):
         word = line.word()
         if word == 'group':
             group = Group(line.number(), line.texts())
-            if line.more() and line.word() == 'menu':
-                group.menu = line.number()
-            only = only_modules(line) if line.more() and line.word() == 'only' else range(5)
+            only = range(5)
+            while line.more():
+                word = line.word()
+                if word == 'menu':
+                    group.menu = line.number()
+                elif word == 'does':
+                    group.command = line.text()
+                elif word == 'only':
+                    only = only_modules(line)
+                else:
+                    line.fail(f'{word}?')
             for module in only:
                 groups[group.number, module] = group
         elif word == 'panel':

@@ -1,3 +1,4 @@
+#include <set>
 #include <string>
 
 #include "core/database/settings.h"
@@ -8,6 +9,7 @@
 #include "core/model/view.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "tests/ui/main_window.h"
@@ -114,14 +116,14 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
 {
     static std::string done;
     static constexpr VN_ModuleCommand commands[] = {
-        {77, 1, [](VN_Event **) { done += "one "; }},
-        {40, 0, [](VN_Event **) { done += "own delete "; }},
-        {10, VN_ENTRY_BUTTON, [](VN_Event **) { done += "button "; }},
+        {"dump mesh", [](VN_Event **) { done += "dump "; }},
+        {"delete selection", [](VN_Event **) { done += "own delete "; }},
+        {"select one", [](VN_Event **) { done += "button "; }},
     };
     static int32_t mode;
     const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
 
-    const std::string definition = "77\n1\n2\n0\nMissing\n0\nOne\n";
+    const std::string definition = "540\n1\n2\n0\nNURBS\n0\nMesh\n";
     FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
     __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
     fclose(file);
@@ -129,7 +131,7 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
     control.kind = 4;
     control.menu = menu;
     VN_Group group = {};
-    group.id = 77;
+    group.id = 140;
     group.count = 1;
     group.controls = &control;
     pages[0].groups1 = &group;
@@ -137,25 +139,50 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
 
     vn_pushQE(VN_EVENT_GROUP, 10, -1, 0, 0, nullptr);
     vn_pushQE(VN_EVENT_MENU, 40, 0, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_MENU, 77, 1, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_MENU, 77, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, 1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, 0, 0, 0, nullptr);
     VN_clientActivate(VN_MODULE_MODEL, 0);
     VN_Event *event = nullptr;
     vn_clientRun(client, &event);
-    EXPECT_EQ(done, "one own delete button ");
+    EXPECT_EQ(done, "dump own delete button ");
     EXPECT_EQ(menu->entries[0].ghost, 1);
     EXPECT_EQ(menu->entries[1].ghost, 0);
     vn_popupFreeMenu(menu);
 }
 
+// A command that no menu has can't be reached, and of two with one name the second. A name in the menus without a command
+// leaves its entry grey.
+TEST_F(Modules, HaveACommandForEachNameInTheMenus)
+{
+    std::set<std::string> offered;
+    for (const VN_ModuleClient *client :
+         {&vn_modelModule, &vn_motionModule, &vn_actorModule, &vn_matterModule, &vn_toolsModule}) {
+        std::set<std::string> named, known;
+        for (const VN_CommandPlace &place : vn_commandPlaces[client->module])
+            named.insert(place.command);
+        offered.insert(named.begin(), named.end());
+        for (const VN_ModuleCommand &command : client->commands) {
+            EXPECT_TRUE(named.count(command.name)) << client->module << ": " << command.name;
+            EXPECT_TRUE(known.insert(command.name).second) << client->module << ": " << command.name;
+        }
+        for (const VN_ModuleCommand &command :
+             client->module != VN_MODULE_TOOLS ? vn_sharedCommands : std::span<const VN_ModuleCommand>()) {
+            EXPECT_TRUE(known.insert(command.name).second) << client->module << ": " << command.name;
+        }
+        for (const std::string &name : named)
+            EXPECT_TRUE(known.count(name)) << client->module << ": " << name;
+    }
+    for (const VN_ModuleCommand &command : vn_sharedCommands)
+        EXPECT_TRUE(offered.count(command.name)) << command.name;
+}
+
 // A button is lit while its dialog is open, or as long as its mode is on.
 TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
 {
-    static constexpr VN_ModuleCommand commands[] = {{925, VN_ENTRY_BUTTON, [](VN_Event **) {}},
-                                                    vn_modeCommand(520, VN_ENTRY_BUTTON, 6)};
+    static constexpr VN_ModuleCommand commands[] = {{"cut from parent", [](VN_Event **) {}}, {"parent", 6}};
     static int32_t mode;
     const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
-    for (const int button : {925, 520}) {
+    for (const int button : {530, 520}) {
         VN_Group group = {};
         group.id = button;
         group.state = 1;

@@ -247,7 +247,7 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
 // With Escape, pressed while the command works
 TEST_F(Vant, TakesBackWhatIsGivenUp)
 {
-    static constexpr VN_ModuleCommand commands[] = {{9999, 0, [](VN_Event **) {
+    static constexpr VN_ModuleCommand commands[] = {{"delete all", [](VN_Event **) {
                                                          vn_addNewModel(VN_modelAllocate("half"));
                                                          qenter(ESCKEY, 1);
                                                          const vn_LongWork work("Working");
@@ -262,7 +262,7 @@ TEST_F(Vant, TakesBackWhatIsGivenUp)
         return count;
     };
     const int before = objects(), steps = vn_historySteps();
-    vn_pushQE(VN_EVENT_MENU, 9999, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 40, 1, 0, 0, nullptr);
     VN_Event *event = nullptr;
     play({});
     vn_clientRun(client, &event);

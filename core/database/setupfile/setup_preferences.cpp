@@ -8,6 +8,8 @@
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
 #include "core/database/setupfile/setup_sections.h"
+#include "core/database/shown_parts.h"
+#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model_types.h"
@@ -64,7 +66,7 @@ static void writeNumbers(FILE *file, const char *section, const NumberKey (&keys
 
 enum { MENU_SHOW = 150, MENU_PREFERENCES = 160 };
 
-// In the order of their numbers for VN_setShowFlag.
+// In the order of VN_ShownPart
 static const NumberKey showFlags[] = {
     {"SHW_POINTS", &VN_shwPnt},         {"SHW_LINES", &VN_shwLin},         {"SHW_CENTER", &VN_shwCnt},
     {"SHW_NULL", &VN_shwNul},           {"SHW_NORMAL", &VN_shwNrm},        {"SHW_TAG", &VN_shwTag},
@@ -81,7 +83,7 @@ void vn_showFlagsRead(FILE *file)
         if (!key)
             return;
         if (vn_inSvalueNa(file))
-            VN_setShowFlag(MENU_SHOW, static_cast<int>(key - showFlags), vn_svalue);
+            vn_showPart(VN_ShownPart(key - showFlags), vn_svalue);
     }
 }
 

@@ -17,6 +17,12 @@ __VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type)
     return list && camera ? VN_findGlData(list, camera, type) : nullptr;
 }
 
+bool vn_cameraIsShown()
+{
+    const __VN_GrafNode *node = vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA);
+    return node && node->display == VN_SHOW_VISIBLE;
+}
+
 static void show(VN_ShowState state)
 {
     VN_Camera *camera = VN_procData->camera;

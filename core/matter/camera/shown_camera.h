@@ -5,4 +5,5 @@
 struct VN_Camera;
 
 __VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type); // the camera's or its interest's, or null
+bool vn_cameraIsShown();                                           // that of the scene
 void vn_cameraShow(VN_Camera *camera, VN_ShowState state);         // both, without a redraw

@@ -1,10 +1,9 @@
 // The commands that load from databases, and files that other modules read or write there. The user is asked which.
 
+#include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-
-#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -15,7 +14,6 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
@@ -63,19 +61,19 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
 
 void VN_dialogGetFromDatabase(int chapter, int mode)
 {
-    enum : int { LOAD_LATEST = 12, LOAD_FILTERED = 14 }; // as VN_DBMODE_LOAD
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
         return;
     if (mode == VN_DBMODE_EXCHANGE)
         return VN_dialogDbExchange(VN_pDbiin, &VN_dbed);
 
-    const int browsed = mode == LOAD_LATEST || mode == LOAD_FILTERED ? int(VN_DBMODE_LOAD) : mode,
+    const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
+    const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
               level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
     if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, 0, nullptr, keys < 0, 0, nullptr,
                            nullptr, nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
-        loadChosen(dict, keys, mode == LOAD_LATEST, mode == LOAD_FILTERED);
+        loadChosen(dict, keys, latest, filtered);
 }
 
 // ---- Files for others

@@ -20,6 +20,7 @@
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/matter/texture2d.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/menu/commands.h"
 
 namespace
 {
@@ -274,8 +275,8 @@ void TARN_t2dAutoAssign()
         VN_txt2dDialog(0, nullptr, nullptr, nullptr);
         VN_t2dSetDefaultMethod(VN_T2D_XY);
         VN_textureSetLocal();
-        VN_menuStateSet(3, 888, 888, 1, 0, 1);
-        VN_menuStateSet(3, 888, 888, 0, 0, 0);
+        vn_markCommand("use local textures", 1);
+        vn_markCommand("use global textures", 0);
         VN_currentCurrentMap(VN_shwTxt, 0);
         if (VN_shwTxt)
             VN_refreshAll(1);

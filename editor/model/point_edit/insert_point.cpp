@@ -1,9 +1,7 @@
 // A point is put into the selected model where the user clicks, and follows the pointer until he lets go.
 
-#include <algorithm>
-
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -18,20 +16,15 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
-#include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/model/point_edit.h"
-#include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/keymode.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
@@ -315,5 +308,5 @@ void vn_addMesh()
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    VN_setShowFlag(150, 0, 1); // else nobody sees its first points
+    vn_showPart(VN_SHOWN_POINTS, 1); // else nobody sees its first points
 }

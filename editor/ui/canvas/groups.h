@@ -6,6 +6,9 @@
 
 // The groups of a page's two panels
 
+// Some of their numbers, as rsrc/ui/panels.txt gives them
+enum VN_PanelGroup : int { VN_GROUP_SINGLE = 10, VN_GROUP_MULTIPLE = 20, VN_GROUP_PARENT = 520 };
+
 enum class PanelOrder { FIRST, SECOND }; // which panel is searched first
 
 // the first group that the test accepts, or null

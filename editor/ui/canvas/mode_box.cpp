@@ -4,6 +4,7 @@
 #include <stdio.h>
 
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
@@ -219,13 +220,15 @@ static int pickReference()
 
 static void chooseTarget(int target)
 {
-    enum { SHOW_GROUP = 240, SHOW_MENU = 150, SHOW_CENTRES = 2, SHOW_TAGS = 5 };
+    const auto isChosen = [](VN_ShownPart part) {
+        return VN_menuStateGet(VN_active, VN_SHOW_GROUP, VN_SHOW_MENU, part, 0) != 0;
+    };
     VN_glbManip.target = target;
 
     // What is to be transformed is shown, whatever the Show menu says.
     VN_shwTxt = target == VN_MANIP_TXT;
-    VN_shwTag = target == VN_MANIP_TAG || VN_menuStateGet(VN_active, SHOW_GROUP, SHOW_MENU, SHOW_TAGS, 0);
-    VN_shwCnt = target == VN_MANIP_CTR || VN_menuStateGet(VN_active, SHOW_GROUP, SHOW_MENU, SHOW_CENTRES, 0);
+    VN_shwTag = target == VN_MANIP_TAG || isChosen(VN_SHOWN_TAGS);
+    VN_shwCnt = target == VN_MANIP_CTR || isChosen(VN_SHOWN_CENTRES);
     VN_refreshCounter();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);

@@ -5,6 +5,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
@@ -275,8 +276,6 @@ static void endMode()
 
 // ---- Clicks while the keys are held ----
 
-static constexpr int SHOW_MENU = 150, SHOW_TAGS = 5, SHOW_POLYGONS = 9;
-
 template <VN_SelectOper Oper>
 static void select(VN_Event *press)
 {
@@ -285,13 +284,13 @@ static void select(VN_Event *press)
 
 static void tag(VN_Event *press)
 {
-    VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1); // or nobody would see them
+    vn_showPart(VN_SHOWN_TAGS, 1); // or nobody would see them
     vn_tagRectangle(press);
 }
 
 static void selectPolygons(VN_Event *press)
 {
-    VN_setShowFlag(SHOW_MENU, SHOW_POLYGONS, 1);
+    vn_showPart(VN_SHOWN_POLYGONS, 1);
     VN_rectSelectPolygonMode(press);
 }
 

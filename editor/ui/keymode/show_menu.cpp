@@ -1,14 +1,12 @@
 // The Show menu: which parts of the scene the views draw.
 
-#include "core/editor_calls.h"
-#include "editor/ui/keymode.h"
-
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
-
-static constexpr int SHOW_GROUP = 240, SHOW_MENU = 150;
+#include "editor/ui/keymode.h"
 
 // How far an entry reaches, in its order
 enum Reach {
@@ -17,7 +15,7 @@ enum Reach {
     SCENE,
     SCENE_AND_GRID
 };
-static constexpr int reaches[] = {
+static constexpr int reaches[VN_SHOWN_PARTS] = {
     SELECTED,       // points
     SELECTED,       // lines
     SELECTED,       // centres
@@ -38,7 +36,6 @@ static constexpr int reaches[] = {
     SCENE,          // tags
     SCENE,          // cones
 };
-static constexpr int nbEntries = sizeof reaches / sizeof *reaches;
 
 static void refresh(int reach)
 {
@@ -57,14 +54,14 @@ static void refresh(int reach)
 void VN_menuShow(VN_Event *event)
 {
     const int entry = event->code;
-    if (entry < 0 || entry >= nbEntries)
+    if (entry < 0 || entry >= VN_SHOWN_PARTS)
         return;
-    VN_setShowFlag(SHOW_MENU, entry, !VN_getShowFlag(entry));
+    vn_showPart(VN_ShownPart(entry), !VN_getShowFlag(entry));
     refresh(reaches[entry]);
 }
 
 void VN_initShowFlag(int module)
 {
-    for (int entry = 0; entry < nbEntries; ++entry)
-        VN_menuStateSet(module, SHOW_GROUP, SHOW_MENU, entry, 0, VN_getShowFlag(entry));
+    for (int entry = 0; entry < VN_SHOWN_PARTS; ++entry)
+        VN_menuStateSet(module, VN_SHOW_GROUP, VN_SHOW_MENU, entry, 0, VN_getShowFlag(entry));
 }

@@ -6,15 +6,11 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
-#include "core/model/active_module.h"
-#include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/system/thread.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
@@ -253,27 +249,12 @@ void vn_popupMoveWindow(__VN_Menu *menu, int hide)
     });
 }
 
-// The one mark that no command keeps: whether the scene's camera is shown
-static void markCamera()
-{
-    enum { CAMERA_GROUP = 220, CAMERA_MENU = 125, SHOW_CAMERA = 8 };
-    const int list = VN_procData->grafIndex;
-    const __VN_GrafNode *node =
-        list >= 0 && list < int(VN_grafLists.size())
-            ? VN_findGlData(&VN_grafLists[size_t(list)], VN_procData->camera, VN_GRAF_CAMERA)
-            : nullptr;
-    VN_menuStateSet(VN_active, CAMERA_GROUP, CAMERA_MENU, SHOW_CAMERA, 0,
-                    node && node->display == VN_SHOW_VISIBLE);
-}
-
 void vn_popupOpen(__VN_Menu *menu)
 {
     if (isUnseen(menu))
         return;
     if (VN_rgbActive || winget() != VN_sysid)
         openWindow(menu);
-    if (menu->id == 125)
-        markCamera();
     vn_popupDraw(menu);
     vn_popupConfineCurrent(menu);
 }

@@ -3,6 +3,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
@@ -17,6 +18,7 @@
 #include "editor/kinematics/dynamics.h"
 #include "editor/kinematics/inverse_kinematics.h"
 #include "editor/motion.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
@@ -27,11 +29,9 @@ int32_t vn_actorConstraintId = 0;
 int32_t vn_actorNewChain = 1;
 __VN_Model *vn_actorMoveJoint = nullptr;
 
-extern const VN_ModuleClient actor;
-
 static void setMode(int mode)
 {
-    vn_clientSetMode(actor, mode);
+    vn_clientSetMode(vn_actorModule, mode);
 }
 
 // ---- Clicks ----
@@ -83,7 +83,7 @@ static void chosenJointClick(VN_Event **event)
 
 static void showControls()
 {
-    VN_setShowFlag(150, 13, 1);
+    vn_showPart(VN_SHOWN_CONTROLS, 1);
 }
 
 template <VN_EnvBndMdlType Type>
@@ -130,7 +130,6 @@ template <VN_EnvBndMdlType Type>
 static constexpr VN_ModuleMode boundMode(int mode)
 {
     return {mode,
-            6400,
             "Select Joint Bounding Model",
             "Bounding Box",
             "Bounding Cylinder",
@@ -140,66 +139,65 @@ static constexpr VN_ModuleMode boundMode(int mode)
 
 static constexpr VN_ModuleMode running(int mode, const char *text, const char *right)
 {
-    return {mode, 6150, text, "", "", right, nullptr};
+    return {mode, text, "", "", right, nullptr};
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<vn_doDynamicControlLink, 7, 0>(CONTROL, 6200, "Control Select", "Pick Control", "Pick Control",
+    vn_mode<vn_doDynamicControlLink, 7, 0>(CONTROL, "Control Select", "Pick Control", "Pick Control",
                                            "End Mode", vn_justEnd),
     running(SIMULATE, "Simulation", "Interrupt Simulation"),
     running(SIMULATE_ON, "Continue Simulation", "Interrupt Simulation"),
     running(STABILIZE, "Stabilize", "Interrupt Stabilize"),
-    vn_mode<vn_doDynamicControlLink, 9, 0>(SPHERE_OBSTACLE, 6250, "Bounding Sphere Obstacle Select",
-                                           "Pick Node", "Pick Branch", "End Mode", vn_justEnd),
-    vn_mode<vn_doDynamicControlLink, 9, -1>(PLANE_OBSTACLE, 6250, "Bounding Plane Obstacle Select",
-                                            "Pick Node", "Pick Branch", "End Mode", vn_justEnd),
-    vn_mode<vn_doDynamicControlLink, 9, 1>(BOX_OBSTACLE, 6250, "Bounding Box Obstacle Select", "Pick Node",
+    vn_mode<vn_doDynamicControlLink, 9, 0>(SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node",
+                                           "Pick Branch", "End Mode", vn_justEnd),
+    vn_mode<vn_doDynamicControlLink, 9, -1>(PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node",
+                                            "Pick Branch", "End Mode", vn_justEnd),
+    vn_mode<vn_doDynamicControlLink, 9, 1>(BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node",
                                            "Pick Branch", "End Mode", vn_justEnd),
 
-    vn_mode<vn_envelopeAttach>(ENVELOPE, 6400, "Select Flexible Envelope", "Pick Object", "Pick Object",
+    vn_mode<vn_envelopeAttach>(ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
+                               vn_justEnd),
+    vn_mode<vn_chainAttach, 1>(ENVELOPE_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
                                "End Mode", vn_justEnd),
-    vn_mode<vn_chainAttach, 1>(ENVELOPE_CHAIN, 6400, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
+    vn_mode<vn_chainAttach, 0>(GLOBAL_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
                                "End Mode", vn_justEnd),
-    vn_mode<vn_chainAttach, 0>(GLOBAL_CHAIN, 6400, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
-                               "End Mode", vn_justEnd),
-    vn_mode<vn_envelopReassignMan>(REASSIGN, 6400, "Reassign Vertices Manually", "Pick Joint",
-                                   "Assign to NO Joint", "End Mode", vn_justEnd),
-    {SKELETON_COLOUR, 6400, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode",
-     skeletonColourClick, vn_justEnd},
-    vn_mode<vn_envelopJntColour>(JOINT_COLOUR, 6400, "Select Joint Colour", "Change Colour", "Change Colour",
+    vn_mode<vn_envelopReassignMan>(REASSIGN, "Reassign Vertices Manually", "Pick Joint", "Assign to NO Joint",
+                                   "End Mode", vn_justEnd),
+    {SKELETON_COLOUR, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode", skeletonColourClick,
+     vn_justEnd},
+    vn_mode<vn_envelopJntColour>(JOINT_COLOUR, "Select Joint Colour", "Change Colour", "Change Colour",
                                  "End Mode", vn_justEnd),
-    vn_mode<vn_autoEnvelopSet>(AUTO_ENVELOPE, 6400, "Set Automatic Flexible Envelope", "Pick Curve",
+    vn_mode<vn_autoEnvelopSet>(AUTO_ENVELOPE, "Set Automatic Flexible Envelope", "Pick Curve",
                                "Default Circle", "End Mode", vn_justEnd),
-    vn_mode<vn_envelopGetDefCrv, 1>(INNER_CURVE, 6400, "Inner Deformation Curve", "Pick Spline",
-                                    "Remove Spline", "End Mode", vn_justEnd),
-    vn_mode<vn_envelopGetDefCrv, 0>(OUTER_CURVE, 6400, "Outer Deformation Curve", "Pick Spline",
-                                    "Remove Spline", "End Mode", vn_justEnd),
+    vn_mode<vn_envelopGetDefCrv, 1>(INNER_CURVE, "Inner Deformation Curve", "Pick Spline", "Remove Spline",
+                                    "End Mode", vn_justEnd),
+    vn_mode<vn_envelopGetDefCrv, 0>(OUTER_CURVE, "Outer Deformation Curve", "Pick Spline", "Remove Spline",
+                                    "End Mode", vn_justEnd),
     boundMode<VN_ENVBND_FORCING>(FORCING_BOUND),
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
 
-    {CHAIN_2D, 6300, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<0>,
+    {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<0>,
      chainsDone},
-    {CHAIN_3D, 6300, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<1>,
+    {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<1>,
      chainsDone},
-    vn_mode<vn_jointBranchMove, 0>(MOVE_JOINT, 6300, "Move Joint", "X Translate", "Free Translate",
-                                   "End Mode", vn_justEnd),
-    vn_mode<vn_jointBranchMove, 1>(MOVE_BRANCH, 6300, "Move Branch", "X Translate", "Free Translate",
-                                   "End Mode", vn_justEnd),
-    {MOVE_CHOSEN_JOINT, 6300, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<0>,
+    vn_mode<vn_jointBranchMove, 0>(MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
+                                   vn_justEnd),
+    vn_mode<vn_jointBranchMove, 1>(MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
+                                   vn_justEnd),
+    {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<0>,
      vn_justEnd},
-    {MOVE_CHOSEN_BRANCH, 6300, "Move Branch", "X Translate", "Free Translate", "End Mode",
-     chosenJointClick<1>, vn_justEnd},
-    vn_mode<vn_envelopSkeletonSet>(SKELETON_DATA, 6300, "Set/Reset Skeleton Data", "Set Skeleton",
-                                   "Reset Skeleton", "End Mode", vn_justEnd),
+    {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", chosenJointClick<1>,
+     vn_justEnd},
+    vn_mode<vn_envelopSkeletonSet>(SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton",
+                                   "End Mode", vn_justEnd),
 
-    {CONSTRAIN, 723, "Constraint", "Pick Reference", "Pick Reference", "End Mode", constraintClick,
-     vn_justEnd},
-    {RELAX, -1, "Relax Constraint", "Pick Item", "Relax All", "End Mode", relaxClick, vn_justEnd},
-    {TWO_POINTS, 723, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
+    {CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode", constraintClick, vn_justEnd},
+    {RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode", relaxClick, vn_justEnd},
+    {TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
      severalClick<VN_motionSelect2PntsConstr>, vn_justEnd},
-    {THREE_POINTS, 723, "Please pick THREE models. First model defines X-axis.", "Pick Reference",
-     "Re-Select", "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
+    {THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
+     "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
 };
 
 // ---- Menus ----
@@ -222,13 +220,14 @@ static void constraintMenu(VN_Event **event)
         vn_tellConstrained();
 }
 
-template <int Dialog>
+enum PhysicsDialog : int { CHAIN_PROPERTIES = 6100, MATTER_PROPERTIES = 6110, JOINT_PROPERTIES = 6120 };
+
+template <PhysicsDialog Dialog>
 static void physics(VN_Event **)
 {
-    constexpr int matter = 6110;
     if (vn_dynadialogCheckValidity(Dialog))
         vn_doDialogDynamics(Dialog);
-    if (Dialog == matter)
+    if (Dialog == MATTER_PROPERTIES)
         setMode(0);
 }
 
@@ -250,10 +249,11 @@ static void goOn()
     vn_simulateSegmentLaunch(0);
 }
 
-static void simulationOperation(VN_Event **event)
+template <int Operation>
+static void changeSimulation(VN_Event **)
 {
     if (vn_dynaOperationCheckValidity())
-        vn_doOperationDynamics((*event)->code);
+        vn_doOperationDynamics(Operation);
 }
 
 template <int Obstacles>
@@ -271,9 +271,10 @@ static void showLinks(VN_Event **)
     VN_shwCtl = shown;
 }
 
-static void addForce(VN_Event **event)
+template <int Kind>
+static void addForce(VN_Event **)
 {
-    vn_doGetDynamicConstraint((*event)->code);
+    vn_doGetDynamicConstraint(Kind);
     showControls();
 }
 
@@ -282,8 +283,8 @@ static void drawChain(VN_Event **)
 {
     setMode(Mode);
     vn_actorNewChain = 1;
-    VN_setShowFlag(150, 3, 1);
-    VN_setShowFlag(150, 12, 1);
+    vn_showPart(VN_SHOWN_NULLS, 1);
+    vn_showPart(VN_SHOWN_SKELETONS, 1);
 }
 
 static void flattenEffectors(VN_Event **)
@@ -300,17 +301,18 @@ static void constrainChain(VN_Event **)
     vn_tellConstrained();
 }
 
+enum SkeletonFlag : int { CONSTRAINT_OF_CHAINS = 9, CRITICAL_ZONES = 10 }; // for VN_skeletonFlagSet
+
 // Of new chains; chosen once more, none
-template <int Which>
+template <VN_IKCnsType Type>
 static void chainConstraint(VN_Event **)
 {
-    constexpr int type = Which == 8 ? 1 : 2;
-    VN_skeletonFlagSet(Which, VN_glbAnim.ikCnsType == type ? 0 : type);
+    VN_skeletonFlagSet(CONSTRAINT_OF_CHAINS, VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type);
 }
 
 static void toggleZones(VN_Event **)
 {
-    VN_skeletonFlagSet(10, VN_shwCZone <= 0);
+    VN_skeletonFlagSet(CRITICAL_ZONES, VN_shwCZone <= 0);
     VN_refreshAll(1);
 }
 
@@ -321,97 +323,103 @@ static void moveChosen(VN_Event **)
     setMode(vn_actorMoveJoint ? Mode : 0);
 }
 
-constexpr int ENVELOPE_GROUP = 6400;
-
 static void toggleFastSkins(VN_Event **)
 {
     VN_fastIntenv = !VN_fastIntenv;
-    VN_menuStateSet(VN_MODULE_ACTOR, ENVELOPE_GROUP, 6400, 7, 0, VN_fastIntenv);
+    vn_markCommand("show envelopes fast", VN_fastIntenv);
 }
 
 static void toggleAssignment(VN_Event **)
 {
     VN_shwAss = !VN_shwAss;
-    VN_menuStateSet(VN_MODULE_ACTOR, ENVELOPE_GROUP, 6410, 0, 0, VN_shwAss);
+    vn_markCommand("show assignment", VN_shwAss);
     VN_refreshSelected(1);
 }
 
 static constexpr VN_ModuleCommand commands[] = {
-    {723, VN_ENTRY_ANY, constraintMenu},
+    {"constrain", constraintMenu},
 
-    {6100, 0, physics<6100>},
-    {6100, 1, physics<6110>},
-    {6100, 2, physics<6120>},
-    vn_command<vn_dodynamicInfoRemove>(6100, 3),
-    vn_command<vn_simulateSaveKey>(6150, 0),
-    {6150, 1, simulate<SIMULATE, fromStart>},
-    {6150, 2, simulate<SIMULATE_ON, goOn>},
-    {6150, 3, simulate<STABILIZE, vn_stabilizeLaunch>},
-    {6150, VN_ENTRY_ANY, simulationOperation},
-    vn_modeCommand(6200, 1, CONTROL),
-    {6200, 2, relaxLinks<0>},
-    {6200, 3, showLinks},
-    {6201, VN_ENTRY_ANY, addForce},
-    vn_modeCommand(6250, 0, SPHERE_OBSTACLE),
-    vn_modeCommand(6250, 1, PLANE_OBSTACLE),
-    vn_modeCommand(6250, 2, BOX_OBSTACLE),
-    {6250, 3, relaxLinks<1>},
-    vn_command<vn_doDynamicControlShow, 1>(6250, 4),
+    {"chain properties", physics<CHAIN_PROPERTIES>},
+    {"matter properties", physics<MATTER_PROPERTIES>},
+    {"joint properties", physics<JOINT_PROPERTIES>},
+    {"remove physical properties", vn_call<vn_dodynamicInfoRemove>},
+    {"key transition", vn_call<vn_simulateSaveKey>},
+    {"simulate", simulate<SIMULATE, fromStart>},
+    {"continue simulation", simulate<SIMULATE_ON, goOn>},
+    {"stabilize", simulate<STABILIZE, vn_stabilizeLaunch>},
+    {"deactivate simulation", changeSimulation<4>},
+    {"activate simulation", changeSimulation<5>},
+    {"clear simulation", changeSimulation<6>},
+    {"clear simulation and transitions", changeSimulation<7>},
+    {"link controls", CONTROL},
+    {"relax controls", relaxLinks<0>},
+    {"show controls", showLinks},
+    {"add gravity", addForce<0>},
+    {"add force", addForce<1>},
+    {"add wind", addForce<2>},
+    {"add fan", addForce<3>},
+    {"add nail", addForce<4>},
+    {"add sphere obstacle", SPHERE_OBSTACLE},
+    {"add plane obstacle", PLANE_OBSTACLE},
+    {"add box obstacle", BOX_OBSTACLE},
+    {"relax obstacles", relaxLinks<1>},
+    {"show obstacles", vn_call<vn_doDynamicControlShow, 1>},
 
-    {6300, 0, drawChain<CHAIN_2D>},
-    {6300, 1, drawChain<CHAIN_3D>},
-    {6300, 4, flattenEffectors},
-    vn_command<vn_convert2D3DChain>(6300, 5),
-    {6300, 6, constrainChain<VN_REL_PREFERRED_AXIS>},
-    {6300, 7, constrainChain<VN_REL_UP_VECTOR_CONSTRAINT>},
-    {6300, 8, chainConstraint<8>},
-    {6300, 9, chainConstraint<9>},
-    {6300, 10, toggleZones},
-    vn_modeCommand(6300, 11, SKELETON_DATA),
-    vn_command<vn_envelopReset>(6300, 12),
-    vn_modeCommand(6310, 0, MOVE_JOINT),
-    {6310, 1, moveChosen<MOVE_CHOSEN_JOINT>},
-    vn_modeCommand(6320, 0, MOVE_BRANCH),
-    {6320, 1, moveChosen<MOVE_CHOSEN_BRANCH>},
+    {"draw 2D chain", drawChain<CHAIN_2D>},
+    {"draw 3D chain", drawChain<CHAIN_3D>},
+    {"constrain effector rotation", flattenEffectors},
+    {"convert chain", vn_call<vn_convert2D3DChain>},
+    {"constrain preferred axis", constrainChain<VN_REL_PREFERRED_AXIS>},
+    {"constrain up vector", constrainChain<VN_REL_UP_VECTOR_CONSTRAINT>},
+    {"give new chains preferred axis", chainConstraint<VN_IKCNS_PREFERRED_AXIS>},
+    {"give new chains up vector", chainConstraint<VN_IKCNS_UP_VECTOR>},
+    {"show critical zones", toggleZones},
+    {"set skeleton data", SKELETON_DATA},
+    {"reset skeleton", vn_call<vn_envelopReset>},
+    {"move joint", MOVE_JOINT},
+    {"move joint from list", moveChosen<MOVE_CHOSEN_JOINT>},
+    {"move branch", MOVE_BRANCH},
+    {"move branch from list", moveChosen<MOVE_CHOSEN_BRANCH>},
 
-    vn_modeCommand(6400, 0, AUTO_ENVELOPE),
-    vn_modeCommand(6400, 1, ENVELOPE),
-    vn_modeCommand(6400, 2, ENVELOPE_CHAIN),
-    vn_modeCommand(6400, 3, GLOBAL_CHAIN),
-    {6400, 7, toggleFastSkins},
-    {6410, 0, toggleAssignment},
-    vn_modeCommand(6410, 1, SKELETON_COLOUR),
-    vn_modeCommand(6410, 2, JOINT_COLOUR),
-    vn_command<vn_dialogEnvWeight>(6410, 4),
-    vn_modeCommand(6410, 5, REASSIGN),
-    vn_command<vn_envelopReassignAuto>(6410, 6),
-    vn_command<vn_envelopDefCrvPrm, 1>(6420, 0),
-    vn_command<vn_envelopDefCrvPrm, 0>(6420, 1),
-    vn_command<vn_dialogEnvJntArea>(6420, 2),
-    vn_modeCommand(6430, 0, INNER_CURVE),
-    vn_modeCommand(6430, 1, OUTER_CURVE),
-    vn_modeCommand(6440, 0, FORCING_BOUND),
-    vn_modeCommand(6440, 1, LIMITING_BOUND),
-    vn_modeCommand(6440, 2, EXCLUDING_BOUND),
-    vn_command<VN_dialogQuickStretchSetup>(6151, 0),
-    vn_command<VN_QuickStretchGetControl>(6151, 1),
-    vn_command<VN_QuickStretchRelax>(6151, 2),
+    {"envelop automatically", AUTO_ENVELOPE},
+    {"select envelope", ENVELOPE},
+    {"select chain to envelop", ENVELOPE_CHAIN},
+    {"select rigid chain to envelop", GLOBAL_CHAIN},
+    {"show envelopes fast", toggleFastSkins},
+    {"show assignment", toggleAssignment},
+    {"colour skeleton", SKELETON_COLOUR},
+    {"colour joint", JOINT_COLOUR},
+    {"joint weights", vn_call<vn_dialogEnvWeight>},
+    {"reassign by hand", REASSIGN},
+    {"reassign", vn_call<vn_envelopReassignAuto>},
+    {"inner curve settings", vn_call<vn_envelopDefCrvPrm, 1>},
+    {"outer curve settings", vn_call<vn_envelopDefCrvPrm, 0>},
+    {"joint area", vn_call<vn_dialogEnvJntArea>},
+    {"pick inner curve", INNER_CURVE},
+    {"pick outer curve", OUTER_CURVE},
+    {"set forcing bounds", FORCING_BOUND},
+    {"set limiting bounds", LIMITING_BOUND},
+    {"set excluding bounds", EXCLUDING_BOUND},
+    {"stretch setup", vn_call<VN_dialogQuickStretchSetup>},
+    {"get stretch controls", vn_call<VN_QuickStretchGetControl>},
+    {"relax stretch", vn_call<VN_QuickStretchRelax>},
 };
 
 static void mark()
 {
-    VN_menuStateSet(VN_MODULE_ACTOR, ENVELOPE_GROUP, 6400, 7, 0, VN_fastIntenv);
-    VN_menuStateSet(VN_MODULE_ACTOR, ENVELOPE_GROUP, 6410, 0, 0, VN_shwAss);
-    VN_skeletonFlagSet(10, VN_shwCZone);
-    VN_skeletonFlagSet(9, VN_glbAnim.ikCnsType);
+    vn_markCommand("show envelopes fast", VN_fastIntenv);
+    vn_markCommand("show assignment", VN_shwAss);
+    VN_skeletonFlagSet(CRITICAL_ZONES, VN_shwCZone);
+    VN_skeletonFlagSet(CONSTRAINT_OF_CHAINS, VN_glbAnim.ikCnsType);
     VN_actorDirectionFlagSet(VN_shwDircns);
 }
 
-const VN_ModuleClient actor = {VN_MODULE_ACTOR, commands, modes, &vn_actorMode, VN_cusActorMenu, mark};
+const VN_ModuleClient vn_actorModule = {VN_MODULE_ACTOR, commands,        modes,
+                                        &vn_actorMode,   VN_cusActorMenu, mark};
 
 int VN_actorClient(VN_Event **event)
 {
-    return vn_clientRun(actor, event);
+    return vn_clientRun(vn_actorModule, event);
 }
 
 int VN_actorGetMode()
@@ -421,7 +429,7 @@ int VN_actorGetMode()
 
 void VN_actorStatus()
 {
-    vn_clientShowMode(actor);
+    vn_clientShowMode(vn_actorModule);
 }
 
-FCURVE_MODE_SETTERS(act, actor)
+FCURVE_MODE_SETTERS(act, vn_actorModule)

@@ -1,16 +1,17 @@
-#include "core/system/long_work.h"
 #include "editor/ui/module/client.h"
 
+#include <string.h>
 #include <string>
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
+#include "core/matter/camera/shown_camera.h"
 #include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/model/transform.h"
 #include "editor/playbox.h"
@@ -20,6 +21,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
@@ -48,13 +50,14 @@ static const VN_ModuleMode *findMode(const VN_ModuleClient &client, int mode)
                    [mode](const VN_ModuleMode &row) { return row.mode == mode; });
 }
 
-static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, int menu, int entry)
+// name: null where the entry or button has none
+static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, const char *name)
 {
-    return findRow(
-        client.commands, sharesCommands(client) ? vn_sharedCommands : std::span<const VN_ModuleCommand>(),
-        [=](const VN_ModuleCommand &row) {
-            return row.menu == menu && (row.entry == entry || (row.entry == VN_ENTRY_ANY && entry >= 0));
-        });
+    if (!name)
+        return nullptr;
+    return findRow(client.commands,
+                   sharesCommands(client) ? vn_sharedCommands : std::span<const VN_ModuleCommand>(),
+                   [name](const VN_ModuleCommand &row) { return strcmp(row.name, name) == 0; });
 }
 
 // ---- Grey entries ----
@@ -65,7 +68,7 @@ static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
         VN_MenuEntry &entry = menu->entries[i];
         if (entry.submenu)
             greyMissing(client, entry.submenu);
-        else if (!entry.custom && !findCommand(client, menu->id, i))
+        else if (!entry.custom && !findCommand(client, vn_commandOfEntry(client.module, menu->id, i)))
             entry.ghost = 1;
     }
 }
@@ -110,8 +113,8 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
         former->followed();
     if (next && next->click)
         VN_superModeOff(refresh);
-    if (former && former->group > 0 && (!next || next->group != former->group))
-        VN_buttonOff(former->group);
+    if (former && former != next && former->button)
+        VN_buttonOff(former->button);
     VN_schemTurnOffOpnCls();
     *client.mode = mode;
     vn_clientShowMode(client);
@@ -184,7 +187,8 @@ static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, 
 static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
 {
     const VN_Event choice = **event; // commands read on
-    if (const VN_ModuleCommand *command = findCommand(client, choice.value, choice.code))
+    if (const VN_ModuleCommand *command =
+            findCommand(client, vn_commandOfEntry(client.module, choice.value, choice.code)))
         run(client, *command, event);
     else if (VN_getCurrentSwiftKey() >= 0)
         vn_printMessage(VN_SEVERITY_WARNING, "Swift key %s not valid in %s",
@@ -204,7 +208,7 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
         return;
     }
 
-    const VN_ModuleCommand *command = findCommand(client, id, VN_ENTRY_BUTTON);
+    const VN_ModuleCommand *command = findCommand(client, vn_commandOfButton(client.module, id));
     const VN_Group *group = vn_groupFind(id);
     if (group && groupMenu(*group))
         return; // it opened its menu, and nothing was chosen there
@@ -296,6 +300,8 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
     for (;;) {
         // A command may have read an event that it had no use for.
+        if (sharesCommands(client))
+            vn_markCommand("show camera", vn_cameraIsShown());
         if (client.markSelection)
             client.markSelection();
         if (!VN_gotcha || !*event)

@@ -5,15 +5,16 @@
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 
-// A module is two tables: what the entries of its menus do, and what a click in a view means in each of its modes. The
-// loop that reads its events is the same for all. An entry without a row is grey.
+// A module is two tables: what its commands do, and what a click in a view means in each of its modes. The loop that reads
+// its events is the same for all. Entries of menus and buttons have the names of their commands from rsrc/ui/menus.txt and
+// panels.txt; an entry whose command no table has is grey.
 
 using VN_ClientFunc = void (*)(VN_Event **event);
 
 // The function that a row is for, called with the row's arguments, and where it takes one, behind the event or the current
 // graph list
 template <auto Function, auto... Arguments>
-void vn_callCommand(VN_Event **event)
+void vn_call(VN_Event **event)
 {
     using F = decltype(Function);
     if constexpr (std::is_invocable_v<F, VN_Event **, decltype(Arguments)...>)
@@ -26,29 +27,21 @@ void vn_callCommand(VN_Event **event)
         Function(Arguments...);
 }
 
-enum : int { VN_ENTRY_ANY = -1, VN_ENTRY_BUTTON = -2 }; // a button stands with its group in place of a menu
-
 struct VN_ModuleCommand {
-    int menu, entry;
-    VN_ClientFunc run; // null: enters the mode
+    const char *name;
+    VN_ClientFunc run = nullptr; // null: enters the mode
     int mode = 0;
     void (*after)() = nullptr;
+
+    constexpr VN_ModuleCommand(const char *command, VN_ClientFunc does, void (*then)() = nullptr)
+        : name(command), run(does), after(then)
+    {
+    }
+    constexpr VN_ModuleCommand(const char *command, int entered) : name(command), mode(entered) {}
 };
-
-template <auto Function, auto... Arguments>
-constexpr VN_ModuleCommand vn_command(int menu, int entry, void (*after)() = nullptr)
-{
-    return {menu, entry, vn_callCommand<Function, Arguments...>, 0, after};
-}
-
-constexpr VN_ModuleCommand vn_modeCommand(int menu, int entry, int mode)
-{
-    return {menu, entry, nullptr, mode};
-}
 
 struct VN_ModuleMode {
     int mode;
-    int group;                             // lit in the panel, -1 none
     const char *text;                      // null: no status
     const char *left, *middle, *right;     // what the mouse buttons do
     VN_ClientFunc click;                   // null: nothing
@@ -56,15 +49,16 @@ struct VN_ModuleMode {
     void (*followed)() = nullptr;          // whenever another mode follows
     void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
     const char *leftWithShift = nullptr;   // what the left button does while Shift is held; null: the same
+    int button = 0;                        // group of the panel that is lit as long as the mode lasts
 };
 
 inline void vn_justEnd() {} // for modes that leave nothing to clear up
 
 template <auto Function, auto... Arguments>
-constexpr VN_ModuleMode vn_mode(int mode, int group, const char *text, const char *left, const char *middle,
+constexpr VN_ModuleMode vn_mode(int mode, const char *text, const char *left, const char *middle,
                                 const char *right, void (*end)() = nullptr)
 {
-    return {mode, group, text, left, middle, right, vn_callCommand<Function, Arguments...>, end};
+    return {mode, text, left, middle, right, vn_call<Function, Arguments...>, end};
 }
 
 struct VN_ModuleClient {
@@ -82,6 +76,8 @@ int vn_clientRun(const VN_ModuleClient &client,
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
 void vn_endMode(); // called by a click: it was the last of its mode
 void vn_clientShowMode(const VN_ModuleClient &client);
+
+extern const VN_ModuleClient vn_modelModule, vn_motionModule, vn_actorModule, vn_matterModule, vn_toolsModule;
 
 // What the scene's modules share: selecting, looking, showing and hiding, primitives, files, settings
 extern const std::span<const VN_ModuleCommand> vn_sharedCommands;

@@ -6,6 +6,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
@@ -39,6 +40,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/keymode/keys.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
@@ -46,15 +48,11 @@
 #include "editor/ui/textlist.h"
 #include "platform/gl/gl.h"
 
-extern const VN_ModuleClient model;
-
 int32_t VN_mdlMod = 0, VN_fastMeta = 1, VN_editTag = 0;
-
-enum : int { SHOW_MENU = 150, SHOW_POINTS = 0, SHOW_LINES = 1, SHOW_TAGS = 5, SHOW_POLYGONS = 9 };
 
 static void setMode(int mode)
 {
-    vn_clientSetMode(model, mode);
+    vn_clientSetMode(vn_modelModule, mode);
 }
 
 static void updateRelations()
@@ -158,8 +156,8 @@ static void showDrawing()
         linesShown = VN_shwLin;
     }
     showsMore = true;
-    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, 1);
-    VN_setShowFlag(SHOW_MENU, SHOW_LINES, 1);
+    vn_showPart(VN_SHOWN_POINTS, 1);
+    vn_showPart(VN_SHOWN_LINES, 1);
 }
 
 static void drawingEnds()
@@ -167,8 +165,8 @@ static void drawingEnds()
     if (!showsMore)
         return;
     showsMore = false;
-    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, pointsShown);
-    VN_setShowFlag(SHOW_MENU, SHOW_LINES, linesShown);
+    vn_showPart(VN_SHOWN_POINTS, pointsShown);
+    vn_showPart(VN_SHOWN_LINES, linesShown);
     VN_refreshSelectedBothBuffers(1);
 }
 
@@ -210,16 +208,16 @@ static void goOnWithMeshClick(VN_Event **event)
         vn_insertPoint(*event);
 }
 
-template <int Flag, auto Function>
+template <VN_ShownPart Part, auto Function>
 static void showing(VN_Event **event)
 {
-    VN_setShowFlag(SHOW_MENU, Flag, 1);
-    vn_callCommand<Function>(event);
+    vn_showPart(Part, 1);
+    vn_call<Function>(event);
 }
 
 static void addPolygonClick(VN_Event **event)
 {
-    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, 1);
+    vn_showPart(VN_SHOWN_POINTS, 1);
     if (VN_insertMeshPolygon(*event))
         setMode(GO_ON_WITH_MESH);
 }
@@ -246,67 +244,64 @@ template <auto Function, int Mode>
 static constexpr VN_ModuleMode polygons(const char *text)
 {
     return {Mode,
-            -1,
             text,
             "Select Polygon",
             "Unselect Polygon",
             "Toggle Polygon",
-            showing<SHOW_POLYGONS, Function>};
+            showing<VN_SHOWN_POLYGONS, Function>};
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    {DRAG_POINT, -1, "Drag Point", "Pick Point", "Pick Point", "Pick Point", dragPointClick},
-    vn_mode<vn_extractSpline>(EXTRACT_CURVE, -1, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode",
+    {DRAG_POINT, "Drag Point", "Pick Point", "Pick Point", "Pick Point", dragPointClick},
+    vn_mode<vn_extractSpline>(EXTRACT_CURVE, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode",
                               vn_justEnd),
-    {DRAW_CURVE, -1, "Add Point", "Add Point After", "Add Point Between", "Add Point Before", drawCurveClick},
-    {INSERT_POINT, -1, "Add Point", "Add Point After", "Add Point Between", "Add Point Before",
+    {DRAW_CURVE, "Add Point", "Add Point After", "Add Point Between", "Add Point Before", drawCurveClick},
+    {INSERT_POINT, "Add Point", "Add Point After", "Add Point Between", "Add Point Before",
      pointClick<vn_insertPoint>, nullptr, drawingEnds},
-    {COORDINATES, -1, "Edit Coordinates", "Pick Point", "Pick Point", "Pick Point",
+    {COORDINATES, "Edit Coordinates", "Pick Point", "Pick Point", "Pick Point",
      pointClick<vn_editPointCoordinates>},
-    {WEIGHT, -1, "Pick a point and drag mouse to modify its weight.", "Slow", "Medium", "Fast",
-     weightClick<0>},
-    {WEIGHT_OF_TAGGED, -1, "Drag mouse to modify weight of tagged points.", "Slow", "Medium", "Fast",
+    {WEIGHT, "Pick a point and drag mouse to modify its weight.", "Slow", "Medium", "Fast", weightClick<0>},
+    {WEIGHT_OF_TAGGED, "Drag mouse to modify weight of tagged points.", "Slow", "Medium", "Fast",
      weightClick<1>},
-    {DELETE_POINT, -1, "Delete Point", "Delete Point", "Delete Point", "Delete Point",
+    {DELETE_POINT, "Delete Point", "Delete Point", "Delete Point", "Delete Point",
      pointClick<vn_mdlDeletePoint>},
-    {TAG_RECTANGLE, -1, "Rectangular Tag", "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
-     vn_callCommand<vn_tagRectangle>},
-    {TAG_POINT, -1, "Tag Point", "Tag Point", "Untag Point", "Toggle Tag Point", tagPointClick},
-    {ATTACH_HOLE, -1, "Attach Hole", "Define Hole", "Define Hole", "End Mode", pointClick<vn_attachHole>,
+    {TAG_RECTANGLE, "Rectangular Tag", "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
+     vn_call<vn_tagRectangle>},
+    {TAG_POINT, "Tag Point", "Tag Point", "Untag Point", "Toggle Tag Point", tagPointClick},
+    {ATTACH_HOLE, "Attach Hole", "Define Hole", "Define Hole", "End Mode", pointClick<vn_attachHole>,
      vn_justEnd},
-    {DETACH_HOLE, -1, "Detach/Delete hole", "Detach Hole", "Delete Hole", "End Mode",
+    {DETACH_HOLE, "Detach/Delete hole", "Detach Hole", "Delete Hole", "End Mode",
      pointClick<vn_detachDeleteHole>, vn_justEnd},
-    {MESH_VERTICES, -1, "Vertex Functions", "Add Vertex", "Add Middle Vertex", "Remove Vertex",
-     showing<SHOW_POINTS, VN_doAddVrtToMesh>},
-    {MESH_EDGES, -1, "Edge Functions", "Add ONE Edge", "Add LINKED Edges", "Remove Edge",
-     showing<SHOW_POINTS, VN_doAddEdgToMesh>},
-    {ADD_POLYGON, -1, "Add Polygon", "Pick Vertex", "Accept Current Polygon", "End Mode", addPolygonClick,
+    {MESH_VERTICES, "Vertex Functions", "Add Vertex", "Add Middle Vertex", "Remove Vertex",
+     showing<VN_SHOWN_POINTS, VN_doAddVrtToMesh>},
+    {MESH_EDGES, "Edge Functions", "Add ONE Edge", "Add LINKED Edges", "Remove Edge",
+     showing<VN_SHOWN_POINTS, VN_doAddEdgToMesh>},
+    {ADD_POLYGON, "Add Polygon", "Pick Vertex", "Accept Current Polygon", "End Mode", addPolygonClick,
      vn_justEnd},
-    vn_mode<vn_modelCut>(CUT, -1, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_justEnd),
-    vn_mode<vn_freeFormDraw>(DRAW_FREE_SPLINE, -1, "Free form draw", "Draw", "Draw", "Draw"),
-    vn_mode<vn_freeFormNurbsDraw>(DRAW_FREE_NURBS, -1, "Free form draw", "Draw", "Draw", "Draw"),
-    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(1)>(DELETE_TRIM_CURVE, -1, "Delete Trim Curve",
-                                                     "Pick Trim Curve", "Pick Trim Curve", "End Mode",
-                                                     vn_justEnd),
-    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(0)>(DELETE_PROJECTED_CURVE, -1, "Delete projection curve",
+    vn_mode<vn_modelCut>(CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_justEnd),
+    vn_mode<vn_freeFormDraw>(DRAW_FREE_SPLINE, "Free form draw", "Draw", "Draw", "Draw"),
+    vn_mode<vn_freeFormNurbsDraw>(DRAW_FREE_NURBS, "Free form draw", "Draw", "Draw", "Draw"),
+    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(1)>(
+        DELETE_TRIM_CURVE, "Delete Trim Curve", "Pick Trim Curve", "Pick Trim Curve", "End Mode", vn_justEnd),
+    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(0)>(DELETE_PROJECTED_CURVE, "Delete projection curve",
                                                      "Pick Projected Curve", "Pick Projected Curve",
                                                      "End Mode", vn_justEnd),
-    {DRAW_MESH, -1, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon", drawMeshClick,
+    {DRAW_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon", drawMeshClick,
      vn_justEnd},
-    {GO_ON_WITH_MESH, -1, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",
+    {GO_ON_WITH_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",
      goOnWithMeshClick},
     polygons<VN_tagSelectPolygonMode, SELECT_POLYGONS_BY_TAGS>("Polygon Selection"),
     polygons<VN_rectSelectPolygonMode, SELECT_POLYGONS_IN_RECTANGLE>("Polygon Selection"),
     polygons<VN_polySelection, SELECT_POLYGONS>("Raycast Polygon Selection"),
-    {SKIN, -1, "Skin Mode", "Pick/Unpick curves", "Unpick subsequent curves", "Skin", skinClick, nullptr,
-     nullptr, skinEscaped},
+    {SKIN, "Skin Mode", "Pick/Unpick curves", "Unpick subsequent curves", "Skin", skinClick, nullptr, nullptr,
+     skinEscaped},
 };
 
 // ---- Menus ----
 
 static void showTags()
 {
-    VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1);
+    vn_showPart(VN_SHOWN_TAGS, 1);
 }
 
 template <int Type>
@@ -363,24 +358,23 @@ static void showSurfaces(VN_Event **)
 }
 
 template <int32_t *Switch>
-static void toggle(VN_Event **event)
+static void toggle(VN_Event **)
 {
     *Switch = !*Switch;
-    model.mark();
-    if ((*event)->value == 1765)
-        VN_refreshAll(1);
+    vn_modelModule.mark();
+}
+
+static void refresh()
+{
+    VN_refreshAll(1);
 }
 
 static void mark()
 {
-    const struct {
-        int group, menu, entry, on;
-    } marks[] = {{1765, 1765, 5, VN_shwInfl},
-                 {1765, 1765, 6, VN_fastMeta},
-                 {180, 80, 5, VN_editTag},
-                 {180, 80, 6, VN_editProp}};
-    for (const auto &[group, menu, entry, on] : marks)
-        VN_menuStateSet(VN_MODULE_MODEL, group, menu, entry, 0, on);
+    vn_markCommand("edit tagged points", VN_editTag);
+    vn_markCommand("edit in proportion", VN_editProp);
+    vn_markCommand("show metaball influence", VN_shwInfl);
+    vn_markCommand("show metaballs fast", VN_fastMeta);
 }
 
 static void readMetaballs(VN_Event **)
@@ -411,155 +405,155 @@ static void deform(VN_Event **event)
 
 static constexpr VN_ModuleCommand commands[] = {
     // Curves and surfaces
-    vn_modeCommand(50, 1, DRAW_MESH),
-    vn_modeCommand(50, 3, EXTRACT_CURVE),
-    vn_modeCommand(50, 5, ATTACH_HOLE),
-    vn_modeCommand(50, 7, CUT),
-    vn_modeCommand(50, 11, DETACH_HOLE),
-    vn_modeCommand(50, 14, DELETE_PROJECTED_CURVE),
-    vn_modeCommand(50, 15, DELETE_TRIM_CURVE),
-    {60, 0, drawCurve<0>},
-    {60, 1, drawCurve<1>},
-    {60, 2, drawCurve<2>},
-    {60, 3, drawCurve<3>},
-    {60, 4, drawCurve<4>},
-    vn_modeCommand(60, 5, DRAW_FREE_SPLINE),
-    vn_modeCommand(60, 6, DRAW_FREE_NURBS),
-    vn_command<vn_mdlClose>(50, 2, updateRelations),
-    vn_command<vn_createFace>(50, 4, updateRelations),
-    vn_command<vn_dialogSplineMerge>(50, 6),
-    vn_command<vn_patchMerge>(50, 8, VN_mdlStatusMessages),
-    vn_command<vn_patchZip>(50, 9, VN_mdlStatusMessages),
-    vn_command<vn_drafting>(50, 10, updateRelations),
-    {50, 12, trim<surfaceOpType(0)>},
-    {50, 13, trim<surfaceOpType(1)>},
-    vn_command<vn_nurbsCrvSetup>(60, 7),
-    vn_modeCommand(80, 0, DRAG_POINT),
-    vn_modeCommand(80, 1, DELETE_POINT),
-    vn_modeCommand(80, 2, INSERT_POINT),
-    vn_modeCommand(80, 3, COORDINATES),
-    {80, 5, toggle<&VN_editTag>},
-    vn_command<vn_proportionalToggle>(80, 6),
-    vn_command<vn_dialogProportional>(80, 7),
-    vn_command<vn_extrusion>(81, 0),
-    vn_command<vn_revolution>(81, 1),
-    {81, 2, skin},
-    vn_command<vn_fourSided>(81, 3, VN_mdlStatusMessages),
-    vn_modeCommand(90, 0, WEIGHT),
-    vn_modeCommand(90, 1, WEIGHT_OF_TAGGED),
+    {"draw mesh", DRAW_MESH},
+    {"extract curve", EXTRACT_CURVE},
+    {"attach hole", ATTACH_HOLE},
+    {"cut", CUT},
+    {"detach hole", DETACH_HOLE},
+    {"delete projected curve", DELETE_PROJECTED_CURVE},
+    {"delete trim curve", DELETE_TRIM_CURVE},
+    {"draw linear curve", drawCurve<0>},
+    {"draw Bezier curve", drawCurve<1>},
+    {"draw B-spline", drawCurve<2>},
+    {"draw cardinal curve", drawCurve<3>},
+    {"draw NURBS curve", drawCurve<4>},
+    {"draw free-form spline", DRAW_FREE_SPLINE},
+    {"draw free-form NURBS", DRAW_FREE_NURBS},
+    {"open or close", vn_call<vn_mdlClose>, updateRelations},
+    {"create face", vn_call<vn_createFace>, updateRelations},
+    {"merge curves", vn_call<vn_dialogSplineMerge>},
+    {"merge surfaces", vn_call<vn_patchMerge>, VN_mdlStatusMessages},
+    {"zip surfaces", vn_call<vn_patchZip>, VN_mdlStatusMessages},
+    {"draft", vn_call<vn_drafting>, updateRelations},
+    {"project curve", trim<surfaceOpType(0)>},
+    {"trim surface", trim<surfaceOpType(1)>},
+    {"NURBS settings", vn_call<vn_nurbsCrvSetup>},
+    {"move point", DRAG_POINT},
+    {"delete point", DELETE_POINT},
+    {"add point", INSERT_POINT},
+    {"edit coordinates", COORDINATES},
+    {"edit tagged points", toggle<&VN_editTag>},
+    {"edit in proportion", vn_call<vn_proportionalToggle>},
+    {"proportional settings", vn_call<vn_dialogProportional>},
+    {"extrude", vn_call<vn_extrusion>},
+    {"revolve", vn_call<vn_revolution>},
+    {"skin", skin},
+    {"make four-sided surface", vn_call<vn_fourSided>, VN_mdlStatusMessages},
+    {"weigh point", WEIGHT},
+    {"weigh tagged points", WEIGHT_OF_TAGGED},
 
     // Tags and clusters
-    {100, 1, tagRectangle},
-    vn_command<VN_tagAll>(100, 2, showTags),
-    {100, 3, clearTags},
-    vn_command<VN_tagInverse>(100, 4, showTags),
-    vn_command<VN_dialogModelSetCluster>(100, 5, refreshSelected),
-    {100, 6, clusterInfo},
-    {105, 0, tagPoints<VN_TAGTYPE_POINT>},
-    {105, 1, tagPoints<VN_TAGTYPE_U>},
-    {105, 2, tagPoints<VN_TAGTYPE_V>},
+    {"tag rectangle", tagRectangle},
+    {"tag all", vn_call<VN_tagAll>, showTags},
+    {"clear tags", clearTags},
+    {"invert tags", vn_call<VN_tagInverse>, showTags},
+    {"set cluster", vn_call<VN_dialogModelSetCluster>, refreshSelected},
+    {"cluster info", clusterInfo},
+    {"tag points", tagPoints<VN_TAGTYPE_POINT>},
+    {"tag points of one V", tagPoints<VN_TAGTYPE_U>},
+    {"tag points of one U", tagPoints<VN_TAGTYPE_V>},
 
     // Operations on what is selected
-    vn_command<vn_roundSelection>(110, 0, VN_mdlStatusMessages),
-    vn_command<vn_clipSelection>(110, 1, VN_mdlStatusMessages),
-    vn_command<vn_inverseSelection>(110, 3, updateRelations),
-    vn_command<vn_bevelPerform>(110, 4, VN_mdlStatusMessages),
-    vn_command<vn_convert>(110, 5, updateRelations),
-    vn_command<vn_randomizeSelection>(110, 6, updateRelations),
-    vn_command<vn_symmetrySelection>(110, 7, VN_mdlStatusMessages),
-    vn_command<vn_cleanupSelection>(110, 8, VN_mdlStatusMessages),
-    vn_command<vn_subdivideSelection>(110, 9, updateRelations),
-    vn_command<VN_mergePerform>(110, 10, VN_mdlStatusMessages),
-    vn_command<vn_dialogAlignment>(110, 11, updateRelations),
-    vn_command<VN_orderPerform>(110, 12, VN_mdlStatusMessages),
-    vn_command<vn_dialogCurveControls>(110, 13, updateRelations),
-    vn_command<vn_recomputeNormal>(110, 14, VN_mdlStatusMessages),
-    vn_command<vn_nurbsParametrization>(110, 15, VN_mdlStatusMessages),
-    vn_command<vn_freezeSelection, VN_FREEZE_ALL>(115, 0),
-    vn_command<vn_freezeSelection, VN_FREEZE_SCALING>(115, 1),
-    vn_command<vn_freezeSelection, VN_FREEZE_ROTATION>(115, 2),
-    vn_command<vn_freezeSelection, VN_FREEZE_TRANSLATION>(115, 3),
-    vn_command<vn_freezeSelection, VN_FREEZE_CONSTRUCTION>(115, 4),
-    vn_command<VN_booleanPerform>(222, 0),
-    vn_command<VN_dialogAnimBoolean>(222, 1),
-    vn_command<VN_dialogInfoAnimBoolean>(222, 2),
-    vn_modeCommand(252, 0, MESH_VERTICES),
-    vn_modeCommand(252, 1, MESH_EDGES),
-    vn_modeCommand(252, 2, ADD_POLYGON),
-    vn_modeCommand(252, 3, SELECT_POLYGONS_BY_TAGS),
-    vn_modeCommand(252, 4, SELECT_POLYGONS_IN_RECTANGLE),
-    vn_modeCommand(252, 5, SELECT_POLYGONS),
-    vn_command<VN_meshRefFrameCreate>(252, 6),
-    vn_command<nurbsDump, 0>(540, 0),
-    vn_command<nurbsDump, 1>(540, 1),
-    vn_command<nurbsDump, 2>(540, 2),
+    {"round", vn_call<vn_roundSelection>, VN_mdlStatusMessages},
+    {"clip", vn_call<vn_clipSelection>, VN_mdlStatusMessages},
+    {"turn inside out", vn_call<vn_inverseSelection>, updateRelations},
+    {"bevel", vn_call<vn_bevelPerform>, VN_mdlStatusMessages},
+    {"convert", vn_call<vn_convert>, updateRelations},
+    {"randomize", vn_call<vn_randomizeSelection>, updateRelations},
+    {"make symmetric", vn_call<vn_symmetrySelection>, VN_mdlStatusMessages},
+    {"clean up", vn_call<vn_cleanupSelection>, VN_mdlStatusMessages},
+    {"subdivide", vn_call<vn_subdivideSelection>, updateRelations},
+    {"merge models", vn_call<VN_mergePerform>, VN_mdlStatusMessages},
+    {"align", vn_call<vn_dialogAlignment>, updateRelations},
+    {"order", vn_call<VN_orderPerform>, VN_mdlStatusMessages},
+    {"curve controls", vn_call<vn_dialogCurveControls>, updateRelations},
+    {"recompute normals", vn_call<vn_recomputeNormal>, VN_mdlStatusMessages},
+    {"parametrize NURBS", vn_call<vn_nurbsParametrization>, VN_mdlStatusMessages},
+    {"freeze all", vn_call<vn_freezeSelection, VN_FREEZE_ALL>},
+    {"freeze scaling", vn_call<vn_freezeSelection, VN_FREEZE_SCALING>},
+    {"freeze rotation", vn_call<vn_freezeSelection, VN_FREEZE_ROTATION>},
+    {"freeze translation", vn_call<vn_freezeSelection, VN_FREEZE_TRANSLATION>},
+    {"freeze construction", vn_call<vn_freezeSelection, VN_FREEZE_CONSTRUCTION>},
+    {"boolean", vn_call<VN_booleanPerform>},
+    {"animated boolean", vn_call<VN_dialogAnimBoolean>},
+    {"animated boolean info", vn_call<VN_dialogInfoAnimBoolean>},
+    {"edit vertices", MESH_VERTICES},
+    {"edit edges", MESH_EDGES},
+    {"add polygon", ADD_POLYGON},
+    {"select polygons by tags", SELECT_POLYGONS_BY_TAGS},
+    {"select polygons in rectangle", SELECT_POLYGONS_IN_RECTANGLE},
+    {"select polygons", SELECT_POLYGONS},
+    {"create reference frame", vn_call<VN_meshRefFrameCreate>},
+    {"dump NURBS", vn_call<nurbsDump, 0>},
+    {"dump mesh", vn_call<nurbsDump, 1>},
+    {"check mesh", vn_call<nurbsDump, 2>},
 
     // Deformations of a model, and of a branch
-    {191, 0, deform<vn_splineFittingCreate, vn_removeSplineFitting, 0>},
-    vn_command<vn_deactivateSplineFitting, 0>(191, 1, VN_mdlStatusMessages),
-    vn_command<vn_resetSplineFitting, 0>(191, 2, VN_mdlStatusMessages),
-    vn_command<vn_freezeSplineFitting, 0>(191, 3, VN_mdlStatusMessages),
-    vn_command<vn_removeSplineFitting, 0>(191, 4, VN_mdlStatusMessages),
-    {192, 0, deform<vn_splineFittingCreate, vn_removeSplineFitting, 1>},
-    vn_command<vn_deactivateSplineFitting, 1>(192, 1, VN_mdlStatusMessages),
-    vn_command<vn_resetSplineFitting, 1>(192, 2, VN_mdlStatusMessages),
-    vn_command<vn_freezeSplineFitting, 1>(192, 3, VN_mdlStatusMessages),
-    vn_command<vn_removeSplineFitting, 1>(192, 4, VN_mdlStatusMessages),
-    {194, 0, deform<vn_patchFittingCreate, vn_removePatchFitting, 0>},
-    vn_command<vn_deactivatePatchFitting, 0>(194, 1, VN_mdlStatusMessages),
-    vn_command<vn_resetPatchFitting, 0>(194, 2, VN_mdlStatusMessages),
-    vn_command<vn_freezePatchFitting, 0>(194, 3, VN_mdlStatusMessages),
-    vn_command<vn_removePatchFitting, 0>(194, 4, VN_mdlStatusMessages),
-    {195, 0, deform<vn_patchFittingCreate, vn_removePatchFitting, 1>},
-    vn_command<vn_deactivatePatchFitting, 1>(195, 1, VN_mdlStatusMessages),
-    vn_command<vn_resetPatchFitting, 1>(195, 2, VN_mdlStatusMessages),
-    vn_command<vn_freezePatchFitting, 1>(195, 3, VN_mdlStatusMessages),
-    vn_command<vn_removePatchFitting, 1>(195, 4, VN_mdlStatusMessages),
-    vn_command<vn_dialogGetLattice, 0>(224, 0),
-    vn_command<vn_freezeLattice, 0>(224, 1),
-    vn_command<vn_removeLattice, 0>(224, 2),
-    vn_command<vn_deactivateLattice, 0>(224, 3),
-    vn_command<vn_resetLattice, 0>(224, 4),
-    vn_command<vn_dialogInfoLattice, 0>(224, 5),
-    vn_command<vn_dialogGetLattice, 1>(225, 0),
-    vn_command<vn_freezeLattice, 1>(225, 1),
-    vn_command<vn_removeLattice, 1>(225, 2),
-    vn_command<vn_deactivateLattice, 1>(225, 3),
-    vn_command<vn_resetLattice, 1>(225, 4),
-    vn_command<vn_dialogInfoLattice, 1>(225, 5),
+    {"create curve deformation", deform<vn_splineFittingCreate, vn_removeSplineFitting, 0>},
+    {"deactivate curve deformation", vn_call<vn_deactivateSplineFitting, 0>, VN_mdlStatusMessages},
+    {"reset curve deformation", vn_call<vn_resetSplineFitting, 0>, VN_mdlStatusMessages},
+    {"freeze curve deformation", vn_call<vn_freezeSplineFitting, 0>, VN_mdlStatusMessages},
+    {"remove curve deformation", vn_call<vn_removeSplineFitting, 0>, VN_mdlStatusMessages},
+    {"create curve deformation of branch", deform<vn_splineFittingCreate, vn_removeSplineFitting, 1>},
+    {"deactivate curve deformation of branch", vn_call<vn_deactivateSplineFitting, 1>, VN_mdlStatusMessages},
+    {"reset curve deformation of branch", vn_call<vn_resetSplineFitting, 1>, VN_mdlStatusMessages},
+    {"freeze curve deformation of branch", vn_call<vn_freezeSplineFitting, 1>, VN_mdlStatusMessages},
+    {"remove curve deformation of branch", vn_call<vn_removeSplineFitting, 1>, VN_mdlStatusMessages},
+    {"create surface deformation", deform<vn_patchFittingCreate, vn_removePatchFitting, 0>},
+    {"deactivate surface deformation", vn_call<vn_deactivatePatchFitting, 0>, VN_mdlStatusMessages},
+    {"reset surface deformation", vn_call<vn_resetPatchFitting, 0>, VN_mdlStatusMessages},
+    {"freeze surface deformation", vn_call<vn_freezePatchFitting, 0>, VN_mdlStatusMessages},
+    {"remove surface deformation", vn_call<vn_removePatchFitting, 0>, VN_mdlStatusMessages},
+    {"create surface deformation of branch", deform<vn_patchFittingCreate, vn_removePatchFitting, 1>},
+    {"deactivate surface deformation of branch", vn_call<vn_deactivatePatchFitting, 1>, VN_mdlStatusMessages},
+    {"reset surface deformation of branch", vn_call<vn_resetPatchFitting, 1>, VN_mdlStatusMessages},
+    {"freeze surface deformation of branch", vn_call<vn_freezePatchFitting, 1>, VN_mdlStatusMessages},
+    {"remove surface deformation of branch", vn_call<vn_removePatchFitting, 1>, VN_mdlStatusMessages},
+    {"create lattice", vn_call<vn_dialogGetLattice, 0>},
+    {"freeze lattice", vn_call<vn_freezeLattice, 0>},
+    {"remove lattice", vn_call<vn_removeLattice, 0>},
+    {"deactivate lattice", vn_call<vn_deactivateLattice, 0>},
+    {"reset lattice", vn_call<vn_resetLattice, 0>},
+    {"lattice info", vn_call<vn_dialogInfoLattice, 0>},
+    {"create lattice of branch", vn_call<vn_dialogGetLattice, 1>},
+    {"freeze lattice of branch", vn_call<vn_freezeLattice, 1>},
+    {"remove lattice of branch", vn_call<vn_removeLattice, 1>},
+    {"deactivate lattice of branch", vn_call<vn_deactivateLattice, 1>},
+    {"reset lattice of branch", vn_call<vn_resetLattice, 1>},
+    {"lattice info of branch", vn_call<vn_dialogInfoLattice, 1>},
 
     // Metaballs and effects
-    {1765, 0, editMetaballs},
-    vn_command<VN_addMetaball>(1765, 1),
-    vn_command<VN_addMetaSystem>(1765, 2),
-    {1765, 3, showSurfaces<1>},
-    {1765, 4, showSurfaces<0>},
-    {1765, 5, toggle<&VN_shwInfl>},
-    {1765, 6, toggle<&VN_fastMeta>},
-    vn_command<VN_metaSystemGrouping>(1765, 7),
-    vn_command<VN_metaSystemSaveShape>(1765, 8),
-    vn_command<VN_doPickShape>(1765, 9),
-    vn_command<VN_metaSystemPreserveVolume>(1765, 10),
-    vn_command<vn_convertMeta2Mesh>(1765, 11),
-    {1765, 12, readMetaballs},
-    vn_command<VN_cusEditParameters>(2099, 0),
-    vn_command<VN_cusFreeze>(2099, 1),
-    vn_command<VN_cusActivateEffect, 0>(2099, 2),
-    vn_command<VN_cusActivateEffect, 1>(2099, 3),
+    {"metaball settings", editMetaballs},
+    {"add metaball", vn_call<VN_addMetaball>},
+    {"add metaball system", vn_call<VN_addMetaSystem>},
+    {"show metaball surfaces", showSurfaces<1>},
+    {"show metaball elements", showSurfaces<0>},
+    {"show metaball influence", toggle<&VN_shwInfl>, refresh},
+    {"show metaballs fast", toggle<&VN_fastMeta>, refresh},
+    {"group metaballs", vn_call<VN_metaSystemGrouping>},
+    {"save metaball shape", vn_call<VN_metaSystemSaveShape>},
+    {"pick metaball shape", vn_call<VN_doPickShape>},
+    {"preserve metaball volume", vn_call<VN_metaSystemPreserveVolume>},
+    {"convert metaballs to mesh", vn_call<vn_convertMeta2Mesh>},
+    {"read metaballs", readMetaballs},
+    {"effect parameters", vn_call<VN_cusEditParameters>},
+    {"freeze effect", vn_call<VN_cusFreeze>},
+    {"detach effect", vn_call<VN_cusActivateEffect, 0>},
+    {"re-attach effect", vn_call<VN_cusActivateEffect, 1>},
 };
 
-const VN_ModuleClient model = {VN_MODULE_MODEL, commands, modes, &VN_mdlMod, VN_cusModelMenu, mark};
+const VN_ModuleClient vn_modelModule = {VN_MODULE_MODEL, commands, modes, &VN_mdlMod, VN_cusModelMenu, mark};
 
 int VN_modelClient(VN_Event **event)
 {
     if (const char *most = getenv("VN_MAX_NB_POL"); most && atoi(most) > 0)
         VN_nbPolMax = atoi(most);
-    return vn_clientRun(model, event);
+    return vn_clientRun(vn_modelModule, event);
 }
 
 void VN_mdlStatusMessages()
 {
-    vn_clientShowMode(model);
+    vn_clientShowMode(vn_modelModule);
 }
 
-FCURVE_MODE_SETTERS(mod, model)
+FCURVE_MODE_SETTERS(mod, vn_modelModule)

@@ -9,12 +9,12 @@
 #include "core/anim/path.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
+#include "core/deform/shape.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -24,6 +24,7 @@
 #include "editor/anim/plot.h"
 #include "editor/anim_dialog.h"
 #include "editor/database/scenefile.h"
+#include "editor/db_dialog/rows.h"
 #include "editor/deform/cluster.h"
 #include "editor/deform/wave.h"
 #include "editor/devices/channel.h"
@@ -32,14 +33,13 @@
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/fcurve_editor/key_marks.h"
-#include "editor/geometry/model_command.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/particle.h"
-#include "editor/matter/light.h"
 #include "editor/motion.h"
 #include "editor/motion/commands.h"
 #include "editor/playbox.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
@@ -48,8 +48,6 @@
 #include "platform/gl/gl.h"
 
 static int32_t motionMode;
-extern const VN_ModuleClient motion;
-
 // Clear of the shared ones
 enum MotionMode : int {
     COPY_CONNECTIONS = 60,
@@ -74,15 +72,10 @@ enum MotionMode : int {
 
 static void setMode(int mode)
 {
-    vn_clientSetMode(motion, mode);
+    vn_clientSetMode(vn_motionModule, mode);
 }
 
 // ---- Files
-
-static void latestScene(VN_Event **)
-{
-    VN_dialogGetFromDatabase(VN_dbcid.id[VN_CHAP_SCENES], 12);
-}
 
 // Its "Filter Tracks" is on at the start; who switches it on again is shown which.
 static bool filtersTracks = true;
@@ -90,30 +83,16 @@ static bool filtersTracks = true;
 template <VN_ChapKind Kind>
 static void getTracks(VN_Event **)
 {
-    constexpr int LOAD = 1, LOAD_FILTERED = 14;
-    VN_dialogGetFromDatabase(VN_dbcid.id[Kind], filtersTracks ? LOAD_FILTERED : LOAD);
-}
-
-static void mark(int group, int menu, int entry, int on)
-{
-    VN_menuStateSet(VN_MODULE_MOTION, group, menu, entry, 0, on);
-}
-
-static void markFilter()
-{
-    constexpr int GET = 110, MENU = 9913, FILTER = 2;
-    mark(GET, MENU, FILTER, filtersTracks);
+    VN_dialogGetFromDatabase(VN_dbcid.id[Kind], filtersTracks ? VN_DBMODE_LOAD_FILTERED : VN_DBMODE_LOAD);
 }
 
 static void toggleFilter(VN_Event **)
 {
     filtersTracks = !filtersTracks && VN_dialogFilterTracks();
-    markFilter();
+    vn_motionModule.mark();
 }
 
 // ---- The f-curve editor
-
-enum : int { CURVES = 700, CURVE_DISPLAY = 737, CLEAR_FIRST = 16, WITH_BRANCHES };
 
 static void clearCurves(VN_Event **)
 {
@@ -123,10 +102,10 @@ static void clearCurves(VN_Event **)
 }
 
 template <int32_t *Setting>
-static void toggleCurves(VN_Event **event)
+static void toggleCurves(VN_Event **)
 {
     *Setting = !*Setting;
-    mark(CURVES, (*event)->value, (*event)->code, *Setting);
+    vn_motionModule.mark();
     VN_refreshFcurve(1);
     VN_refreshFcurve(0);
 }
@@ -137,12 +116,13 @@ static void toggleGroups(VN_Event **event)
     VN_fcvScrollBuild();
 }
 
-static void extrapolate(VN_Event **event)
+template <VN_Extrapolation Kind>
+static void extrapolate(VN_Event **)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
     vn_saveCurves(curves);
     for (fcurve *fcv : curves) {
-        fcv->preExtrap = fcv->postExtrap = int16_t((*event)->code);
+        fcv->preExtrap = fcv->postExtrap = Kind;
         vn_fcurveSetChanged(fcv);
     }
     vn_showCurves();
@@ -152,11 +132,6 @@ static void freezeCycle(VN_Event **)
 {
     vn_freezeCycleDialog(VN_scngl ? VN_scngl->first : nullptr);
     vn_showCurves();
-}
-
-static void interpolate(VN_Event **event)
-{
-    VN_setSelectedFcurveInterp((*event)->code);
 }
 
 static void convertToRaw(VN_Event **)
@@ -208,12 +183,14 @@ static int copyMenu, copyChoice; // what is copied from the object that is picke
 
 static void copyCurves(VN_Event **event)
 {
-    constexpr int CAMERA = 744, ALL = 0;
-    if ((*event)->value == CAMERA && (*event)->code == ALL)
-        return VN_displayStatusError("Cannot copy camera fcurves");
     copyMenu = (*event)->value;
     copyChoice = (*event)->code;
     setMode(COPY_CURVES);
+}
+
+static void refuseCamera(VN_Event **)
+{
+    VN_displayStatusError("Cannot copy camera fcurves");
 }
 
 static void copyClick(VN_Event **event)
@@ -314,17 +291,11 @@ static void toKey(VN_Event **)
                    0, 0);
 }
 
-static void markUpdate()
-{
-    mark(736, 736, 0, VN_updateSelection);
-    mark(736, 736, 1, !VN_updateSelection);
-}
-
 template <int OnlySelection>
 static void update(VN_Event **)
 {
     VN_updateSelection = OnlySelection;
-    markUpdate();
+    vn_motionModule.mark();
 }
 
 static void editExpressions(VN_Event **)
@@ -333,222 +304,212 @@ static void editExpressions(VN_Event **)
         VN_sceneRefresh();
 }
 
+static void toggleChannels(VN_Event **event)
+{
+    VN_channelMenuSet((*event)->value, (*event)->code);
+}
+
 // ---- What the menus do
 
-static constexpr VN_ModuleCommand motionCommands[] = {
-    // Get has an entry for animations before these.
-    vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 3),
-    vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 4),
-    vn_command<VN_dialogGetText>(10, 6),
-    {10, 8, latestScene},
-    vn_command<VN_rawfcurveRead>(10, 9),
-    vn_command<VN_rawfcurveWrite>(25, 3),
-    {9913, 0, getTracks<VN_CHAP_STRUCT_KEYS>},
-    {9913, 1, getTracks<VN_CHAP_ANIMATION>},
-    {9913, 2, toggleFilter},
-    vn_command<VN_dialogFilterTracks>(9913, 3),
-    vn_command<VN_dialogSaveStructKey>(25, 4),
-
-    // Lights
-    vn_command<VN_createLightDialog>(130, 0),
-    vn_command<VN_editLightDialog, nullptr>(130, 1),
-    vn_modeCommand(130, 2, VN_SHARED_LIGHT_ADD),
-    vn_modeCommand(130, 3, VN_SHARED_LIGHT_REMOVE),
+static constexpr VN_ModuleCommand commands[] = {
+    // Files
+    {"get raw f-curve", vn_call<VN_rawfcurveRead>},
+    {"save raw f-curve", vn_call<VN_rawfcurveWrite>},
+    {"get structure keys", getTracks<VN_CHAP_STRUCT_KEYS>},
+    {"get animation", getTracks<VN_CHAP_ANIMATION>},
+    {"filter tracks", toggleFilter},
+    {"set track filter", vn_call<VN_dialogFilterTracks>},
+    {"save structure keys", vn_call<VN_dialogSaveStructKey>},
 
     // F-curve editor
-    {700, 0, clearCurves},
-    {700, CLEAR_FIRST, toggleCurves<&VN_clearSelectedFcv>},
-    {700, WITH_BRANCHES, toggleCurves<&vn_selectsBranches>},
-    {737, 0, toggleCurves<&vn_slopeDraw>},
-    {737, 1, toggleCurves<&vn_slopePick>},
-    {737, 2, toggleGroups},
-    vn_modeCommand(705, 0, VN_SHARED_EDIT_KEYS),
-    vn_modeCommand(705, 1, VN_SHARED_SLOPES),
-    vn_modeCommand(705, 2, VN_SHARED_INTERPOLATION),
-    vn_modeCommand(705, 5, VN_SHARED_SET_KEY),
-    vn_modeCommand(705, 6, VN_SHARED_EDIT_CURVES),
-    vn_modeCommand(705, 7, VN_SHARED_EDIT_TAGGED),
-    vn_command<vn_pasteFcurveInfoDialog>(705, 10),
-    vn_modeCommand(705, 11, VN_SHARED_COPY_KEYS),
-    vn_modeCommand(705, 12, FRAME_KEYS),
-    vn_command<VN_snapSelectedFcvs>(705, 13, vn_showCurves),
-    {705, 14, spreadAngles},
-    {705, 15, convertToRaw},
-    {705, 16, fitSplines},
-    vn_command<VN_snapshotSelectedFcvs>(705, 17),
-    vn_command<VN_swapSelectedFcvsToAux>(705, 18),
-    vn_command<VN_expressOnFcurves>(705, 19),
-    {706, VN_ENTRY_ANY, interpolate},
-    {707, 0, extrapolate},
-    {707, 1, extrapolate},
-    {707, 2, extrapolate},
-    {707, 3, freezeCycle},
-    vn_modeCommand(712, 0, TAG_KEY),
-    vn_modeCommand(712, 1, TAG_RECTANGLE),
-    vn_command<vn_fcurveSetAllKeyTags, 1, 0>(712, 2, vn_showCurves),
-    vn_command<vn_fcurveSetAllKeyTags, 0, 0>(712, 3, vn_showCurves),
-    vn_command<vn_fcurveSetAllKeyTags, 0, 1>(712, 4, vn_showCurves),
-    vn_command<vn_fcvDeleteTaggedKeys>(712, 5, vn_showCurves),
-    vn_modeCommand(714, 0, LOCK_KEY),
-    vn_modeCommand(714, 1, LOCK_RECTANGLE),
-    vn_command<vn_fcurveSetAllKeyLocks, 1, 0>(714, 2, vn_showCurves),
-    vn_command<vn_fcurveSetAllKeyLocks, 0, 0>(714, 3, vn_showCurves),
-    vn_command<vn_fcurveSetAllKeyLocks, 0, 1>(714, 4, vn_showCurves),
+    {"clear f-curve editor", clearCurves},
+    {"clear editor first", toggleCurves<&VN_clearSelectedFcv>},
+    {"select with branches", toggleCurves<&vn_selectsBranches>},
+    {"draw slopes", toggleCurves<&vn_slopeDraw>},
+    {"pick slopes", toggleCurves<&vn_slopePick>},
+    {"show f-curve groups", toggleGroups},
+    {"edit keys", VN_SHARED_EDIT_KEYS},
+    {"edit slopes", VN_SHARED_SLOPES},
+    {"interpolate keys", VN_SHARED_INTERPOLATION},
+    {"set key", VN_SHARED_SET_KEY},
+    {"edit f-curve", VN_SHARED_EDIT_CURVES},
+    {"edit tagged keys", VN_SHARED_EDIT_TAGGED},
+    {"paste section", vn_call<vn_pasteFcurveInfoDialog>},
+    {"cut and paste tagged keys", VN_SHARED_COPY_KEYS},
+    {"cut and paste object keys", FRAME_KEYS},
+    {"snap to frames", vn_call<VN_snapSelectedFcvs>, vn_showCurves},
+    {"spread angles", spreadAngles},
+    {"convert to raw", convertToRaw},
+    {"fit spline", fitSplines},
+    {"take snapshot", vn_call<VN_snapshotSelectedFcvs>},
+    {"swap with snapshot", vn_call<VN_swapSelectedFcvsToAux>},
+    {"express f-curves", vn_call<VN_expressOnFcurves>},
+    {"interpolate by constants", vn_call<VN_setSelectedFcurveInterp, VN_INTERP_CONSTANT>},
+    {"interpolate lines", vn_call<VN_setSelectedFcurveInterp, VN_INTERP_LINEAR>},
+    {"interpolate splines", vn_call<VN_setSelectedFcurveInterp, VN_INTERP_SPLINE>},
+    {"interpolate flat splines", vn_call<VN_setSelectedFcurveInterp, VN_INTERP_FLAT>},
+    {"interpolate plateaus", vn_call<VN_setSelectedFcurveInterp, VN_INTERP_PLATEAU>},
+    {"extrapolate constants", extrapolate<VN_EXTRAP_CONSTANT>},
+    {"extrapolate lines", extrapolate<VN_EXTRAP_LINEAR>},
+    {"extrapolate cycles", extrapolate<VN_EXTRAP_CYCLE>},
+    {"freeze cycle", freezeCycle},
+    {"tag key", TAG_KEY},
+    {"tag keys in rectangle", TAG_RECTANGLE},
+    {"tag all keys", vn_call<vn_fcurveSetAllKeyTags, 1, 0>, vn_showCurves},
+    {"untag all keys", vn_call<vn_fcurveSetAllKeyTags, 0, 0>, vn_showCurves},
+    {"invert key tags", vn_call<vn_fcurveSetAllKeyTags, 0, 1>, vn_showCurves},
+    {"delete tagged keys", vn_call<vn_fcvDeleteTaggedKeys>, vn_showCurves},
+    {"lock key", LOCK_KEY},
+    {"lock keys in rectangle", LOCK_RECTANGLE},
+    {"lock all keys", vn_call<vn_fcurveSetAllKeyLocks, 1, 0>, vn_showCurves},
+    {"unlock all keys", vn_call<vn_fcurveSetAllKeyLocks, 0, 0>, vn_showCurves},
+    {"invert key locks", vn_call<vn_fcurveSetAllKeyLocks, 0, 1>, vn_showCurves},
 
-    // Copy animation
-    {742, 11, associate<ASSOCIATE>},
-    {742, 12, associate<DISSOCIATE>},
+    // Curves and keys of the selected objects; the entry names the parameters
+    {"save keys", vn_call<vn_saveKeys>},
+    {"select curves", vn_call<vn_selectCurves>},
+    {"reset curves", vn_call<vn_resetCurves>},
+    {"reset model curves", resetModel},
+    {"copy curves", copyCurves},
+    {"copy all camera curves", refuseCamera},
+    {"associate animation", associate<ASSOCIATE>},
+    {"dissociate animation", associate<DISSOCIATE>},
 
     // Key types
-    vn_command<vn_setKeyTypes>(778, 0),
-    vn_command<vn_setKeyTypes>(778, 1),
-    vn_command<vn_setKeyTypes>(778, 2),
-    {778, 3, toKey<1>},
-    {778, 4, toKey<0>},
-    vn_command<vn_setKeyTypes>(778, 5),
-    vn_command<vn_dialogFcurveManager>(778, 6, vn_showCurves),
+    {"make keys free-form", vn_call<vn_setKeyTypes, VN_KEY_FREE>},
+    {"lock keys to frames", vn_call<vn_setKeyTypes, VN_KEY_LOCKED>},
+    {"tie keys to path", vn_call<vn_setKeyTypes, VN_KEY_PATH>},
+    {"make keys at this frame free-form", vn_call<vn_freeKeysAtFrame>},
+    {"go to next key", toKey<1>},
+    {"go to previous key", toKey<0>},
+    {"f-curve manager", vn_call<vn_dialogFcurveManager>, vn_showCurves},
 
     // Timing, update, playing
-    {735, 0, shiftSelected},
-    {735, 1, shiftAll},
-    {736, 0, update<1>},
-    {736, 1, update<0>},
-    vn_command<VN_controlOff, nullptr, 1>(715, VN_ENTRY_BUTTON),
-    {718, VN_ENTRY_BUTTON, playControl},
+    {"shift selected", shiftSelected},
+    {"shift all", shiftAll},
+    {"update selection", update<1>},
+    {"update all", update<0>},
+    {"switch controls off", vn_call<VN_controlOff, nullptr, 1>},
+    {"play control", playControl},
 
     // Paths
-    {708, 0, pickForOne<PICK_PATH>},
-    {708, 1, pickForOne<PICK_TRAJECTORY>},
-    vn_modeCommand(708, 2, REPLACE_PATH),
-    vn_command<vn_pathTiming>(708, 3),
-    vn_command<vn_showPathOfSelected, VN_SHOW_VISIBLE>(708, 4),
-    vn_command<vn_showPathOfSelected, VN_SHOW_HIDDEN>(708, 5),
-    vn_command<vn_itemShowPathAll, VN_SHOW_VISIBLE>(708, 6, VN_sceneRefresh),
-    vn_command<vn_itemShowPathAll, VN_SHOW_HIDDEN>(708, 7, VN_sceneRefresh),
-    vn_command<vn_motionExplicitToPath>(708, 8, VN_sceneRefresh),
-    vn_command<vn_motionPathToExplicit>(708, 9, VN_sceneRefresh),
-    vn_command<vn_translationsToTrajectories>(708, 10),
+    {"pick path", pickForOne<PICK_PATH>},
+    {"pick trajectory", pickForOne<PICK_TRAJECTORY>},
+    {"replace path", REPLACE_PATH},
+    {"path timing", vn_call<vn_pathTiming>},
+    {"show path", vn_call<vn_showPathOfSelected, VN_SHOW_VISIBLE>},
+    {"hide path", vn_call<vn_showPathOfSelected, VN_SHOW_HIDDEN>},
+    {"show all paths", vn_call<vn_itemShowPathAll, VN_SHOW_VISIBLE>, VN_sceneRefresh},
+    {"hide all paths", vn_call<vn_itemShowPathAll, VN_SHOW_HIDDEN>, VN_sceneRefresh},
+    {"translation to path", vn_call<vn_motionExplicitToPath>, VN_sceneRefresh},
+    {"path to translation", vn_call<vn_motionPathToExplicit>, VN_sceneRefresh},
+    {"translation to trajectory", vn_call<vn_translationsToTrajectories>},
 
     // Shapes, clusters, lattices
-    vn_command<vn_shapeDialog>(741, 0),
-    vn_modeCommand(741, 1, SHAPE_KEY),
-    vn_command<VN_dialogModelSetCluster>(741, 3),
-    vn_command<vn_clusterDialog>(741, 4),
-    vn_command<vn_saveClusterKey>(741, 5),
-    vn_command<vn_deleteClusterAnimation>(741, 8),
-    vn_command<vn_shapeInterpolation>(826, VN_ENTRY_ANY),
-    vn_command<vn_clusterInterpolation>(824, VN_ENTRY_ANY),
-    vn_command<vn_clusterKeys>(823, VN_ENTRY_ANY),
-    vn_command<vn_latticeKeys>(804, VN_ENTRY_ANY),
-    vn_command<vn_boxesWithNewBounds>(740, VN_ENTRY_ANY),
+    {"shapes", vn_call<vn_shapeDialog>},
+    {"pick shape key", SHAPE_KEY},
+    {"set cluster", vn_call<VN_dialogModelSetCluster>},
+    {"clusters", vn_call<vn_clusterDialog>},
+    {"save cluster key", vn_call<vn_saveClusterKey>},
+    {"delete cluster animation", vn_call<vn_deleteClusterAnimation>},
+    {"interpolate shapes linearly", vn_call<vn_shapeInterpolation, VN_SHAPES_LINEAR>},
+    {"interpolate shapes smoothly", vn_call<vn_shapeInterpolation, VN_SHAPES_CARDINAL>},
+    {"interpolate shapes by weights", vn_call<vn_shapeInterpolation, VN_SHAPES_WEIGHTED>},
+    {"interpolate clusters linearly", vn_call<vn_clusterInterpolation, VN_SHAPES_LINEAR>},
+    {"interpolate clusters smoothly", vn_call<vn_clusterInterpolation, VN_SHAPES_CARDINAL>},
+    {"interpolate clusters by weights", vn_call<vn_clusterInterpolation, VN_SHAPES_WEIGHTED>},
+    {"next cluster key", vn_call<vn_stepClusterKey, 1>},
+    {"previous cluster key", vn_call<vn_stepClusterKey, 0>},
+    {"delete cluster key", vn_call<vn_deleteClusterKey>},
+    {"next lattice key", vn_call<vn_stepLatticeKey, 1>},
+    {"previous lattice key", vn_call<vn_stepLatticeKey, 0>},
+    {"delete lattice key", vn_call<vn_deleteLatticeKey>},
+    {"box model by new bounds", vn_call<vn_boxWithNewBounds, 1>},
+    {"unbox model", vn_call<vn_boxWithNewBounds, 0>},
+    {"box all by new bounds", vn_call<vn_boxAllWithNewBounds, 1>},
+    {"unbox all models", vn_call<vn_boxAllWithNewBounds, 0>},
 
     // Plots, constraints, effects, expressions
-    {666, 0, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRAJECTORY>},
-    {666, 1, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRANSLATION>},
-    {666, 2, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>},
-    {666, 3, plot<VN_scenePlotShapeFromAnim>},
-    {666, 4, plot<VN_scenePlotKinStateFromAnim>},
-    {723, VN_ENTRY_ANY, constraintMenu},
-    vn_command<VN_particleAnimation>(2049, 1),
-    vn_command<VN_waveCreateItem>(2059, 0),
-    vn_command<VN_waveEditItem>(2059, 1),
-    vn_command<VN_waveFreeze>(2059, 3),
-    vn_command<VN_waveChangeProfile>(2059, 4),
-    vn_command<VN_waveDetachItem>(2059, 5),
-    vn_command<VN_waveAttachItem, 0>(2069, 0),
-    vn_command<VN_waveAttachItem, 1>(2069, 1),
-    vn_command<VN_cusEditParameters>(2099, 0),
-    vn_command<VN_cusFreeze>(2099, 1),
-    vn_command<VN_cusActivateEffect, 0>(2099, 2),
-    vn_command<VN_cusActivateEffect, 1>(2099, 3),
-    {750, 0, editExpressions},
-    vn_modeCommand(750, 1, COPY_EXPRESSIONS),
+    {"plot trajectory", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRAJECTORY>},
+    {"plot translation", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRANSLATION>},
+    {"plot rotation", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>},
+    {"plot shapes", plot<VN_scenePlotShapeFromAnim>},
+    {"plot velocity and acceleration", plot<VN_scenePlotKinStateFromAnim>},
+    {"constrain", constraintMenu},
+    {"animate particles", vn_call<VN_particleAnimation>},
+    {"create waves", vn_call<VN_waveCreateItem>},
+    {"edit waves", vn_call<VN_waveEditItem>},
+    {"freeze waves", vn_call<VN_waveFreeze>},
+    {"change wave profile", vn_call<VN_waveChangeProfile>},
+    {"detach waves", vn_call<VN_waveDetachItem>},
+    {"attach waves to node", vn_call<VN_waveAttachItem, 0>},
+    {"attach waves to branch", vn_call<VN_waveAttachItem, 1>},
+    {"effect parameters", vn_call<VN_cusEditParameters>},
+    {"freeze effect", vn_call<VN_cusFreeze>},
+    {"detach effect", vn_call<VN_cusActivateEffect, 0>},
+    {"re-attach effect", vn_call<VN_cusActivateEffect, 1>},
+    {"edit expressions", editExpressions},
+    {"copy expressions", COPY_EXPRESSIONS},
 
     // Channels
-    vn_command<VN_dialogChnGlobalSetup>(6510, 0),
-    vn_command<VN_dialogChnItemSetup>(6510, 1),
-    vn_command<VN_chnActivateSelection, 1>(6510, 5),
-    vn_command<VN_chnActivateSelection, 0>(6510, 6),
-    vn_modeCommand(6510, 7, COPY_CONNECTIONS),
-    vn_command<VN_dialogChnReset, 1>(6510, 8),
-    vn_command<VN_dialogChnSetupGet, 0>(6510, 9),
-    vn_command<VN_dialogChnSetupSave>(6510, 10),
-    vn_command<VN_chnFrameInput, VN_CHN_RUN_LIVE, 0>(6511, 0),
-    vn_command<vn_chnCalibrateReset, 1>(6511, 1),
-    vn_command<vn_chnCalibrateReset, 0>(6511, 2),
-    vn_command<VN_chnFrameInput, VN_CHN_RUN_KEYFRAME, 0>(6512, 0),
-    vn_command<VN_chnFrameInput, VN_CHN_RUN_RECORD, 0>(6512, 1),
-    vn_command<VN_chnFrameInput, VN_CHN_RUN_RECORD, 1>(6512, 2),
-    vn_command<VN_channelMenuSet, 6512, 3>(6512, 3),
-    vn_command<VN_channelMenuSet, 6512, 4>(6512, 4),
-    vn_command<VN_channelMenuSet, 6512, 5>(6512, 5),
-    vn_command<VN_channelMenuSet, 6512, 6>(6512, 6),
-    vn_command<VN_chnFrameInput, VN_CHN_RUN_TAKE, 0>(6519, 0),
-    vn_command<VN_dialogChnTakeRecordSetup>(6519, 1),
-    vn_command<VN_dialogChnLoadTakeData>(6519, 2),
-    vn_command<VN_channelMenuSet, 6519, 3>(6519, 3),
-    vn_command<VN_channelMenuSet, 6519, 4>(6519, 4),
-    vn_command<VN_channelMenuSet, 6519, 5>(6519, 5),
+    {"channel drivers", vn_call<VN_dialogChnGlobalSetup>},
+    {"channel connections", vn_call<VN_dialogChnItemSetup>},
+    {"activate channels", vn_call<VN_chnActivateSelection, 1>},
+    {"deactivate channels", vn_call<VN_chnActivateSelection, 0>},
+    {"copy channel connections", COPY_CONNECTIONS},
+    {"reset channels", vn_call<VN_dialogChnReset, 1>},
+    {"load channel setup", vn_call<VN_dialogChnSetupGet, 0>},
+    {"save channel setup", vn_call<VN_dialogChnSetupSave>},
+    {"run channels live", vn_call<VN_chnFrameInput, VN_CHN_RUN_LIVE, 0>},
+    {"reset calibration of selection", vn_call<vn_chnCalibrateReset, 1>},
+    {"reset calibration of all", vn_call<vn_chnCalibrateReset, 0>},
+    {"key channels", vn_call<VN_chnFrameInput, VN_CHN_RUN_KEYFRAME, 0>},
+    {"record channels", vn_call<VN_chnFrameInput, VN_CHN_RUN_RECORD, 0>},
+    {"record channels without views", vn_call<VN_chnFrameInput, VN_CHN_RUN_RECORD, 1>},
+    {"capture channels", toggleChannels},
+    {"control channels", toggleChannels},
+    {"show channel frame rate", toggleChannels},
+    {"show channels in view tools", toggleChannels},
+    {"record take", vn_call<VN_chnFrameInput, VN_CHN_RUN_TAKE, 0>},
+    {"take setup", vn_call<VN_dialogChnTakeRecordSetup>},
+    {"load take", vn_call<VN_dialogChnLoadTakeData>},
 };
-
-// Menus of one command, in which each entry names other parameters
-static std::vector<VN_ModuleCommand> allCommands()
-{
-    std::vector<VN_ModuleCommand> all(std::begin(motionCommands), std::end(motionCommands));
-    const auto add = [&all](std::initializer_list<int> menus, VN_ClientFunc run) {
-        for (const int menu : menus)
-            all.push_back({menu, VN_ENTRY_ANY, run});
-    };
-    add({720, 721, 722, 725, 726, 727, 739, 752, 753, 766, 767, 773, 776, 777, 796, 797, 805, 806, 810},
-        vn_callCommand<vn_saveKeys>);
-    add({427, 701, 702, 703, 704, 728, 751, 760, 761, 771, 772, 775, 782, 783, 784, 785,
-         786, 787, 790, 791, 794, 795, 799, 802, 803, 809, 815, 820, 840, 850, 860},
-        vn_callCommand<vn_selectCurves>);
-    add({731}, resetModel);
-    add({429, 715, 716, 717, 729, 732, 733, 738, 754,  758,  762,  763,  779,  780,  781,
-         792, 793, 811, 813, 822, 842, 852, 862, 1795, 1796, 1797, 1798, 1799, 1800, 1830},
-        vn_callCommand<vn_resetCurves>);
-    add({428, 743, 744, 745, 746, 747, 748, 749, 755, 756, 757, 759, 764, 765, 768,
-         769, 770, 774, 788, 789, 798, 800, 801, 812, 814, 821, 841, 851, 861},
-        copyCurves);
-    return all;
-}
 
 // ---- What clicks do
 
 static constexpr VN_ModuleMode picks(int mode, VN_ClientFunc click, const char *text, const char *what)
 {
-    return {mode, -1, text, what, what, "End Mode", click, vn_justEnd};
+    return {mode, text, what, what, "End Mode", click, vn_justEnd};
 }
 
-static constexpr VN_ModuleMode motionModes[] = {
-    vn_mode<VN_chnCopySelection>(COPY_CONNECTIONS, -1, "Copy Channel Connections", "Pick Object",
-                                 "Pick Object", "Pick Object"),
-    vn_mode<vn_frameKeysClick>(FRAME_KEYS, -1, nullptr, "Copy Object Keys", "Cut Object Keys",
+static constexpr VN_ModuleMode modes[] = {
+    vn_mode<VN_chnCopySelection>(COPY_CONNECTIONS, "Copy Channel Connections", "Pick Object", "Pick Object",
+                                 "Pick Object"),
+    vn_mode<vn_frameKeysClick>(FRAME_KEYS, nullptr, "Copy Object Keys", "Cut Object Keys",
                                "Paste Object Keys"),
-    {TAG_KEY, -1, nullptr, "Tag Key", "Untag Key", "Toggle Tag Key", markClick<vn_fcurveSetKeyTags>},
-    {TAG_RECTANGLE, -1, nullptr, "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
+    {TAG_KEY, nullptr, "Tag Key", "Untag Key", "Toggle Tag Key", markClick<vn_fcurveSetKeyTags>},
+    {TAG_RECTANGLE, nullptr, "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
      markRectangle<VN_fcurveRectSetKeyTags>},
-    {LOCK_KEY, -1, nullptr, "Lock Key", "Unlock Key", "Toggle Lock Key", markClick<vn_fcurveSetKeyLocks>},
-    {LOCK_RECTANGLE, -1, nullptr, "Lock Rectangle", "Unlock Rectangle", "Toggle Lock Rectangle",
+    {LOCK_KEY, nullptr, "Lock Key", "Unlock Key", "Toggle Lock Key", markClick<vn_fcurveSetKeyLocks>},
+    {LOCK_RECTANGLE, nullptr, "Lock Rectangle", "Unlock Rectangle", "Toggle Lock Rectangle",
      markRectangle<vn_fcurveRectSetKeyLocks>},
-    {COPY_CURVES, -1, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, vn_justEnd},
-    picks(COPY_EXPRESSIONS, vn_callCommand<vn_copyExpressions>, "Copy Expression", "Pick Item"),
-    picks(PICK_PATH, vn_callCommand<vn_pickPath>, "Path", "Pick Curve"),
-    picks(PICK_TRAJECTORY, vn_callCommand<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
-    picks(REPLACE_PATH, vn_callCommand<vn_replacePath>, "Replace Path", "Pick Curve"),
-    picks(SHAPE_KEY, vn_callCommand<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
+    {COPY_CURVES, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, vn_justEnd},
+    picks(COPY_EXPRESSIONS, vn_call<vn_copyExpressions>, "Copy Expression", "Pick Item"),
+    picks(PICK_PATH, vn_call<vn_pickPath>, "Path", "Pick Curve"),
+    picks(PICK_TRAJECTORY, vn_call<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
+    picks(REPLACE_PATH, vn_call<vn_replacePath>, "Replace Path", "Pick Curve"),
+    picks(SHAPE_KEY, vn_call<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
     picks(CONSTRAIN, constraintClick, "Constraint", "Pick Reference"),
-    {TWO_POINTS, -1, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
+    {TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
      severalClick<VN_motionSelect2PntsConstr>, vn_justEnd},
-    {THREE_POINTS, -1, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
+    {THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
      "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
-    vn_mode<VN_relaxConstraintByMouse>(RELAX, -1, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
+    vn_mode<VN_relaxConstraintByMouse>(RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
                                        vn_justEnd),
-    vn_mode<vn_animDialAssociate, 1>(ASSOCIATE, -1, "Associate Animation", "Pick Anim (Set Subnodes)",
+    vn_mode<vn_animDialAssociate, 1>(ASSOCIATE, "Associate Animation", "Pick Anim (Set Subnodes)",
                                      "Pick Anim (Selected Only)", "End Mode", vn_justEnd),
-    vn_mode<vn_animDialAssociate, 0>(DISSOCIATE, -1, "Disassociate Animation", "Pick Anim File", "",
-                                     "End Mode", vn_justEnd),
+    vn_mode<vn_animDialAssociate, 0>(DISSOCIATE, "Disassociate Animation", "Pick Anim File", "", "End Mode",
+                                     vn_justEnd),
 };
 
 // ---- The module
@@ -560,13 +521,16 @@ void VN_motionRefreshMulti()
 
 void VN_setInterpDot(__VN_Model *model)
 {
-    constexpr int GROUP = 741, SHAPES = 826, CLUSTERS = 824;
+    static constexpr const char *ways[][2] = {
+        {"interpolate shapes linearly", "interpolate clusters linearly"},
+        {"interpolate shapes smoothly", "interpolate clusters smoothly"},
+        {"interpolate shapes by weights", "interpolate clusters by weights"}};
     const kluster *active = model ? VN_klusterGetActive(model) : nullptr;
     const int shapes = model ? model->shapeInterp : -1,
               clusters = active && active->anim ? active->anim->kind : -1;
     for (int i = 0; i < 3; ++i) {
-        mark(GROUP, SHAPES, i, i == shapes);
-        mark(GROUP, CLUSTERS, i, i == clusters);
+        vn_markCommand(ways[i][0], i == shapes);
+        vn_markCommand(ways[i][1], i == clusters);
     }
 }
 
@@ -580,27 +544,27 @@ static void markInterpolation()
 
 static void markAll()
 {
-    markFilter();
-    mark(CURVES, CURVES, CLEAR_FIRST, VN_clearSelectedFcv);
-    mark(CURVES, CURVES, WITH_BRANCHES, vn_selectsBranches);
-    mark(CURVES, CURVE_DISPLAY, 0, vn_slopeDraw);
-    mark(CURVES, CURVE_DISPLAY, 1, vn_slopePick);
-    mark(CURVES, CURVE_DISPLAY, 2, VN_showFcvGrps);
+    vn_markCommand("filter tracks", filtersTracks);
+    vn_markCommand("clear editor first", VN_clearSelectedFcv);
+    vn_markCommand("select with branches", vn_selectsBranches);
+    vn_markCommand("draw slopes", vn_slopeDraw);
+    vn_markCommand("pick slopes", vn_slopePick);
+    vn_markCommand("show f-curve groups", VN_showFcvGrps);
+    vn_markCommand("update selection", VN_updateSelection);
+    vn_markCommand("update all", !VN_updateSelection);
     VN_motionDirectionFlagSet(VN_shwDircns);
     markInterpolation();
-    markUpdate();
     const VN_GrafList *list = vn_currentGrafList();
     if (list && VN_scngl && list->multiSelect != VN_scngl->multiSelect)
         VN_graflistSetMultiSelection(VN_scngl, list->multiSelect);
 }
 
-static const std::vector<VN_ModuleCommand> commands = allCommands();
-const VN_ModuleClient motion = {VN_MODULE_MOTION, commands, motionModes,      &motionMode,
-                                VN_cusMotionMenu, markAll,  markInterpolation};
+const VN_ModuleClient vn_motionModule = {
+    VN_MODULE_MOTION, commands, modes, &motionMode, VN_cusMotionMenu, markAll, markInterpolation};
 
 int VN_motionClient(VN_Event **event)
 {
-    return vn_clientRun(motion, event);
+    return vn_clientRun(vn_motionModule, event);
 }
 
 int VN_scnGetMode()
@@ -610,7 +574,7 @@ int VN_scnGetMode()
 
 void VN_scnmodStatus()
 {
-    vn_clientShowMode(motion);
+    vn_clientShowMode(vn_motionModule);
 }
 
-FCURVE_MODE_SETTERS(mot, motion)
+FCURVE_MODE_SETTERS(mot, vn_motionModule)

@@ -5,6 +5,7 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
+#include "core/matter/camera/shown_camera.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/module.h"
@@ -13,7 +14,7 @@
 #include "core/system/told.h"
 #include "editor/anim_dialog.h"
 #include "editor/database/scenefile.h"
-#include "editor/db_dialog.h"
+#include "editor/db_dialog/rows.h"
 #include "editor/fcurve_editor.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/primitive.h"
@@ -29,8 +30,10 @@
 #include "editor/settings_dialog.h"
 #include "editor/system/settings.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/shared_modes.h"
@@ -43,8 +46,8 @@ void vn_showSelectionButtons()
 {
     const VN_GrafList *list = vn_currentGrafList();
     const bool multiple = list && list->multiSelect;
-    VN_buttonOff(multiple ? 10 : 20);
-    VN_buttonKeepHilite(multiple ? 20 : 10);
+    VN_buttonOff(multiple ? VN_GROUP_SINGLE : VN_GROUP_MULTIPLE);
+    VN_buttonKeepHilite(multiple ? VN_GROUP_MULTIPLE : VN_GROUP_SINGLE);
 }
 
 static void refresh()
@@ -94,7 +97,7 @@ template <VN_SelectOper Oper>
 static constexpr VN_ModuleMode selectMode(int mode, const char *text, const char *left, const char *middle,
                                           const char *right)
 {
-    return {mode, 4, text, left, middle, right, selectClick<Oper>};
+    return {mode, text, left, middle, right, selectClick<Oper>};
 }
 
 static void distanceClick(VN_Event **event)
@@ -109,38 +112,43 @@ static void clearDistance()
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, -1, "Rectangular Zoom", "Rect Zoom IN", "Rect Zoom IN",
+    vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, "Rectangular Zoom", "Rect Zoom IN", "Rect Zoom IN",
                             "Rect Zoom OUT"),
-    vn_mode<VN_doCam>(VN_SHARED_ZOOM, -1, "Zoom Camera", "Drag Camera", "Zoom IN", "Zoom OUT"),
+    vn_mode<VN_doCam>(VN_SHARED_ZOOM, "Zoom Camera", "Drag Camera", "Zoom IN", "Zoom OUT"),
     selectMode<VN_SELECT_TOGGLE>(VN_SHARED_TOGGLE, "Toggle Selection", "Toggle Node", "Toggle Branch",
                                  "Toggle Tree"),
     selectMode<VN_SELECT_ON>(VN_SHARED_SELECT, "Select", "Select Node", "Select Branch", "Select Tree"),
     selectMode<VN_SELECT_OFF>(VN_SHARED_UNSELECT, "Unselect", "Unselect Node", "Unselect Branch",
                               "Unselect Tree"),
-    vn_mode<VN_doFather>(VN_SHARED_PARENT, 520, "Parent", "Pick Child", "Pick Parent", "End Mode",
-                         vn_justEnd),
-    {VN_SHARED_DISTANCE, 230, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
+    {.mode = VN_SHARED_PARENT,
+     .text = "Parent",
+     .left = "Pick Child",
+     .middle = "Pick Parent",
+     .right = "End Mode",
+     .click = vn_call<VN_doFather>,
+     .end = vn_justEnd,
+     .button = VN_GROUP_PARENT},
+    {VN_SHARED_DISTANCE, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
      "Pick Position", "End Mode", distanceClick, clearDistance, nullptr, nullptr, "Pick Centre"},
-    vn_mode<VN_tumbling>(VN_SHARED_ORBIT, -1, "Orbit Camera", "All", "Longitude", "Latitude"),
-    vn_mode<VN_tracking>(VN_SHARED_TRACK, -1, "Track Camera", "All", "Vertical", "Horizontal"),
-    vn_mode<VN_dolly>(VN_SHARED_DOLLY, -1, "Dolly Camera", "Slow", "Medium", "Fast"),
-    vn_mode<VN_cameraRoll>(VN_SHARED_ROLL, -1, "Roll Camera", "Slow", "Medium", "Fast"),
-    vn_mode<VN_selLightHandler, 1>(VN_SHARED_LIGHT_ADD, -1, "", "Select Light", "Select Light", "End Mode",
+    vn_mode<VN_tumbling>(VN_SHARED_ORBIT, "Orbit Camera", "All", "Longitude", "Latitude"),
+    vn_mode<VN_tracking>(VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal"),
+    vn_mode<VN_dolly>(VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast"),
+    vn_mode<VN_cameraRoll>(VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast"),
+    vn_mode<VN_selLightHandler, 1>(VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode",
                                    vn_justEnd),
-    vn_mode<VN_selLightHandler, 2>(VN_SHARED_LIGHT_REMOVE, -1, "", "Select Light", "Select Light", "End Mode",
+    vn_mode<VN_selLightHandler, 2>(VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode",
                                    vn_justEnd),
 
-    vn_mode<VN_fcurveCopyCutPasteTag>(VN_SHARED_COPY_KEYS, -1, nullptr, "Copy Tagged Keys", "Cut Tagged Keys",
+    vn_mode<VN_fcurveCopyCutPasteTag>(VN_SHARED_COPY_KEYS, nullptr, "Copy Tagged Keys", "Cut Tagged Keys",
                                       "Paste Tagged Keys"),
-    vn_mode<VN_fcurveMoveKey>(VN_SHARED_EDIT_KEYS, -1, nullptr, "Move Key", "Insert Key", "Remove Key"),
-    vn_mode<VN_fcurveSlopeManagement, -1>(VN_SHARED_SLOPES, -1, nullptr, "Unify Key Slope", "Break Key Slope",
+    vn_mode<VN_fcurveMoveKey>(VN_SHARED_EDIT_KEYS, nullptr, "Move Key", "Insert Key", "Remove Key"),
+    vn_mode<VN_fcurveSlopeManagement, -1>(VN_SHARED_SLOPES, nullptr, "Unify Key Slope", "Break Key Slope",
                                           "Release Key Slope"),
-    vn_mode<VN_fcurveInterpPoint, -1>(VN_SHARED_INTERPOLATION, -1, nullptr, "Spline", "Linear", "Constant"),
-    vn_mode<VN_editFcurvePoint>(VN_SHARED_SET_KEY, -1, nullptr, "Set Key", "Set Slope 0", "End Mode",
-                                vn_justEnd),
-    vn_mode<VN_fcurveTransScl>(VN_SHARED_EDIT_CURVES, -1, nullptr, "Translate Fcurve", "ScaleX Fcurve",
+    vn_mode<VN_fcurveInterpPoint, -1>(VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant"),
+    vn_mode<VN_editFcurvePoint>(VN_SHARED_SET_KEY, nullptr, "Set Key", "Set Slope 0", "End Mode", vn_justEnd),
+    vn_mode<VN_fcurveTransScl>(VN_SHARED_EDIT_CURVES, nullptr, "Translate Fcurve", "ScaleX Fcurve",
                                "ScaleY Fcurve"),
-    vn_mode<VN_fcurveTransSclTag>(VN_SHARED_EDIT_TAGGED, -1, nullptr, "Translate Tag Key Points",
+    vn_mode<VN_fcurveTransSclTag>(VN_SHARED_EDIT_TAGGED, nullptr, "Translate Tag Key Points",
                                   "ScaleX Tag Key Points", "ScaleY Tag Key Points"),
 };
 const std::span<const VN_ModuleMode> vn_sharedModes = modes;
@@ -150,7 +158,7 @@ const std::span<const VN_ModuleMode> vn_sharedModes = modes;
 static void setMultiNode(VN_Event **)
 {
     VN_glbManip.multiNode = !VN_glbManip.multiNode;
-    VN_setModuleFlag(4, 4, 7, VN_glbManip.multiNode);
+    vn_markCommand("multi node", VN_glbManip.multiNode);
 }
 
 template <VN_ChapKind Kind, int Mode>
@@ -163,12 +171,6 @@ template <VN_ChapKind Kind>
 static void saveOf(VN_Event **)
 {
     VN_dialogSaveInDatabase(0, VN_cid.id[Kind]);
-}
-
-template <VN_ChapKind Kind>
-static constexpr VN_ModuleCommand saveCommand(int menu, int entry)
-{
-    return {menu, entry, saveOf<Kind>};
 }
 
 static void clearHistory()
@@ -197,14 +199,10 @@ static void frame(VN_Event **)
 
 static void toggleCamera(VN_Event **)
 {
-    constexpr int group = 220, menu = 125, entry = 8;
-    const int show = !VN_menuStateGet(VN_active, group, menu, entry, 0);
-    for (int module = 0; module < VN_MODULE_COUNT; ++module)
-        VN_menuStateSet(module, group, menu, entry, 0, show);
-    if (show)
-        VN_showCamera();
-    else
+    if (vn_cameraIsShown())
         VN_hideCamera();
+    else
+        VN_showCamera();
 }
 
 static void editCamera(VN_Event **)
@@ -212,134 +210,129 @@ static void editCamera(VN_Event **)
     VN_setCamera(VN_procData->camera);
 }
 
-static void keyFile(VN_Event **event)
-{
-    VN_userSetupFileLoadSave((*event)->code);
-}
-
 static constexpr VN_ModuleCommand commands[] = {
     // Select
-    vn_modeCommand(4, 0, VN_SHARED_TOGGLE),
-    vn_modeCommand(4, 1, VN_SHARED_SELECT),
-    vn_modeCommand(4, 2, VN_SHARED_UNSELECT),
-    vn_command<VN_allSelect>(4, 3, selectionChanged),
-    vn_command<VN_clearSelection>(4, 4, selectionChanged),
-    vn_command<VN_toggleSelect>(4, 5, selectionChanged),
-    vn_command<VN_dialogSetNamedSelection>(4, 6),
-    {4, 7, setMultiNode},
-    vn_command<VN_setSingleSelection, vn_showSelectionButtons>(10, VN_ENTRY_BUTTON),
-    vn_command<VN_setMultiSelection, vn_showSelectionButtons>(20, VN_ENTRY_BUTTON),
+    {"toggle selection", VN_SHARED_TOGGLE},
+    {"select", VN_SHARED_SELECT},
+    {"unselect", VN_SHARED_UNSELECT},
+    {"select all", vn_call<VN_allSelect>, selectionChanged},
+    {"clear selection", vn_call<VN_clearSelection>, selectionChanged},
+    {"invert selection", vn_call<VN_toggleSelect>, selectionChanged},
+    {"named selection", vn_call<VN_dialogSetNamedSelection>},
+    {"multi node", setMultiNode},
+    {"select one", vn_call<VN_setSingleSelection, vn_showSelectionButtons>},
+    {"select several", vn_call<VN_setMultiSelection, vn_showSelectionButtons>},
 
     // Get
-    {10, 0, getOf<VN_CHAP_SCENES, 1>},
-    vn_command<VN_dialogGetFromDatabase, -1, 1>(10, 1),
-    vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 2),
-    vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 3),
-    vn_command<VN_dialogGetText>(10, 5),
-    {10, 7, getOf<VN_CHAP_SCENES, 12>},
-    vn_command<VN_dialogGetCircle>(20, 0),
-    vn_command<VN_dialogGetArc>(20, 1),
-    vn_command<VN_dialogGetSpiral>(20, 2),
-    vn_command<VN_dialogGetSquare>(20, 3),
-    vn_command<VN_dialogGetCube>(20, 4),
-    vn_command<VN_dialogGetSphere>(20, 5),
-    vn_command<VN_dialogGetCylinder>(20, 6),
-    vn_command<VN_dialogGetCone>(20, 7),
-    vn_command<VN_dialogGetTorus>(20, 8),
-    vn_command<VN_dialogGetTetrahedron>(20, 9),
-    vn_command<VN_dialogGetOctahedron>(20, 10),
-    vn_command<VN_dialogGetIcosahedron>(20, 11),
-    vn_command<VN_dialogGetDodecahedron>(20, 12),
-    vn_command<VN_dialogGetRectGrid>(20, 13),
-    vn_command<VN_dialogGetNull>(20, 14),
-    vn_command<VN_edReplacePrecision, 0>(159, 0),
-    vn_command<VN_edReplacePrecision, 1>(159, 1),
+    {"get scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD>},
+    {"get element", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_LOAD>},
+    {"database manager", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_MANAGER>},
+    {"exchange", vn_call<VN_dialogGetFromDatabase, -1, VN_DBMODE_EXCHANGE>},
+    {"create text", vn_call<VN_dialogGetText>},
+    {"latest scene", getOf<VN_CHAP_SCENES, VN_DBMODE_LOAD_LATEST>},
+    {"create circle", vn_call<VN_dialogGetCircle>},
+    {"create arc", vn_call<VN_dialogGetArc>},
+    {"create spiral", vn_call<VN_dialogGetSpiral>},
+    {"create square", vn_call<VN_dialogGetSquare>},
+    {"create cube", vn_call<VN_dialogGetCube>},
+    {"create sphere", vn_call<VN_dialogGetSphere>},
+    {"create cylinder", vn_call<VN_dialogGetCylinder>},
+    {"create cone", vn_call<VN_dialogGetCone>},
+    {"create torus", vn_call<VN_dialogGetTorus>},
+    {"create tetrahedron", vn_call<VN_dialogGetTetrahedron>},
+    {"create octahedron", vn_call<VN_dialogGetOctahedron>},
+    {"create icosahedron", vn_call<VN_dialogGetIcosahedron>},
+    {"create dodecahedron", vn_call<VN_dialogGetDodecahedron>},
+    {"create grid", vn_call<VN_dialogGetRectGrid>},
+    {"create null", vn_call<VN_dialogGetNull>},
+    {"next precision", vn_call<VN_edReplacePrecision, 0>},
+    {"previous precision", vn_call<VN_edReplacePrecision, 1>},
 
     // Save
-    vn_command<VN_dialogSaveInDatabase, 1, -1>(25, 0),
-    saveCommand<VN_CHAP_MODELS>(25, 1),
-    saveCommand<VN_CHAP_ANIMATION>(26, 0),
-    saveCommand<VN_CHAP_CAMERAS>(26, 1),
-    saveCommand<VN_CHAP_CLUSTERS>(26, 2),
-    saveCommand<VN_CHAP_LATTICES>(26, 3),
-    saveCommand<VN_CHAP_LIGHTS>(26, 4),
-    saveCommand<VN_CHAP_MATERIALS>(26, 5),
-    saveCommand<VN_CHAP_SHAPES>(26, 6),
-    saveCommand<VN_CHAP_TEXTURES2D>(26, 7),
-    saveCommand<VN_CHAP_TEXTURES3D>(26, 8),
-    saveCommand<VN_CHAP_WAVES>(26, 9),
+    {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},
+    {"save models", saveOf<VN_CHAP_MODELS>},
+    {"save animation", saveOf<VN_CHAP_ANIMATION>},
+    {"save cameras", saveOf<VN_CHAP_CAMERAS>},
+    {"save clusters", saveOf<VN_CHAP_CLUSTERS>},
+    {"save lattices", saveOf<VN_CHAP_LATTICES>},
+    {"save lights", saveOf<VN_CHAP_LIGHTS>},
+    {"save materials", saveOf<VN_CHAP_MATERIALS>},
+    {"save shapes", saveOf<VN_CHAP_SHAPES>},
+    {"save 2D textures", saveOf<VN_CHAP_TEXTURES2D>},
+    {"save 3D textures", saveOf<VN_CHAP_TEXTURES3D>},
+    {"save waves", saveOf<VN_CHAP_WAVES>},
 
     // Duplicate, delete, undo
-    vn_command<VN_menuDuplicate>(30, VN_ENTRY_ANY),
-    {40, 0, deleteSelection},
-    vn_command<VN_deleteAll>(40, 1),
-    vn_command<vn_historyUndoCommand>(1002, 0),
-    vn_command<vn_historyRedoCommand>(1002, 1),
-    vn_command<clearHistory>(1002, 2),
-    vn_command<VN_historySetup>(1002, 3),
+    {"duplicate", vn_call<VN_menuDuplicate>},
+    {"delete selection", deleteSelection},
+    {"delete all", vn_call<VN_deleteAll>},
+    {"undo", vn_call<vn_historyUndoCommand>},
+    {"redo", vn_call<vn_historyRedoCommand>},
+    {"clear history", vn_call<clearHistory>},
+    {"history setup", vn_call<VN_historySetup>},
 
     // Camera
-    {125, 0, frame<0>},
-    {125, 1, frame<1>},
-    vn_modeCommand(125, 2, VN_SHARED_RECT_ZOOM),
-    vn_modeCommand(125, 3, VN_SHARED_ZOOM),
-    vn_modeCommand(125, 4, VN_SHARED_ORBIT),
-    vn_modeCommand(125, 5, VN_SHARED_TRACK),
-    vn_modeCommand(125, 6, VN_SHARED_DOLLY),
-    vn_modeCommand(125, 7, VN_SHARED_ROLL),
-    {125, 8, toggleCamera},
-    vn_command<VN_selectCamera>(125, 9),
-    vn_command<VN_selectInterest>(125, 10),
-    {125, 11, editCamera},
-    vn_command<VN_pictureFormatDialog>(125, 12),
-    vn_command<VN_cameraReset>(125, 13),
-    vn_command<VN_camAndScnToOrigin>(125, 14),
-    vn_command<vn_arbitraryView>(125, 15),
+    {"frame selection", frame<0>},
+    {"frame all", frame<1>},
+    {"zoom into rectangle", VN_SHARED_RECT_ZOOM},
+    {"zoom", VN_SHARED_ZOOM},
+    {"orbit", VN_SHARED_ORBIT},
+    {"track", VN_SHARED_TRACK},
+    {"dolly", VN_SHARED_DOLLY},
+    {"roll", VN_SHARED_ROLL},
+    {"show camera", toggleCamera},
+    {"select camera", vn_call<VN_selectCamera>},
+    {"select interest", vn_call<VN_selectInterest>},
+    {"camera settings", editCamera},
+    {"picture format", vn_call<VN_pictureFormatDialog>},
+    {"reset camera", vn_call<VN_cameraReset>},
+    {"move camera to origin", vn_call<VN_camAndScnToOrigin>},
+    {"face polygon", vn_call<vn_arbitraryView>},
 
     // Information
-    vn_command<VN_dialogSelectionInfo>(140, 0),
-    vn_command<VN_dialogDescrInfo, nullptr>(140, 1),
-    vn_command<VN_dialogInfoElemInDatabase>(140, 2),
-    vn_command<VN_textureInfoDialogBox>(140, 3),
-    vn_command<VN_infoPoints>(140, 4),
-    vn_command<VN_rawFcurveInfoDialogBox>(140, 5),
-    vn_modeCommand(140, 6, VN_SHARED_DISTANCE),
-    vn_command<VN_intersectionInfo, 0>(140, 7),
-    vn_command<VN_supraDialog>(140, 8),
-    vn_command<VN_QuickDialog>(140, 9),
-    vn_command<VN_selFcvInfo>(140, 10),
-    vn_command<VN_dialPropDoModal>(140, 11),
+    {"selection info", vn_call<VN_dialogSelectionInfo>},
+    {"scene info", vn_call<VN_dialogDescrInfo, nullptr>},
+    {"element info", vn_call<VN_dialogInfoElemInDatabase>},
+    {"2D texture info", vn_call<VN_textureInfoDialogBox>},
+    {"point info", vn_call<VN_infoPoints>},
+    {"f-curve buffer info", vn_call<VN_rawFcurveInfoDialogBox>},
+    {"measure distance", VN_SHARED_DISTANCE},
+    {"intersection info", vn_call<VN_intersectionInfo, 0>},
+    {"held keys", vn_call<VN_supraDialog>},
+    {"quick keys", vn_call<VN_QuickDialog>},
+    {"f-curve info", vn_call<VN_selFcvInfo>},
+    {"properties", vn_call<VN_dialPropDoModal>},
 
     // Show
-    vn_command<VN_menuShow>(150, VN_ENTRY_ANY),
-    vn_command<VN_toggleBoundGlSelected>(154, 0, refreshSelected),
-    vn_command<VN_boundGlAll>(154, 1, refresh),
-    vn_command<VN_unboundGlAll>(154, 2, refresh),
-    vn_command<VN_toggleHideGlSelected, 0>(156, 0, refresh),
-    vn_command<VN_toggleHideGlSelected, 1>(156, 1, refresh),
-    vn_command<VN_hideGlUnselected>(156, 2, refresh),
-    vn_command<VN_unhideGlAll>(156, 3, refresh),
-    vn_command<VN_hideGlGhosted>(156, 4, refresh),
-    vn_command<VN_graflistToggleGhostSelection>(158, 0, refreshSelected),
-    vn_command<VN_graflistGhostUnselected>(158, 1, refresh),
-    vn_command<VN_graflistUnghostAll>(158, 2, refresh),
-    vn_command<VN_graflistGhostHidden>(158, 3, refresh),
+    {"show", vn_call<VN_menuShow>},
+    {"toggle boxes", vn_call<VN_toggleBoundGlSelected>, refreshSelected},
+    {"box all", vn_call<VN_boundGlAll>, refresh},
+    {"unbox all", vn_call<VN_unboundGlAll>, refresh},
+    {"toggle hidden", vn_call<VN_toggleHideGlSelected, 0>, refresh},
+    {"toggle hidden but selected", vn_call<VN_toggleHideGlSelected, 1>, refresh},
+    {"hide unselected", vn_call<VN_hideGlUnselected>, refresh},
+    {"unhide all", vn_call<VN_unhideGlAll>, refresh},
+    {"hide ghosted", vn_call<VN_hideGlGhosted>, refresh},
+    {"toggle ghosts", vn_call<VN_graflistToggleGhostSelection>, refreshSelected},
+    {"ghost unselected", vn_call<VN_graflistGhostUnselected>, refresh},
+    {"unghost all", vn_call<VN_graflistUnghostAll>, refresh},
+    {"ghost hidden", vn_call<VN_graflistGhostHidden>, refresh},
 
     // Preferences
-    vn_command<VN_menuPreference>(160, VN_ENTRY_ANY),
-    vn_command<VN_menuSetUp>(215, VN_ENTRY_ANY),
-    {216, 0, keyFile},
-    {216, 1, keyFile},
-    {216, 2, keyFile},
+    {"set preference", vn_call<VN_menuPreference>},
+    {"load or save setup", vn_call<VN_menuSetUp>},
+    {"load user keys", vn_call<VN_userSetupFileLoadSave, 0>},
+    {"save user keys", vn_call<VN_userSetupFileLoadSave, 1>},
+    {"learn quick key", vn_call<VN_userSetupFileLoadSave, 2>},
 
     // Lights
-    vn_command<VN_createLightDialog>(600, 0),
-    vn_command<VN_editLightDialog, nullptr>(600, 1),
-    vn_modeCommand(600, 2, VN_SHARED_LIGHT_ADD),
-    vn_modeCommand(600, 3, VN_SHARED_LIGHT_REMOVE),
+    {"create light", vn_call<VN_createLightDialog>},
+    {"edit light", vn_call<VN_editLightDialog, nullptr>},
+    {"add to selective light", VN_SHARED_LIGHT_ADD},
+    {"remove from selective light", VN_SHARED_LIGHT_REMOVE},
 
     // Buttons
-    vn_modeCommand(520, VN_ENTRY_BUTTON, VN_SHARED_PARENT),
-    vn_command<VN_cutSelected>(530, VN_ENTRY_BUTTON),
+    {"parent", VN_SHARED_PARENT},
+    {"cut from parent", vn_call<VN_cutSelected>},
 };
 const std::span<const VN_ModuleCommand> vn_sharedCommands = commands;

@@ -4,7 +4,6 @@
 
 #include "core/editor_calls.h"
 #include "core/render/hiddenline.h"
-#include "core/render/render_window.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -57,70 +56,70 @@ static void scan(VN_Event **)
 }
 
 static constexpr VN_ModuleCommand commands[] = {
-    vn_command<VN_hiddenRefresh, nullptr, 1, 1, 1>(940, 0, refresh),
-    vn_command<VN_hiddenRefresh, nullptr, 1, 1, 0>(940, 1, refresh),
-    vn_command<vn_dialogLinShow, 0>(825, 0),
-    vn_command<vn_dialogLinShow, 1>(825, 1),
-    vn_command<vn_dialogLinInfo>(825, 2),
-    vn_command<vn_dialogRecordAbekas>(878, 0),
-    vn_command<vn_dialogGrabAbekas>(878, 1),
-    vn_command<vn_dialogRecordAccom>(879, 0),
-    vn_command<vn_dialogGrabAccom>(879, 1),
-    vn_command<VN_postscriptDump>(300, 0),
-    vn_command<VN_setPostscript>(300, 1),
-    vn_command<VN_packageDump>(300, 2),
-    vn_command<VN_postscriptPreview, 1>(302, 0),
-    vn_command<VN_postscriptPreview, 0>(302, 1),
-    vn_command<vn_dialogSolitaire>(970, 0),
-    {980, 0, scan},
+    {"draw all edges", vn_call<VN_hiddenRefresh, nullptr, 1, 1, 1>, refresh},
+    {"draw outlines", vn_call<VN_hiddenRefresh, nullptr, 1, 1, 0>, refresh},
+    {"show line file", vn_call<vn_dialogLinShow, 0>},
+    {"show line sequence", vn_call<vn_dialogLinShow, 1>},
+    {"line file info", vn_call<vn_dialogLinInfo>},
+    {"record on recorder 1", vn_call<vn_dialogRecordAbekas>},
+    {"grab from recorder 1", vn_call<vn_dialogGrabAbekas>},
+    {"record on recorder 2", vn_call<vn_dialogRecordAccom>},
+    {"grab from recorder 2", vn_call<vn_dialogGrabAccom>},
+    {"write PostScript", vn_call<VN_postscriptDump>},
+    {"PostScript options", vn_call<VN_setPostscript>},
+    {"write outlines", vn_call<VN_packageDump>},
+    {"switch PostScript preview on", vn_call<VN_postscriptPreview, 1>},
+    {"switch PostScript preview off", vn_call<VN_postscriptPreview, 0>},
+    {"record on film", vn_call<vn_dialogSolitaire>},
+    {"scan", scan},
 
-    vn_command<vn_dialogPictureImportAlias>(952, 0),
-    vn_command<vn_dialogPictureImportArtisan>(952, 1),
-    vn_command<vn_dialogPictureImportAurora>(952, 2),
-    vn_command<vn_dialogPictureImportEverest>(952, 3),
-    vn_command<vn_dialogPictureImportRaw>(952, 4),
-    vn_command<vn_dialogPictureImportRgb, 0>(952, 5),
-    vn_command<vn_dialogPictureImportRgb, 1>(952, 6),
-    vn_command<vn_dialogPictureImportSgi>(952, 7),
-    vn_command<vn_dialogPictureImportTarga>(952, 8),
-    vn_command<vn_dialogPictureImportTiff>(952, 9),
-    vn_command<vn_dialogPictureImportVertigo>(952, 10),
-    vn_command<vn_dialogPictureImportWavefront>(952, 11),
-    vn_command<vn_dialogPictureImportYuv>(952, 12),
-    vn_command<vn_dialogPictureExportAlias>(962, 0),
-    vn_command<vn_dialogPictureExportArtisan>(962, 1),
-    vn_command<vn_dialogPictureExportAurora>(962, 2),
-    vn_command<vn_dialogPictureExportEverest>(962, 3),
-    vn_command<vn_dialogPictureExportRaw>(962, 4),
-    vn_command<vn_dialogPictureExportRgb, 0>(962, 5),
-    vn_command<vn_dialogPictureExportRgb, 1>(962, 6),
-    vn_command<vn_dialogPictureExportSgi>(962, 7),
-    vn_command<vn_dialogPictureExportTarga>(962, 8),
-    vn_command<vn_dialogPictureExportTiff>(962, 9),
-    vn_command<vn_dialogPictureExportVertigo>(962, 10),
-    vn_command<vn_dialogPictureExportWavefront>(962, 11),
-    vn_command<vn_dialogPictureExportYuv>(962, 12),
-    vn_command<vn_dialogModelReadMovie>(954, 0),
-    vn_command<vn_dialogModelReadVertigo>(954, 1),
-    vn_command<vn_dialogModelReadWavefront>(954, 2),
-    vn_command<vn_dialogModelWriteVertigo>(964, 0),
-    vn_command<vn_dialogModelWriteWavefront>(964, 1),
+    {"import als picture", vn_call<vn_dialogPictureImportAlias>},
+    {"import art picture", vn_call<vn_dialogPictureImportArtisan>},
+    {"import sim picture", vn_call<vn_dialogPictureImportAurora>},
+    {"import ima picture", vn_call<vn_dialogPictureImportEverest>},
+    {"import raw picture", vn_call<vn_dialogPictureImportRaw>},
+    {"import rgb picture", vn_call<vn_dialogPictureImportRgb, 0>},
+    {"import rgba picture", vn_call<vn_dialogPictureImportRgb, 1>},
+    {"import sgi picture", vn_call<vn_dialogPictureImportSgi>},
+    {"import tga picture", vn_call<vn_dialogPictureImportTarga>},
+    {"import tiff picture", vn_call<vn_dialogPictureImportTiff>},
+    {"import vertigo picture", vn_call<vn_dialogPictureImportVertigo>},
+    {"import rla picture", vn_call<vn_dialogPictureImportWavefront>},
+    {"import yuv picture", vn_call<vn_dialogPictureImportYuv>},
+    {"export als picture", vn_call<vn_dialogPictureExportAlias>},
+    {"export art picture", vn_call<vn_dialogPictureExportArtisan>},
+    {"export sim picture", vn_call<vn_dialogPictureExportAurora>},
+    {"export ima picture", vn_call<vn_dialogPictureExportEverest>},
+    {"export raw picture", vn_call<vn_dialogPictureExportRaw>},
+    {"export rgb picture", vn_call<vn_dialogPictureExportRgb, 0>},
+    {"export rgba picture", vn_call<vn_dialogPictureExportRgb, 1>},
+    {"export sgi picture", vn_call<vn_dialogPictureExportSgi>},
+    {"export tga picture", vn_call<vn_dialogPictureExportTarga>},
+    {"export tiff picture", vn_call<vn_dialogPictureExportTiff>},
+    {"export vertigo picture", vn_call<vn_dialogPictureExportVertigo>},
+    {"export rla picture", vn_call<vn_dialogPictureExportWavefront>},
+    {"export yuv picture", vn_call<vn_dialogPictureExportYuv>},
+    {"import mov model", vn_call<vn_dialogModelReadMovie>},
+    {"import pol model", vn_call<vn_dialogModelReadVertigo>},
+    {"import obj model", vn_call<vn_dialogModelReadWavefront>},
+    {"export pol model", vn_call<vn_dialogModelWriteVertigo>},
+    {"export obj model", vn_call<vn_dialogModelWriteWavefront>},
 
-    vn_command<vn_dialogPictureBrowse>(820, VN_ENTRY_BUTTON),
-    vn_command<vn_pictureEffectDialog>(888, VN_ENTRY_BUTTON),
-    vn_command<vn_dialogFlipbook>(999, VN_ENTRY_BUTTON),
-    vn_command<vn_dialogComposite>(830, VN_ENTRY_BUTTON),
-    vn_command<vn_dialogLaserWriter>(380, VN_ENTRY_BUTTON),
-    vn_command<vn_dialogExtractContours>(400, VN_ENTRY_BUTTON),
-    vn_command<VN_colReductDialog>(410, VN_ENTRY_BUTTON),
-    {390, VN_ENTRY_BUTTON, openShell},
+    {"browse pictures", vn_call<vn_dialogPictureBrowse>},
+    {"picture effects", vn_call<vn_pictureEffectDialog>},
+    {"play flipbook", vn_call<vn_dialogFlipbook>},
+    {"compose pictures", vn_call<vn_dialogComposite>},
+    {"print lines", vn_call<vn_dialogLaserWriter>},
+    {"extract contours", vn_call<vn_dialogExtractContours>},
+    {"reduce colours", vn_call<VN_colReductDialog>},
+    {"open shell", openShell},
 };
 
-static const VN_ModuleClient tools = {VN_MODULE_TOOLS, commands, {}, &toolsMode, VN_cusToolsMenu};
+const VN_ModuleClient vn_toolsModule = {VN_MODULE_TOOLS, commands, {}, &toolsMode, VN_cusToolsMenu};
 
 int VN_toolsClient(VN_Event **event)
 {
-    return vn_clientRun(tools, event);
+    return vn_clientRun(vn_toolsModule, event);
 }
 
 int VN_toolsGetMode()
@@ -128,4 +127,4 @@ int VN_toolsGetMode()
     return toolsMode;
 }
 
-FCURVE_MODE_SETTERS(tol, tools)
+FCURVE_MODE_SETTERS(tol, vn_toolsModule)

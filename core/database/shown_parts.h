@@ -1,0 +1,28 @@
+#pragma once
+
+// Which parts of the scene the views draw: the entries of the Show menu, in their order
+enum VN_ShownPart : int {
+    VN_SHOWN_POINTS,
+    VN_SHOWN_LINES,
+    VN_SHOWN_CENTRES,
+    VN_SHOWN_NULLS,
+    VN_SHOWN_NORMALS,
+    VN_SHOWN_TAGS,
+    VN_SHOWN_LINKS,
+    VN_SHOWN_CONES,
+    VN_SHOWN_LATTICES,
+    VN_SHOWN_POLYGONS,
+    VN_SHOWN_EDGES,
+    VN_SHOWN_SURFACES,
+    VN_SHOWN_SKELETONS,
+    VN_SHOWN_CONTROLS,
+    VN_SHOWN_MODIFIED_AREAS,
+    VN_SHOWN_UNSELECTED_POINTS,
+    VN_SHOWN_UNSELECTED_LINES,
+    VN_SHOWN_UNSELECTED_TAGS,
+    VN_SHOWN_UNSELECTED_CONES,
+    VN_SHOWN_PARTS
+};
+enum : int { VN_SHOW_GROUP = 240, VN_SHOW_MENU = 150 }; // where the menu is in the panels
+
+void vn_showPart(VN_ShownPart part, int on); // with its check mark

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+
+// Which command an entry of the modules' menus or a button of their panels stands for. Commands have names: rsrc/ui/menus.txt
+// and panels.txt give them to entries and buttons, from which the build makes these tables, and the modules' tables have the
+// function for each (editor/ui/module/client.h). Several entries may do the same.
+
+struct VN_CommandPlace {
+    int group;       // of the panel, with the button that opens the menu
+    int menu, entry; // menu 0: the button acts at once
+    const char *command;
+};
+
+extern const std::span<const VN_CommandPlace> vn_commandPlaces[]; // by module
+
+// Null: none
+const char *vn_commandOfEntry(int module, int menu, int entry);
+const char *vn_commandOfButton(int module, int group);
+
+// Sets the check marks of all entries that do this, in every module.
+void vn_markCommand(const char *command, int on);

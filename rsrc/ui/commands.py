@@ -1,0 +1,51 @@
+#!/usr/bin/env python3
+"""Writes the table that tells the program which command an entry of a menu or a button stands for, as the words "does" in
+menus.txt and panels.txt have it. Run by the build.
+
+    commands.py FILE.cpp
+"""
+import sys
+from pathlib import Path
+
+from tables import MODULES, Problem, read_menus, read_panels
+
+HERE = Path(__file__).parent
+
+
+def menu_rows(menus, group, number, module):
+    """Group, menu, entry, command"""
+    for place, entry in enumerate(menus.entries(number, module)):
+        if entry.submenu:
+            yield from menu_rows(menus, group, entry.submenu, module)
+        elif command := menus.command(number, entry):
+            yield group, number, place, command
+
+
+def panel_rows(menus, panel):
+    for group in panel.left + panel.right:
+        if group.menu:
+            yield from menu_rows(menus, group.number, group.menu, panel.module)
+        elif group.command:
+            yield group.number, 0, 0, group.command
+
+
+def source(menus, panels):
+    lines = ['// Made of rsrc/ui/menus.txt and panels.txt by commands.py', '#include "editor/ui/menu/commands.h"']
+    for panel in panels:
+        rows = [f'    {{{group}, {menu}, {place}, "{command}"}},' for group, menu, place, command in panel_rows(menus, panel)]
+        lines += ['', f'static constexpr VN_CommandPlace {MODULES[panel.module]}[] = {{', *rows, '};']
+    return '\n'.join(lines + ['', f'const std::span<const VN_CommandPlace> vn_commandPlaces[] = {{{", ".join(MODULES)}}};']) + '\n'
+
+
+def main():
+    try:
+        text = source(read_menus(HERE / 'menus.txt'), read_panels(HERE / 'panels.txt'))
+    except Problem as problem:
+        sys.exit(f'commands.py: {problem}')
+    out = Path(sys.argv[1])
+    out.parent.mkdir(parents=True, exist_ok=True)
+    out.write_text(text)
+
+
+if __name__ == '__main__':
+    main()
