@@ -215,9 +215,6 @@ void VN_windowRestoreAll();                           // after it: the screen fo
 
 int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 changed, 0 inactive or refused
 
-void vn_mousePreferencesRead(FILE *file); // PREFERENCE_MOUSE
-void vn_mousePreferencesWrite(FILE *file);
-
 // ---- Views: setup_layout.cpp ----
 
 void vn_windowLayoutRead(FILE *file);  // one WINDOW_LAYOUT block

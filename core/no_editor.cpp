@@ -90,8 +90,6 @@ void VN_backSelected(int, int) {}
 void VN_windowResetAll() {}
 void VN_windowRestoreAll() {}
 int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }
-void vn_mousePreferencesRead(FILE *) {}
-void vn_mousePreferencesWrite(FILE *) {}
 void vn_windowLayoutRead(FILE *) {}
 void vn_windowLayoutWrite(FILE *) {}
 void vn_cropViewFree(VN_CropView *) {}

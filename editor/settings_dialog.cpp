@@ -1,4 +1,4 @@
-// The dialogs keep the user's settings also while they are closed: from their definitions come the values at the start.
+// The dialogs of the user's settings. What these are at the start stands in the definitions of the dialogs.
 
 #include "editor/settings_dialog.h"
 
@@ -9,16 +9,14 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
+#include "core/database/mouse_settings.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
-#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/status.h"
@@ -27,24 +25,21 @@
 
 // ---- Mouse ----
 
-enum : int { MOUSE_DIALOG = 1860, THRESHOLD = 6, FACTOR = 9, BELL = 16 };
-static constexpr int pointerPlaces[] = {13, 14, 15}, cursors[] = {18, 19};
+static constexpr int MOUSE_DIALOG = 1860;
 
-// The place of the first item that is on, 0 when none is
-template <class Items>
-static int chosen(__VN_Dialog *dialog, const Items &group)
-{
-    const auto on =
-        std::find_if(std::begin(group), std::end(group), [=](int item) { return vn_itemIsOn(dialog, item); });
-    return on == std::end(group) ? 0 : int(on - std::begin(group));
-}
+static const vn_RecordField mouseFields[] = {{6, &vn_mouse.threshold},
+                                             {9, &vn_mouse.factor},
+                                             {13, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_STAYS},
+                                             {14, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_BUTTON},
+                                             {15, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_CENTRE},
+                                             {16, &vn_mouse.bell},
+                                             {18, &vn_mouse.largeArrow, VN_CHOICE, 0},
+                                             {19, &vn_mouse.largeArrow, VN_CHOICE, 1}};
 
-static void applyMouse(__VN_Dialog *dialog)
+static void applyMouse()
 {
-    VN_mouseWarpSet(VN_getTexedFloat(dialog, THRESHOLD), VN_getTexedFloat(dialog, FACTOR));
-    VN_template.dialMousePos = chosen(dialog, pointerPlaces);
-    VN_template.cursorShape = chosen(dialog, cursors);
-    gl::setbell(vn_itemIsOn(dialog, BELL));
+    VN_mouseWarpSet(float(vn_mouse.threshold), float(vn_mouse.factor));
+    gl::setbell(vn_mouse.bell);
 }
 
 void vn_mouseInit()
@@ -53,41 +48,18 @@ void vn_mouseInit()
     __VN_Dialog *dialog = VN_dialogGet(MOUSE_DIALOG);
     if (!dialog)
         return;
-    if (VN_getTexedFloat(dialog, THRESHOLD) == 1 && VN_getTexedFloat(dialog, FACTOR) == 1 &&
-        VN_screenRes == 2)
-        for (const int item : {THRESHOLD, FACTOR})
-            VN_setTexed(dialog, item, "3"); // on a large screen the way is long
-    applyMouse(dialog);
+    vn_recordStore(dialog, mouseFields);
+    if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == 2)
+        vn_mouse.threshold = vn_mouse.factor = 3; // on a large screen the way is long
+    applyMouse();
 }
 
 void vn_dialogMouseWarp()
 {
-    __VN_Dialog *mouse = VN_dialogGet(MOUSE_DIALOG);
-    if (!mouse)
+    if (!vn_runRecordDialog(MOUSE_DIALOG, mouseFields))
         return;
-
-    // The dialog alone has these.
-    const int bell = vn_itemIsOn(mouse, BELL);
-    const vn_FormerTexts speeds(mouse, {THRESHOLD, FACTOR});
-    const int accepted = vn_runDialog(
-        MOUSE_DIALOG,
-        [](__VN_Dialog *dialog) {
-            vn_chooseRadio(dialog, pointerPlaces, pointerPlaces[std::clamp(VN_template.dialMousePos, 0, 2)]);
-            vn_chooseRadio(dialog, cursors, cursors[VN_template.cursorShape != 0]);
-        },
-        [](__VN_Dialog *dialog, int item) {
-            if (std::count(std::begin(pointerPlaces), std::end(pointerPlaces), item))
-                vn_chooseRadio(dialog, pointerPlaces, item);
-            else if (std::count(std::begin(cursors), std::end(cursors), item))
-                vn_chooseRadio(dialog, cursors, item);
-            else if (item == BELL)
-                vn_flipItem(dialog, BELL);
-        },
-        applyMouse);
-    if (accepted)
-        return VN_cursorChange(VN_CURSOR_NORMAL);
-    VN_setStateItem(mouse, BELL, bell);
-    speeds.putBack();
+    applyMouse();
+    VN_cursorChange(VN_CURSOR_NORMAL);
 }
 
 // ---- Automatic save ----
@@ -103,6 +75,14 @@ enum : int {
     EVERY = 13
 };
 static constexpr int periods[] = {5, 6, 7, 8, OTHER}, minutesOf[] = {5, 15, 30, 60};
+
+// The place of the first period that is on, 0 when none is
+static int chosenPeriod(__VN_Dialog *dialog)
+{
+    const auto on = std::find_if(std::begin(periods), std::end(periods),
+                                 [=](int item) { return vn_itemIsOn(dialog, item); });
+    return on == std::end(periods) ? 0 : int(on - std::begin(periods));
+}
 
 void vn_autosaveInit()
 {
@@ -155,7 +135,7 @@ static int applyAutosave(__VN_Dialog *dialog)
         VN_statusDisplayMessage("AutoSave disabled.", VN_SEVERITY_MESSAGE);
         return 1;
     }
-    const int period = chosen(dialog, periods);
+    const int period = chosenPeriod(dialog);
     const int minutes = periods[period] == OTHER ? VN_getTexedLong(dialog, MINUTES) : minutesOf[period];
     if (minutes < 1 || minutes > 32767) {
         vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave : Invalid time period of %d.", minutes);

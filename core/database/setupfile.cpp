@@ -54,7 +54,7 @@ static const struct Section {
 } sections[] = {
     {"SHOW_FLAG", vn_showFlagsRead},
     {"PREFERENCE", vn_preferencesRead},
-    {"PREFERENCE_MOUSE", vn_mousePreferencesRead, true},
+    {"PREFERENCE_MOUSE", vn_mouseSettingsRead, true},
     {"PREFERENCE_AUTO_SAVE", vn_autosaveRead, true},
     {"PREFERENCE_INCREMENTATION", vn_incrementsRead, true},
     {"SCHEMATIC", vn_schematicRead},
@@ -140,7 +140,7 @@ static void writeSetup(FILE *file)
     vn_preferencesWrite(file);
     if (withScreen) {
         vn_autosaveWrite(file);
-        vn_mousePreferencesWrite(file);
+        vn_mouseSettingsWrite(file);
         vn_incrementsWrite(file);
         vn_duplicationWrite(file);
     }

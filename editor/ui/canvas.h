@@ -35,9 +35,6 @@ struct VN_Canvas {
     VN_Irect zoomSaved; // frame of the zoomed view
     VN_Irect statusZone;
     int32_t currentWindow; // = -1; GL window that has the input
-    // a new dialog leaves the mouse 0, moves it to its default button 1, to its centre 2
-    int32_t dialMousePos;
-    int32_t cursorShape; // 1 large arrow
 };
 
 struct VN_Group {

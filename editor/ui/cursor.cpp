@@ -2,15 +2,13 @@
 
 #include <time.h>
 
-#include <algorithm>
-
+#include "core/database/mouse_settings.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/status.h"
@@ -40,7 +38,7 @@ void VN_cursorChange(int shape)
     if (VN_standaloneRenderer)
         return;
     if (shape == VN_CURSOR_NORMAL)
-        shape = vn_learnMode() ? LEARNING : VN_template.cursorShape ? LARGE_ARROW : VN_CURSOR_NORMAL;
+        shape = vn_learnMode() ? LEARNING : vn_mouse.largeArrow ? LARGE_ARROW : VN_CURSOR_NORMAL;
     else if (!(shape >= VN_CURSOR_BUSY && shape <= DISC_FIRST) && shape != LEARNING)
         return;
 
@@ -78,25 +76,4 @@ void VN_toggleActivity()
     VN_busyCursor = !VN_busyCursor;
     if (!VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
-}
-
-// The window system takes two whole numbers, the second in sixteenths.
-int VN_mouseWarpSet(float warp, float disp)
-{
-    const auto whole = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
-    const short values[] = {whole(warp), whole(disp * 16)};
-    if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, 0, nullptr) >= 0)
-        return 1;
-    VN_displayStatusError("The window system refuses the speed of the mouse");
-    return 0;
-}
-
-int VN_mouseWarpGet(float *warp, float *disp)
-{
-    short values[2];
-    if (gl::qcontrol(gl::QC_GETMOUSEWARP, 0, nullptr, 2, values) < 0)
-        return 0;
-    *warp = values[0];
-    *disp = values[1] / 16.0f;
-    return 1;
 }

@@ -11,6 +11,4 @@ void VN_statusDisplayCoordinates(const char *text); // the field stays empty
 
 void VN_toggleActivity(); // flips VN_busyCursor
 
-int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
-int VN_mouseWarpGet(float *warp, float *disp);
 extern float VN_oldmouse1, VN_oldmouse2; // mouse warp at start-up, restored at exit

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/mouse_settings.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
@@ -254,6 +255,8 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
                   keepVersions, anim.fcvInterp, anim.dopeSnapKeys, manip.autoClusterCtr);
     EXPECT_TRUE(manip.scalingMethod == 1 && anim.ikCnsType == 2 && !VN_shwDircns && VN_shwCZone);
     EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == 3);
+    expectCounted(231, vn_mouse.threshold, vn_mouse.factor);
+    EXPECT_TRUE(vn_mouse.dialogPlace == VN_POINTER_TO_CENTRE && vn_mouse.bell);
     for (int i = 0; i < 12; ++i)
         expectCounted(251 + i, VN_glbIncrem[i / 4][i % 4]);
 
@@ -624,7 +627,11 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
          [] { return VN_glbManip.translateMode == 1 && VN_glbManip.inputKind == 2; }},
         {"PREFERENCE PREF_MODE 3", [] { return VN_glbManip.inputKind == 3; }},
         {"PREFERENCE_MOUSE DIAL_MOUSE_WARP 1 DIAL_MOUSE_DISP 2 DIAL_MOUSE_BELL 1 DIAL_MOUSE_POS 2",
-         [] { return VN_template.dialMousePos == 2; }},
+         [] {
+             float threshold = 0, factor = 0;
+             VN_mouseWarpGet(&threshold, &factor);
+             return vn_mouse.dialogPlace == 2 && threshold == 1 && factor == 2;
+         }},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE maybe AUTO_SAVE_PERIOD 40000",
          [] { return !VN_backupActive && VN_autosaveperiode == 60; }, "AutoSave : invalid token"},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE ACTIVE AUTO_SAVE_PERIOD 5 unknown ACTIVE_MODULE 2",

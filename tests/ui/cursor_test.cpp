@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/database/mouse_settings.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"
@@ -29,9 +30,9 @@ TEST_F(Cursor, ShowsWhatTheSystemDoesAndElseWhatTheUserLikes)
                   VN_cursorChange(99);
                   VN_cursorChange(VN_CURSOR_NORMAL);
               }));
-    VN_template.cursorShape = 1;
+    vn_mouse.largeArrow = 1;
     EXPECT_EQ("12 ", shown([] { VN_cursorChange(VN_CURSOR_NORMAL); }));
-    VN_template.cursorShape = 0;
+    vn_mouse.largeArrow = 0;
 }
 
 TEST_F(Cursor, TheMouseTakesWholeNumbersAndSixteenths)

@@ -1,3 +1,4 @@
+#include "core/database/mouse_settings.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas.h"
@@ -82,13 +83,13 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
               button = (dialog->items[0].x1 + dialog->items[0].x2) / 2;
     const int places[] = {7, button, middle};
     for (int preference = 0; preference < 3; ++preference) {
-        VN_template.dialMousePos = preference;
+        vn_mouse.dialogPlace = preference;
         gl::setvaluator(gl::MOUSEX, 7, 0, VN_xmaxscreen);
         VN_dialogDraw(dialog);
         EXPECT_EQ(places[preference], gl::getvaluator(gl::MOUSEX));
         VN_dialogClose(dialog);
     }
-    VN_template.dialMousePos = 0;
+    vn_mouse.dialogPlace = 0;
 }
 
 // An editor's hook shows in the views what its dialog says.

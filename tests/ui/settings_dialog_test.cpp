@@ -1,3 +1,4 @@
+#include "core/database/mouse_settings.h"
 #include "editor/settings_dialog.h"
 
 #include <gtest/gtest.h>
@@ -22,16 +23,16 @@ TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
     user.dialogs = {{{TO_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
                     {{TO_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", FACTOR}, {OK}}};
     vn_dialogMouseWarp();
-    EXPECT_EQ(0, VN_template.dialMousePos);
-    EXPECT_EQ(0, VN_template.cursorShape);
+    EXPECT_EQ(0, vn_mouse.dialogPlace);
+    EXPECT_EQ(0, vn_mouse.largeArrow);
     vn_dialogMouseWarp();
     EXPECT_EQ("1", user.seen.back()[BELL]) << "as it was before the first";
-    EXPECT_EQ(2, VN_template.dialMousePos);
-    EXPECT_EQ(1, VN_template.cursorShape);
+    EXPECT_EQ(2, vn_mouse.dialogPlace);
+    EXPECT_EQ(1, vn_mouse.largeArrow);
     VN_mouseWarpGet(&threshold, &factor);
     EXPECT_EQ(4, threshold);
     EXPECT_EQ(3, factor);
-    VN_template.dialMousePos = VN_template.cursorShape = 0;
+    vn_mouse.dialogPlace = vn_mouse.largeArrow = 0;
 }
 
 } // namespace

@@ -1,12 +1,12 @@
 // Dialogs on the screen. They lie over each other in the order in which they were opened. What is below needs no redrawing when one
 // closes: its planes, or its window, are its own.
 
-#include <string.h>
-
 #include <algorithm>
+#include <string.h>
 #include <utility>
 #include <vector>
 
+#include "core/database/mouse_settings.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
@@ -14,7 +14,6 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
@@ -265,11 +264,10 @@ static void activateFirstText(__VN_Dialog *dialog)
 // As the user prefers: to the button that Return chooses, or to the middle
 static void movePointer(const __VN_Dialog *dialog)
 {
-    enum { STAYS, TO_BUTTON, TO_MIDDLE };
-    if (VN_template.dialMousePos == STAYS || VN_deviceUse)
+    if (vn_mouse.dialogPlace == VN_POINTER_STAYS || VN_deviceUse)
         return;
     int x = (dialog->x1 + dialog->x2) / 2, y = (dialog->y1 + dialog->y2) / 2;
-    if (VN_template.dialMousePos == TO_BUTTON && dialog->defaultItem > 0 &&
+    if (vn_mouse.dialogPlace == VN_POINTER_TO_BUTTON && dialog->defaultItem > 0 &&
         dialog->defaultItem <= dialog->nitems) {
         const VN_Scroll &button = dialog->items[dialog->defaultItem - 1];
         x = (button.x1 + button.x2) / 2;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <stdint.h>
+
+// How the pointer behaves. The mouse dialog shows it, setup files keep it.
+
+enum vn_PointerPlace : int32_t { VN_POINTER_STAYS, VN_POINTER_TO_BUTTON, VN_POINTER_TO_CENTRE };
+
+struct vn_MouseSettings {
+    int32_t threshold = 1, factor = 1; // movements of more pixels are multiplied
+    int32_t dialogPlace;               // vn_PointerPlace, when a dialog opens
+    int32_t bell = 1;
+    int32_t largeArrow; // not in setup files
+};
+extern vn_MouseSettings vn_mouse;
+
+// Of the display itself. 0: it refuses
+int VN_mouseWarpSet(float threshold, float factor);
+int VN_mouseWarpGet(float *threshold, float *factor);
