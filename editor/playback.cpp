@@ -14,6 +14,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
@@ -231,7 +232,7 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
         search.high = VN_dopeSh.endFrame - 1;
         VN_frameCurrent = std::clamp(VN_frameCurrent, search.low - 1, search.high + 1);
     }
-    if (VN_windowCamActive(2004) && hasSelection(VN_scngl)) {
+    if (VN_windowCamActive(VN_VIEW_FCURVES) && hasSelection(VN_scngl)) {
         VN_displayStatus("Browsing through selected fcurves");
         searchNodes(search, VN_scngl);
     } else {

@@ -18,6 +18,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/number_entry.h"
 #include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
 
@@ -150,7 +151,7 @@ void VN_playBoxDisplay()
 
 // ---- The range of frames ----
 
-enum : int { FIRST_DIALOG = 1510, LAST_DIALOG = 1520, CURRENT_DIALOG = 1525, TEXT = 1 };
+enum : int { TEXT = 1 };
 
 static void put(int number, int frame)
 {
@@ -160,8 +161,8 @@ static void put(int number, int frame)
 
 void VN_playboxUpdate()
 {
-    put(FIRST_DIALOG, VN_frameStart);
-    put(LAST_DIALOG, VN_frameEnd);
+    put(VN_DIALOG_FIRST_FRAME, VN_frameStart);
+    put(VN_DIALOG_LAST_FRAME, VN_frameEnd);
     VN_playBoxDisplay();
 }
 
@@ -187,8 +188,8 @@ void VN_playBoxHandle(int first)
         return;
     const int button = first ? FIRST_FRAME : LAST_FRAME;
     int32_t &frame = first ? VN_frameStart : VN_frameEnd;
-    put(first ? FIRST_DIALOG : LAST_DIALOG, frame);
-    __VN_Dialog *dialog = VN_dialogGet(first ? FIRST_DIALOG : LAST_DIALOG);
+    put(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME, frame);
+    __VN_Dialog *dialog = VN_dialogGet(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME);
     if (vn_editInPlace(dialog, numberPlace(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
@@ -208,10 +209,10 @@ void VN_playBoxHandle(int first)
 
 void VN_handleCurrentFrame()
 {
-    __VN_Dialog *dialog = VN_dialogGet(CURRENT_DIALOG);
+    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_CURRENT_FRAME);
     if (VN_playBoxMode == -1 || !dialog)
         return;
-    put(CURRENT_DIALOG, VN_frameCurrent);
+    put(VN_DIALOG_CURRENT_FRAME, VN_frameCurrent);
     if (vn_editInPlace(dialog, frameNumberPlace())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {

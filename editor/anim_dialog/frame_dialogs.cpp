@@ -17,6 +17,7 @@
 #include "core/system/status.h"
 #include "editor/anim_dialog.h"
 #include "editor/fcurve_editor.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/view/settings/dialog.h"
 
@@ -33,13 +34,12 @@ static bool isRate(float rate)
 
 int vn_playctrlDialogBox()
 {
-    constexpr int PLAY_CONTROL = 7000;
     int32_t current = VN_frameCurrent, start = VN_frameStart, end = VN_frameEnd, step = VN_frameStep,
             pause = VN_framePause, evaluates = vn_getRefreshObj(), keeps = keepsFrames;
     float rate = VN_frameRate;
     const vn_RecordField fields[] = {{4, &start},  {6, &end},   {8, &step},       {10, &current},
                                      {12, &pause}, {14, &rate}, {15, &evaluates}, {16, &keeps}};
-    if (!vn_runRecordDialog(PLAY_CONTROL, fields))
+    if (!vn_runRecordDialog(VN_DIALOG_PLAY_CONTROL, fields))
         return 0;
 
     // No scene is so long, and sums of frames stay numbers.
@@ -83,7 +83,7 @@ void vn_sequenceDialogBox(int wholeScene)
 
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
 {
-    enum : int { PATH_TIMING = 7010, START = 4, END = 6, NEW = 7 };
+    enum : int { START = 4, END = 6, NEW = 7 };
     int32_t from = *start, to = *end, isNew = noTiming != 0;
     const vn_RecordField fields[] = {{START, &from}, {END, &to}, {NEW, &isNew}};
     *newTiming = 0;
@@ -92,7 +92,8 @@ int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
         VN_setStateGhost(dialog, NEW, noTiming);
     };
     const auto click = [&](__VN_Dialog *dialog, int item) { vn_recordClick(dialog, fields, item); };
-    if (!vn_runDialog(PATH_TIMING, show, click, [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); }))
+    if (!vn_runDialog(VN_DIALOG_PATH_TIMING, show, click,
+                      [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); }))
         return 0;
     *start = from;
     *end = to;

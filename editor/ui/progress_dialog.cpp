@@ -13,7 +13,7 @@
 
 static __VN_Dialog *dialog = nullptr;
 
-enum Item { BAR = 1, TITLE, LABEL };
+enum : int { PROGRESS = 10003, BAR = 1, TITLE, LABEL };
 
 static bool isAllowed()
 {
@@ -34,7 +34,7 @@ void VN_dialogInProgressOpen(const char *title)
     if (VN_standaloneRenderer)
         return;
 
-    dialog = VN_dialogOpen(10003);
+    dialog = VN_dialogOpen(PROGRESS);
     if (!dialog)
         return;
     VN_setItemTitle(dialog, TITLE, title);

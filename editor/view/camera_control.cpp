@@ -20,6 +20,7 @@
 #include "core/system/vector_operators.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/main_window.h"
@@ -382,7 +383,7 @@ static void dropPress()
 // The whole angle is selected: what is typed takes its place.
 static void editAngle(__VN_Grafport *view)
 {
-    __VN_Dialog *dialog = VN_dialogGet(1114);
+    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_VIEW_ANGLE);
     if (!dialog || dialog->nitems < 1)
         return;
 

@@ -37,6 +37,7 @@
 #include "editor/matter/pick_command.h"
 #include "editor/model/module.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -431,7 +432,7 @@ void TrimDialog::handle(int item)
 
 void TrimDialog::run()
 {
-    dialog = VN_dialogOpen(1565);
+    dialog = VN_dialogOpen(VN_DIALOG_TRIM);
     if (!dialog)
         return;
 

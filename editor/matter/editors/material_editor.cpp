@@ -39,13 +39,13 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/settings/dialog.h"
 
 namespace
 {
-enum : int { MATERIAL_DIALOG = 9001 };
 enum Item {
     NAME = 9,
     LOAD,
@@ -527,7 +527,7 @@ int MaterialEditor::run()
 // null: there is no such dialog
 static __VN_Dialog *openDialog(const char *title, bool hasModels)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(MATERIAL_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_MATERIAL);
     if (!dialog)
         return nullptr;
     VN_setTitle(dialog, title);

@@ -32,10 +32,10 @@
 #include "editor/matter/editors/texture_target.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/numbers.h"
 
 namespace
 {
-enum : int { TEXTURE_DIALOG = 9041 };
 enum Item { NAME = 2, PREVIOUS = 48, NEXT = 50, PREVIEW = 106, REMOVE, KEY = 109, OK = 111, CANCEL };
 
 // Where the textures belong
@@ -346,7 +346,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
                __VN_LclMap *sample)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_TEXTURE2D);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);

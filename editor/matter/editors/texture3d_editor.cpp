@@ -43,13 +43,13 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/settings/dialog.h"
 
 namespace
 {
-enum : int { TEXTURE_DIALOG = 9051 };
 enum Item {
     NAME = 2,
     LOAD,
@@ -491,7 +491,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
                __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_TEXTURE3D);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);

@@ -5,6 +5,7 @@
 
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -54,7 +55,7 @@ static __VN_Grafport *viewOfSelection()
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->selected != VN_SELECTED_NOT)
             return VN_mdlPers;
-    return VN_windowCamActive(2004);
+    return VN_windowCamActive(VN_VIEW_FCURVES);
 }
 
 void vn_typeTransformation(int kind)

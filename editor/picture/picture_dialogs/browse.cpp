@@ -14,12 +14,12 @@
 #include "editor/picture/picture.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/icon.h"
 #include "editor/view/settings/dialog.h"
 #include "platform/gl/gl.h"
 
 enum : int {
-    BROWSER = 2000,
     EXIT = 1,
     SHOW = 5,
     PICTURE = 10,
@@ -102,7 +102,7 @@ static void browse(__VN_Dialog *dialog)
 
 void vn_dialogPictureBrowse()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(BROWSER);
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_PICTURES);
     if (!dialog)
         return;
     dialog->rgb = 1;

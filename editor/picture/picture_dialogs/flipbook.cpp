@@ -8,20 +8,10 @@
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 #include "platform/gl/gl.h"
 
-enum : int {
-    FLIPBOOK = 1990,
-    PLAY = 1,
-    CANCEL,
-    FIRST = 11,
-    LAST = 13,
-    STEP = 15,
-    RATE = 17,
-    ZOOM_X = 19,
-    ZOOM_Y = 21,
-    FILES
-};
+enum : int { PLAY = 1, CANCEL, FIRST = 11, LAST = 13, STEP = 15, RATE = 17, ZOOM_X = 19, ZOOM_Y = 21, FILES };
 
 static bool isPlayable(const vn_Flipbook &book)
 {
@@ -74,7 +64,7 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 
 void vn_dialogFlipbook()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(FLIPBOOK);
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_FLIPBOOK);
     if (!dialog)
         return VN_displayStatusError("Cannot open FlipBook dialog !");
     dialog->rgb = 1;

@@ -208,7 +208,7 @@ static int selectedPlacement(Placement &first, bool differs[9])
 
 static bool hasSelectedCurves()
 {
-    const __VN_Grafport *view = VN_windowCamActive(2004);
+    const __VN_Grafport *view = VN_windowCamActive(VN_VIEW_FCURVES);
     const VN_GrafList *list = view ? listOf(view->grafList) : nullptr;
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->selected != VN_SELECTED_NOT)

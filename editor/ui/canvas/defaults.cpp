@@ -7,16 +7,19 @@
 #include "core/dialog/dialog.h"
 #include "editor/settings_dialog.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/view/layout.h"
+
+// Items of the play control; those of the path timing begin like them
+enum : int { START = 4, END = 6, STEP = 8, CURRENT = 10, PAUSE = 12, RATE = 14 };
 
 static void setFrames()
 {
-    enum { START = 4, END = 6, STEP = 8, CURRENT = 10, PAUSE = 12, RATE = 14 };
     VN_frameCurrent = VN_frameStart = VN_frameStep = 1;
     VN_frameEnd = 100;
     VN_framePause = 0;
     VN_frameRate = 30;
-    if (__VN_Dialog *dialog = VN_dialogGet(7000)) {
+    if (__VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_PLAY_CONTROL)) {
         const int start = VN_getTexedLong(dialog, START), end = VN_getTexedLong(dialog, END);
         if (start <= end) {
             VN_frameStart = start;
@@ -36,8 +39,10 @@ static void showFrames()
 {
     const struct {
         int dialog, item, frame;
-    } fields[] = {
-        {1510, 1, VN_frameStart}, {1520, 1, VN_frameEnd}, {7010, 4, VN_frameStart}, {7010, 6, VN_frameEnd}};
+    } fields[] = {{VN_DIALOG_FIRST_FRAME, 1, VN_frameStart},
+                  {VN_DIALOG_LAST_FRAME, 1, VN_frameEnd},
+                  {VN_DIALOG_PATH_TIMING, START, VN_frameStart},
+                  {VN_DIALOG_PATH_TIMING, END, VN_frameEnd}};
     for (const auto &field : fields)
         if (__VN_Dialog *dialog = VN_dialogGet(field.dialog))
             VN_setTexed(dialog, field.item, std::to_string(field.frame).c_str());

@@ -7,7 +7,19 @@
 // The groups of a page's two panels
 
 // Some of their numbers, as rsrc/ui/panels.txt gives them
-enum VN_PanelGroup : int { VN_GROUP_SINGLE = 10, VN_GROUP_MULTIPLE = 20, VN_GROUP_PARENT = 520 };
+enum VN_PanelGroup : int {
+    VN_GROUP_SELECT = 4,
+    VN_GROUP_SINGLE = 10,
+    VN_GROUP_MULTIPLE = 20,
+    VN_GROUP_DUPLICATE = 130,
+    VN_GROUP_DELETE = 140,
+    VN_GROUP_POINT = 180,
+    VN_GROUP_TAG = 190,
+    VN_GROUP_CAMERA = 220,
+    VN_GROUP_POLYGON = 250,
+    VN_GROUP_PARENT = 520,
+    VN_GROUP_CURVE_EDIT = 705
+};
 
 enum class PanelOrder { FIRST, SECOND }; // which panel is searched first
 

@@ -17,8 +17,9 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 
-enum : int { ENTRY_DIALOG = 1526, TEXT = 1, ACCEPT = 2, CANCEL = 3 };
+enum : int { TEXT = 1, ACCEPT = 2, CANCEL = 3 };
 
 struct Typed {
     float value;
@@ -81,7 +82,7 @@ int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 
 void vn_typePanelValue(VN_Group *group, VN_Control *control)
 {
-    __VN_Dialog *dialog = VN_dialogGet(ENTRY_DIALOG);
+    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_PANEL_VALUE);
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 

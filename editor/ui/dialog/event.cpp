@@ -22,6 +22,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/icon.h"
 #include "editor/ui/window.h"
@@ -256,7 +257,8 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
 // These are edits that lie over a value on the screen: a click anywhere else accepts.
 static bool isLaidOver(const __VN_Dialog *dialog)
 {
-    static constexpr int numbers[] = {1114, 1510, 1520, 1525, 1526};
+    static constexpr int numbers[] = {VN_DIALOG_VIEW_ANGLE, VN_DIALOG_FIRST_FRAME, VN_DIALOG_LAST_FRAME,
+                                      VN_DIALOG_CURRENT_FRAME, VN_DIALOG_PANEL_VALUE};
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 

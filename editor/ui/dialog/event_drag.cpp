@@ -8,6 +8,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -78,7 +79,7 @@ static void follow(int x, int y, const Move &move)
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
 {
     // Beside the icons of these lie views of their own, which would stay behind.
-    if (dialog->number == 2000 || dialog->number == 1990)
+    if (dialog->number == VN_DIALOG_PICTURES || dialog->number == VN_DIALOG_FLIPBOOK)
         return;
 
     vn_dialogMoved = 1;

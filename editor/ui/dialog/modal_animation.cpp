@@ -19,14 +19,15 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/numbers.h"
 #include "platform/gl/gl.h"
-
-enum DialogNumber { EFFECT = 100, TRIM = 1565, MATERIAL = 9001, TEXTURE2D = 9041, TEXTURE3D = 9051 };
 
 void vn_dialogChangeHook(__VN_Dialog *dialog)
 {
-    static constexpr int numbers[] = {TRIM, MATERIAL, TEXTURE2D, TEXTURE3D};
-    const bool follows = std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
+    static constexpr int numbers[] = {VN_DIALOG_TRIM, VN_DIALOG_MATERIAL, VN_DIALOG_TEXTURE2D,
+                                      VN_DIALOG_TEXTURE3D};
+    const bool follows =
+        std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
     if (follows && dialog->changeHook)
         dialog->changeHook(dialog);
 }
@@ -140,7 +141,7 @@ static void refreshItem(__VN_Dialog *dialog, int item, const Source &source)
 
 static void refresh(__VN_Dialog *dialog)
 {
-    if (dialog->number == EFFECT) {
+    if (dialog->number == VN_DIALOG_EFFECT) {
         if (auto *effect = static_cast<VN_CustomDialog *>(dialog->source))
             VN_cusDialogSetAnimatedValues(dialog, &effect->values, VN_frameCurrent);
         return;

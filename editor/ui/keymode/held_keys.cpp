@@ -9,6 +9,7 @@
 #include <stdio.h>
 #include <string.h>
 
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/menu.h"
 #include "platform/gl/gl.h"
 
@@ -22,7 +23,7 @@ namespace
 struct FactoryMode {
     const char *token;
     const char *description;
-    int idKey, side;
+    int idKey, side; // the group of the panel that is lit, VN_PanelGroup
     _VN_supraKeysequence keys;
     const char *text;
     _VN_supraKeysequence otherKeys = vn_noKeys;
@@ -40,17 +41,19 @@ constexpr _VN_supraKeysequence key(int first, int second = -1)
 static const FactoryMode factoryModes[] = {
     {"", "NIL MODE", -1, 0, vn_noKeys, ""},
     {"", "Color Box", -1, 0, vn_noKeys, ""},
-    {"SELECT", "Toggle Rectangular Select", 4, 1, key(SPACEKEY), "Space"},
-    {"DELETE", "Delete Object", 140, 0, key(BACKSPACEKEY), "BackSpace"},
-    {"COPY", "Duplicate", 130, 0, key(DKEY), "d"},
+    {"SELECT", "Toggle Rectangular Select", VN_GROUP_SELECT, 1, key(SPACEKEY), "Space"},
+    {"DELETE", "Delete Object", VN_GROUP_DELETE, 0, key(BACKSPACEKEY), "BackSpace"},
+    {"COPY", "Duplicate", VN_GROUP_DUPLICATE, 0, key(DKEY), "d"},
     {"ZOOM", "Zoom", -1, 0, key(ZKEY), "z"},
-    {"RECTANGULAR_SELECT", "Rectangular Select", 4, 1, key(SPACEKEY, LEFTCTRLKEY), "Space + Left Ctrl"},
-    {"RECTANGULAR_UNSELECT", "Rectangular Unselect", 4, 1, key(SPACEKEY, RIGHTCTRLKEY), "Space + Right Ctrl"},
+    {"RECTANGULAR_SELECT", "Rectangular Select", VN_GROUP_SELECT, 1, key(SPACEKEY, LEFTCTRLKEY),
+     "Space + Left Ctrl"},
+    {"RECTANGULAR_UNSELECT", "Rectangular Unselect", VN_GROUP_SELECT, 1, key(SPACEKEY, RIGHTCTRLKEY),
+     "Space + Right Ctrl"},
     {"RECTANGULAR_ZOOM", "Rectangular Zoom", -1, 0, key(LEFTSHIFTKEY, ZKEY), "Left Shift + z"},
-    {"TAG", "Rectangular Tag", 190, 0, key(TKEY), "t"},
-    {"SLOPE", "Fkey Slope", 705, 0, key(SKEY), "s"},
-    {"INTERPOLATION", "Fkey Interpolation", 705, 0, key(IKEY), "i"},
-    {"MOVE", "Move Point", 180, 0, key(MKEY), "m"},
+    {"TAG", "Rectangular Tag", VN_GROUP_TAG, 0, key(TKEY), "t"},
+    {"SLOPE", "Fkey Slope", VN_GROUP_CURVE_EDIT, 0, key(SKEY), "s"},
+    {"INTERPOLATION", "Fkey Interpolation", VN_GROUP_CURVE_EDIT, 0, key(IKEY), "i"},
+    {"MOVE", "Move Point", VN_GROUP_POINT, 0, key(MKEY), "m"},
     {"REFRESH_SCENE", "Refresh Scene", -1, 0, key(RKEY), "r"},
     {"REFRESH_ALL", "Refresh Lumacast Windows", -1, 0, key(RKEY, LEFTSHIFTKEY), "Left Shift + r",
      key(RKEY, RIGHTSHIFTKEY), "Right Shift + r"},
@@ -59,14 +62,14 @@ static const FactoryMode factoryModes[] = {
     {"FIRSTFRAME", "First Frame", -1, 0, key(UPARROWKEY), "Up Arrow"},
     {"LASTFRAME", "Last Frame", -1, 0, key(DOWNARROWKEY), "Down Arrow"},
     {"HISTORY", "Undo Mode", -1, 0, key(UKEY), "u"},
-    {"ORBIT", "Orbit Mode", 220, 0, key(OKEY), "o"},
-    {"DOLLY", "Dolly Mode", 220, 0, key(PKEY), "p"},
+    {"ORBIT", "Orbit Mode", VN_GROUP_CAMERA, 0, key(OKEY), "o"},
+    {"DOLLY", "Dolly Mode", VN_GROUP_CAMERA, 0, key(PKEY), "p"},
     {"SELECTBYNAME", "Select by Name", -1, 0, key(RETKEY), "Enter"},
-    {"FRAMESELECTION", "Frame Selection (Single Window)", 220, 0, key(FKEY), "f"},
-    {"FRAMESELECTIONALL", "Frame Selection (top-front-right)", 220, 0, key(FKEY, LEFTSHIFTKEY),
+    {"FRAMESELECTION", "Frame Selection (Single Window)", VN_GROUP_CAMERA, 0, key(FKEY), "f"},
+    {"FRAMESELECTIONALL", "Frame Selection (top-front-right)", VN_GROUP_CAMERA, 0, key(FKEY, LEFTSHIFTKEY),
      "Left Shift + f", key(FKEY, RIGHTSHIFTKEY), "Right Shift + f"},
-    {"FRAME", "Frame All (Single Window)", 220, 0, key(AKEY), "a"},
-    {"FRAMEALL", "Frame All (top-front-right)", 220, 0, key(AKEY, LEFTSHIFTKEY), "L Shift + a",
+    {"FRAME", "Frame All (Single Window)", VN_GROUP_CAMERA, 0, key(AKEY), "a"},
+    {"FRAMEALL", "Frame All (top-front-right)", VN_GROUP_CAMERA, 0, key(AKEY, LEFTSHIFTKEY), "L Shift + a",
      key(AKEY, RIGHTSHIFTKEY), "R Shift + a"},
     {"MEMOCAM1", "Memo Camera 1", -1, 0, key(ONEKEY), "1"},
     {"MEMOCAM2", "Memo Camera 2", -1, 0, key(TWOKEY), "2"},
@@ -75,7 +78,7 @@ static const FactoryMode factoryModes[] = {
     {"ESCAPEMODE", "Ends a mode", -1, 0, key(ESCKEY), "Escape"},
     {"NEXTKEY", "Next Key", -1, 0, key(RIGHTARROWKEY), "Right Arrow"},
     {"PREVIOUSKEY", "Previous Key", -1, 0, key(LEFTARROWKEY), "Left Arrow"},
-    {"POLYGON", "Polygon Selection", 250, 0, key(YKEY), "y"},
+    {"POLYGON", "Polygon Selection", VN_GROUP_POLYGON, 0, key(YKEY), "y"},
     {"SCALE", "Scaling", -1, -1, key(XKEY), "x"},
     {"ROTATION", "Rotation", -1, -1, key(CKEY), "c"},
     {"TRANSLATION", "Translation", -1, -1, key(VKEY), "v"},

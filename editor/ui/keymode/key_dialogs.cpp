@@ -13,6 +13,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/text_rows.h"
 
+enum : int { QUICK_KEYS = 1008, HELD_KEYS = 7180 };
 enum Item { EXIT = 1, LIST, CHANGE, LAST }; // LAST: back to the factory's keys, or away with one
 
 static constexpr size_t LABEL_WIDTH = 40;
@@ -80,7 +81,7 @@ void VN_supraDialog()
     };
 
     VN_SupraKey *modes = VN_getSupraKeyStruct();
-    __VN_Dialog *dialog = modes ? VN_dialogOpen(7180) : nullptr;
+    __VN_Dialog *dialog = modes ? VN_dialogOpen(HELD_KEYS) : nullptr;
     if (!dialog)
         return;
 
@@ -133,7 +134,7 @@ static bool deleteQuickKey(int key, const std::string &description)
 
 void VN_QuickDialog()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1008);
+    __VN_Dialog *dialog = VN_dialogOpen(QUICK_KEYS);
     if (!dialog) {
         VN_statusDisplayMessage("Problem with Info/Quick Keys dialog. Cannot continue.", VN_SEVERITY_WARNING);
         return;

@@ -18,7 +18,7 @@ using namespace gl;
 namespace
 {
 
-enum Item { CHOSEN_KEYS = 4, FIRST_KEY = 5, TITLE = 62, WARNING = 64 };
+enum : int { KEY_ENTRY = 1009, CHOSEN_KEYS = 4, FIRST_KEY = 5, TITLE = 62, WARNING = 64 };
 
 class KeyEntry
 {
@@ -191,7 +191,7 @@ int KeyEntry::run()
 
 int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::string *text, bool forQuickKey)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1009);
+    __VN_Dialog *dialog = VN_dialogOpen(KEY_ENTRY);
     if (!dialog)
         return 0;
 

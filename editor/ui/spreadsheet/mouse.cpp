@@ -15,6 +15,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas/number_entry.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/scrollbar.h"
 #include "editor/ui/spreadsheet.h"
@@ -231,8 +232,8 @@ static std::string editText(const vn_SheetCell &cell, vn_CellKind kind)
 
 void vn_Sheet::typeValue(vn_CellPlace place)
 {
-    enum : int { CELL_DIALOG = 1525, TEXT = 1 };
-    __VN_Dialog *dialog = VN_dialogGet(CELL_DIALOG);
+    enum : int { TEXT = 1 };
+    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_CURRENT_FRAME);
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 
