@@ -196,7 +196,7 @@ void vn_modelDrawLines(__VN_Model *model, int surfaces)
         return VN_nurbsCrvDraw(static_cast<__VN_NurbsCrv *>(shape));
     case VN_MODELTYPE_NURBS_SURFACE: {
         auto *surface = static_cast<VN_NurbsSrf *>(shape);
-        if (VN_shwSrf && !(surface->flags & 0x1))
+        if (VN_shwSrf && !(surface->flags & VN_NURBS_SHOWS_NET))
             return VN_nurbsSrfDraw(surface, 0);
         return VN_nurbsSrfDrawControlMesh(surface);
     }

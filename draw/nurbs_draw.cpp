@@ -30,7 +30,6 @@ void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)
 
 void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
 {
-    constexpr uint32_t MODIFIED = 0x20;
     const std::vector<VN_Dvector> samples = samplesOf(*curve);
     const std::vector<double> params =
         samples.empty() ? std::vector<double>() : vn_nurbsShownParams(curve->dir, curve->noStep);
@@ -38,7 +37,8 @@ void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
         const vn_NurbsSpan span(curve->dir, (params[i - 1] + params[i]) / 2);
         bool isModified = false;
         for (int k = 0; k < span.order; ++k)
-            isModified |= curve->points[vn_wrapped(span.first + k, curve->dir.noPoints)].flags & MODIFIED;
+            isModified |=
+                curve->points[vn_wrapped(span.first + k, curve->dir.noPoints)].flags & VN_NURBSPT_MODIFIED;
         if (!isModified)
             continue;
         gl::bgnline();
@@ -88,8 +88,7 @@ void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf)
 
 static void refreshLines(VN_NurbsSrf *srf)
 {
-    constexpr uint32_t STALE = 0x20000000 | 0x80000000;
-    if (!srf->lines || srf->flags & STALE)
+    if (!srf->lines || srf->flags & (VN_NURBS_STALE | VN_NURBS_NEW_LINES))
         VN_nurbSrfUpdateLines(srf);
 }
 

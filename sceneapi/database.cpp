@@ -12,6 +12,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/model/current_scene.h"
@@ -21,9 +22,6 @@
 #include "sceneapi/caller_text.h"
 #include "sceneapi/types.h"
 #include "sceneapi/unlisted_database.h"
-
-// What the functions of the list answer
-static constexpr int found = 100, created = 67, deletedWithFiles = 83;
 
 static constexpr size_t pathLimit = 1023; // of paths that are created; file names follow in buffers of 1024
 
@@ -88,7 +86,7 @@ static VN_DbInfo *databaseGet(const char *path)
 
     VN_DbInfo *db = nullptr;
     int count;
-    return VN_dbDirSearchDatabaseFromName(&VN_dbdir, path, &db, &count) == found ? db : nullptr;
+    return VN_dbDirSearchDatabaseFromName(&VN_dbdir, path, &db, &count) == VN_DBT_FOUND ? db : nullptr;
 }
 
 static std::string fullPath(const char *name)
@@ -195,15 +193,15 @@ int QLN_databaseLoad(const char *path, int *dbase)
 static std::string whyNotCreated(int result)
 {
     switch (result) {
-    case 61:
+    case VN_DBM_INSIDE_ANOTHER_DATABASE:
         return "it would lie in another database";
-    case 62:
+    case VN_DBM_DATABASE_EXISTS:
         return "there is one already";
-    case 63:
+    case VN_DBM_PATH_EXISTS:
         return "something else is there";
-    case 64:
+    case VN_DBM_PATH_NOT_CREATED:
         return errno == EINVAL ? "the list of databases can't have such a name" : strerror(errno);
-    case 66:
+    case VN_DBM_LIST_NOT_WRITTEN:
         return "the list of databases can't be written";
     }
     return std::string("a folder in it can't be made: ") + strerror(errno);
@@ -215,7 +213,7 @@ static VN_DbInfo *create(const char *caller, const char *name, const std::string
     VN_DbInfo *db = nullptr;
     const int result =
         VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, name, path.c_str(), VN_cwd, writeList);
-    if (result == created)
+    if (result == VN_DBM_DATABASE_CREATED)
         return db;
     VN_error(VN_ERR_CREATE_DATABASE, caller, (path + ": " + whyNotCreated(result)).c_str());
     return nullptr;
@@ -284,7 +282,7 @@ int QLN_databaseDelete(const char *name)
     std::optional<UnlistedDatabase> unlisted;
     if (!db)
         db = unlisted.emplace(path).db;
-    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, 0, 1, VN_cwd) != deletedWithFiles)
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, 0, 1, VN_cwd) != VN_DBM_DATABASE_DELETED)
         return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_databaseDelete()", path.c_str());
 
     return 0;
@@ -393,7 +391,7 @@ int QLN_dbDelete(int dbase, int force)
         return status;
 
     const std::string path = db->path;
-    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, !force, 1, VN_cwd) != deletedWithFiles)
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, !force, 1, VN_cwd) != VN_DBM_DATABASE_DELETED)
         return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_dbDelete()", path.c_str());
 
     return 0;

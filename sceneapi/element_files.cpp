@@ -335,7 +335,9 @@ int QLN_elementDelete(const int *dbase, const char *name)
     file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, 0, -1, 1, 0);
 
     const int result = VN_dbMFilesDelete(db, &file.dict, file.list, chapter, file.picked, 0);
-    return isOneOf(result, {17, 19, 27}) ? 0 : VN_error(VN_ERR_DELETE_ELEMENT, "QLN_elementDelete");
+    return isOneOf(result, {VN_DBM_PICTURES_DELETED, VN_DBM_UNUSED_DELETED, VN_DBM_FILES_DELETED})
+               ? 0
+               : VN_error(VN_ERR_DELETE_ELEMENT, "QLN_elementDelete");
 }
 
 int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller)
@@ -346,5 +348,5 @@ int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, c
 
     const int result = VN_dbMSceneFilesMoveDel(db, nullptr, &file.dict, nullptr, file.list, nullptr,
                                                file.picked, 0, mode, 0, sceneOnly, 0, 0, 0, 0, nullptr);
-    return isOneOf(result, {22, 23}) ? 0 : VN_ERR_DELETE_SCENE;
+    return isOneOf(result, {VN_DBM_SCENE_FILE_DELETED, VN_DBM_SCENE_DELETED}) ? 0 : VN_ERR_DELETE_SCENE;
 }

@@ -208,19 +208,19 @@ BOOLEAN(RenCtrlFinishFrameFlag, VN_FCV_FINISH_FRAME, "finframe");
 BOOLEAN(RenCtrlTimeStatsFlag, VN_FCV_TIME_STATISTICS, "timestat");
 BOOLEAN(RenCtrlTreeStatsFlag, VN_FCV_TREE_STATISTICS, "treestat");
 BOOLEAN(RenCtrlMemoryStatsFlag, VN_FCV_MEMORY_STATISTICS, "memstat");
-INTEGER(RenCtrlCurrentFrame, 423, "rcurfrm");
-INTEGER(RenCtrlStartFrame, 521, "rstrtfrm");
-INTEGER(RenCtrlEndFrame, 433, "rendfrm");
-INTEGER(RenCtrlFrameIncrement, 436, "rfrminc");
-REAL(RenCtrlBottomSFO, 514, "botsfo");
-REAL(RenCtrlLeftSFO, 515, "lftsfo");
-REAL(RenCtrlRightSFO, 516, "rgtsfo");
-REAL(RenCtrlTopSFO, 517, "topsfo");
-BOOLEAN(RenCtrlJump, 438, "jump");
-INTEGER(RenCtrlOutToFile, 553, "outtofil");
-TEXT(RenCtrlRlePrefix, 511, "rleprefx");
-TEXT(RenCtrlPreScript, 504, "prescrpt");
-TEXT(RenCtrlPostScript, 503, "pstscrpt");
+INTEGER(RenCtrlCurrentFrame, VN_FCV_RENDER_CURRENT_FRAME, "rcurfrm");
+INTEGER(RenCtrlStartFrame, VN_FCV_RENDER_START_FRAME, "rstrtfrm");
+INTEGER(RenCtrlEndFrame, VN_FCV_RENDER_END_FRAME, "rendfrm");
+INTEGER(RenCtrlFrameIncrement, VN_FCV_RENDER_FRAME_STEP, "rfrminc");
+REAL(RenCtrlBottomSFO, VN_FCV_REGION_BOTTOM, "botsfo");
+REAL(RenCtrlLeftSFO, VN_FCV_REGION_LEFT, "lftsfo");
+REAL(RenCtrlRightSFO, VN_FCV_REGION_RIGHT, "rgtsfo");
+REAL(RenCtrlTopSFO, VN_FCV_REGION_TOP, "topsfo");
+BOOLEAN(RenCtrlJump, VN_FCV_RENDER_JUMP, "jump");
+INTEGER(RenCtrlOutToFile, VN_FCV_RENDER_TO_FILE, "outtofil");
+TEXT(RenCtrlRlePrefix, VN_FCV_RENDER_FILE_PREFIX, "rleprefx");
+TEXT(RenCtrlPreScript, VN_FCV_RENDER_PRE_SCRIPT, "prescrpt");
+TEXT(RenCtrlPostScript, VN_FCV_RENDER_POST_SCRIPT, "pstscrpt");
 
 // of the external ray tracer
 INTEGER(RenCtrlMRAccelerationMethod, VN_FCV_TRACER_ACCELERATION, "mrameth");
@@ -256,10 +256,10 @@ INTEGER(RenCtrlMRTraceDepthRefracted, VN_FCV_TRACER_REFRACT_DEPTH, "mrtrcdpt");
 INTEGER(RenCtrlMRShadeDepth, VN_FCV_TRACER_SHADE_DEPTH, "mrshddep");
 BOOLEAN(RenCtrlMRVerbose, VN_FCV_TRACER_VERBOSE, "mrverbos");
 BOOLEAN(RenCtrlMRZPicFlag, VN_FCV_TRACER_DEPTH_PICTURE, "mrzpic");
-READ_ONLY(RenCtrlMRNbLensShd, 469, "mrnlnshd");
-READ_ONLY(RenCtrlMRNbOutShd, 470, "mrnotshd");
-TEXT(RenCtrlMRLinkString, 529, "mrlnkstr");
-TEXT(RenCtrlMROutName, 530, "mroutnam");
+READ_ONLY(RenCtrlMRNbLensShd, VN_FCV_TRACER_LENS_SHADERS, "mrnlnshd");
+READ_ONLY(RenCtrlMRNbOutShd, VN_FCV_TRACER_OUTPUT_SHADERS, "mrnotshd");
+TEXT(RenCtrlMRLinkString, VN_FCV_TRACER_LINK_LINES, "mrlnkstr");
+TEXT(RenCtrlMROutName, VN_FCV_TRACER_OUTPUT_NAME, "mroutnam");
 
 // --- frames and seconds
 

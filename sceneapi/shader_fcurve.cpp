@@ -13,8 +13,7 @@ static constexpr int chapterStep = 180; // from the chapter of a shader to that 
 
 bool qln_isShaderChapter(int chapter)
 {
-    const VN_ChapKind kind = vn_chapterKind(chapter);
-    return kind >= VN_CHAP_MATERIAL_SHADERS && kind <= VN_CHAP_ENVIRON_SHADERS;
+    return vn_isShaderChapter(vn_chapterKind(chapter));
 }
 
 static int checkShader(const QLN_Scene *scene, const QLN_Elem *shader)

@@ -1,4 +1,5 @@
 #include "core/anim/plot.h"
+#include "core/database/dbdir/manager_messages.h"
 
 #include <algorithm>
 
@@ -59,7 +60,7 @@ int VN_warningIfPlottingRequired(VN_ElemDict *dict)
         if (elem->deleteState == VN_ELEM_LIVE &&
             !vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, models).empty() &&
             !isPlotted(elem, VN_ATTR_LINEAR_VELOCITY) && !isPlotted(elem, VN_ATTR_LINEAR_ACCEL))
-            return VN_dbMRequest2(140, 0, 0, 0) == 0;
+            return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED, 0, 0, 0) == 0;
     }
     return 1;
 }

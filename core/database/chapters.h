@@ -65,6 +65,12 @@ extern const VN_ChapInfo VN_chapInfo[34]; // the last row is zero
 
 VN_ChapKind vn_chapterKind(int chapter); // of a scene's chapter; -1 for one of no known kind
 
+// The kinds of chapters that hold shaders stand side by side
+inline bool vn_isShaderChapter(VN_ChapKind kind)
+{
+    return kind >= VN_CHAP_MATERIAL_SHADERS && kind <= VN_CHAP_ENVIRON_SHADERS;
+}
+
 int VN_chapInfoOffsetFromChapId(int chapter);          // the row's number, -1 for an id without one
 const VN_ChapInfo *VN_chapInfoFromChapId(int chapter); // table row, null for an id without one
 const char *VN_edGetSuffixFromChapter(int chapter);    // without dot; "???" for an id without row, never null

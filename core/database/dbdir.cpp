@@ -79,7 +79,7 @@ static int search(VN_DbDir *dir, char *VN_DbInfo::*text, const char *wanted, Res
         if (strcmp(candidate->*text, wanted) == 0) {
             *db = candidate;
             *count = 1;
-            return 100;
+            return VN_DBT_FOUND;
         }
         if (resembles(candidate->*text)) {
             *db = candidate;
@@ -87,10 +87,10 @@ static int search(VN_DbDir *dir, char *VN_DbInfo::*text, const char *wanted, Res
         }
     }
     if (*count == 1)
-        return 100;
+        return VN_DBT_FOUND;
 
     *db = nullptr;
-    return *count == 0 ? 101 : 102;
+    return *count == 0 ? VN_DBT_NONE : VN_DBT_SEVERAL;
 }
 
 int VN_dbDirSearchDatabaseFromName(VN_DbDir *dir, const char *name, VN_DbInfo **db, int *count)

@@ -71,8 +71,9 @@ int VN_dbInfoInit(VN_DbInfo *db); // an entry outside any list; always 1
 // takes both heap texts over
 VN_DbInfo *VN_dbDirAddDatabase(VN_DbDir *dir, char *name, char *path);
 
-// Searches answer 100 found, 101 none, 102 several; *db is null but at 100, *count how many fit. An equal name or
-// path decides, else the only one that begins with the name, or fits the path as the mode says.
+// Searches answer what came out; *db is null unless it was found, *count how many fit. An equal name or path decides, else
+// the only one that begins with the name, or fits the path as the mode says.
+enum VN_DbtFound : int32_t { VN_DBT_FOUND = 100, VN_DBT_NONE, VN_DBT_SEVERAL };
 enum VN_DbtSearch : int32_t {
     VN_DBTSEARCH_EXACT = 1,
     VN_DBTSEARCH_CONTAINS, // the database's path contains the given one

@@ -155,7 +155,7 @@ void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int chapter, __VN_Ele
 // scenes that use some; leaves `workFlag` and `selected` 1 on unused ones only
 int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress);
 
-// message code
+// VN_DbMessage
 int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int unused);
 
 // lists that one file, reads no description; 0 not found
@@ -163,7 +163,7 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *di
                                 int chapter, int trySuffix);
 VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // new, one selected entry
 
-// They answer with a message code: 17, 19, 22, 23, 27 deleted. Records come as source, destination.
+// They answer with a VN_DbMessage (core/database/dbdir/manager_messages.h). Records come as source, destination.
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly);
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,

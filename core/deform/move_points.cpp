@@ -4,8 +4,6 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 
-static constexpr uint32_t NURBS_CHANGED = 0x60000000;
-
 void vn_finishMove(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_MESH) {
@@ -17,14 +15,14 @@ void vn_finishMove(VN_ModelType type, void *geometry)
     if (type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(geometry);
         for (int i = 0; !face->isSpline && i < face->nbHoles; ++i)
-            face->nurbsCurves[i].flags |= NURBS_CHANGED;
+            face->nurbsCurves[i].flags |= VN_NURBS_CHANGED;
         VN_faceTouch(face);
     } else if (type == VN_MODELTYPE_NURBS_CURVE) {
-        static_cast<__VN_NurbsCrv *>(geometry)->flags |= NURBS_CHANGED;
+        static_cast<__VN_NurbsCrv *>(geometry)->flags |= VN_NURBS_CHANGED;
     } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *surface = static_cast<VN_NurbsSrf *>(geometry);
         VN_nurbsSrfDisposeLines(surface);
-        surface->flags |= NURBS_CHANGED;
+        surface->flags |= VN_NURBS_CHANGED;
     }
     vn_pointsMoved(type, geometry, false);
 }

@@ -10,8 +10,6 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-static constexpr uint32_t NURBS_CHANGED = 0x60000000;
-
 template <class Move>
 static void eachPoint(int64_t count, const Move &move)
 {
@@ -140,7 +138,7 @@ static void warpNurbsPoints(const VN_NurbsPoint *source, VN_NurbsPoint *target, 
         point.x = place.x * factor;
         point.y = place.y * factor;
         point.z = place.z * factor;
-        point.flags |= NURBS_CHANGED;
+        point.flags |= VN_NURBS_CHANGED;
     });
 }
 
@@ -149,7 +147,7 @@ static void warpNurbsCurve(const __VN_NurbsCrv &source, __VN_NurbsCrv &target, c
 {
     warpNurbsPoints(source.points, target.points, std::min(source.dir.noPoints, target.dir.noPoints), warp,
                     keepsWeights);
-    target.flags |= NURBS_CHANGED;
+    target.flags |= VN_NURBS_CHANGED;
 }
 
 static void warpNurbsSurface(const VN_NurbsSrf &source, VN_NurbsSrf &target, const vn_Warp &warp,
@@ -158,7 +156,7 @@ static void warpNurbsSurface(const VN_NurbsSrf &source, VN_NurbsSrf &target, con
     warpNurbsPoints(source.points, target.points, std::min(source.noPoints, target.noPoints), warp,
                     keepsWeights);
     VN_nurbsSrfDisposeLines(&target);
-    target.flags |= NURBS_CHANGED;
+    target.flags |= VN_NURBS_CHANGED;
     VN_nurbsCapping(&target);
 }
 

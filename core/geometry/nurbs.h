@@ -32,14 +32,36 @@ struct VN_Vector;
 // cubic span has 0 0 0 1 1 1. A closed direction holds n + 1 knots, one period, valid from the first to the last.
 // Span s lies between knots s and s + 1; the control points s - order + 2 to s + 1 act on it.
 
+enum VN_NurbsPointFlag : uint32_t {
+    VN_NURBSPT_TAGGED = 0x1,
+    VN_NURBSPT_MOVING = 0x2,      // dragged, or its weight being edited
+    VN_NURBSPT_MODIFIED = 0x20,   // highlighted
+    VN_NURBSPT_ENVELOPE = 0x0F00, // the colour of its joint
+    VN_NURBSPT_AT_KNOT = 0x10000, // a sample; with the next one where several knots lie
+    VN_NURBSPT_AT_MULTIPLE_KNOT = 0x100000,
+    VN_NURBSPT_ZIP_MARK = 0x200000
+};
+
+// `flags` of curves and surfaces
+enum VN_NurbsFlag : uint32_t {
+    VN_NURBS_STALE = 0x20000000,   // samples and lines no longer fit
+    VN_NURBS_CHANGED = 0x60000000, // points were moved, which makes them stale; points have it, too
+
+    // curves
+    VN_NURBS_PLAIN = 0x1,         // one of a surface's curveList2 that isn't highlighted
+    VN_NURBS_PATH_CHANGED = 0x10, // what moves along it is to be refreshed
+
+    // surfaces
+    VN_NURBS_SHOWS_NET = 0x1,              // the control net in place of the lines
+    VN_NURBS_TRIMS_ON_BORDER = 0x01000000, // they run along it or across
+    VN_NURBS_NEW_LINES = 0x80000000        // the array of lines is to be made anew
+};
+
 // VN_nurbsPointsAllocate, free
 struct VN_NurbsPoint {
     double x, y, z; // multiplied by w
     double w;       // = 1
-    // 0x1 tagged; 0x2 dragged or weight being edited; 0x4 weight to the minimum; 0x20 highlighted;
-    // 0x0F00 envelope colour; 0x10000 sample at a knot, 0x100000 at a multiple knot, both: crossing
-    // of trims; 0x200000 zip mark; 0x20000000 and 0x40000000 changed
-    uint32_t flags;
+    uint32_t flags; // VN_NurbsPointFlag, VN_NURBS_CHANGED
 };
 
 // One parametric direction. Usable with 2 or more as order and at least as many points
@@ -61,10 +83,7 @@ struct __VN_NurbsCrv {
     VN_NurbsPoint *points; // owned, dir.noPoints
     int32_t curveDraw;     // = 1; last closing mode: 1 normal, 2 smooth, 4 linear
     int32_t noStep;        // = 10; samples per span
-    // 0x1 drawn plain in a surface's curveList2, without it highlighted; 0x10 path animation to
-    // refresh; 0x20000000 samples stale, 0x40000000 changed. Working curves of trims: 0x2 hole, 0x4
-    // other trim, 0x8 first piece, 0x10 last piece
-    uint32_t flags;
+    uint32_t flags;        // VN_NurbsFlag
     double pickParam;         // marked parameter
     int32_t highlighted;      // draw it
     VN_NurbsSegments *auxRef; // not owned, not copied
@@ -88,10 +107,7 @@ struct VN_NurbsSrf {
     int32_t uniformity;
     int32_t rational;
     VN_NurbsPoint *points; // owned; (u, v) at v x uDir.noPoints + u: the reverse of a patch
-    // 0x1 control net drawn in place of the lines; 0x01000000 trims run along or across the border;
-    // 0x20000000 lines stale, cleared by their rebuild; 0x40000000 changed; 0x80000000 line array to
-    // rebuild
-    uint32_t flags;
+    uint32_t flags;        // VN_NurbsFlag
     int16_t autoBorder; // 1 = the first trim loop is the automatic border
     int32_t noTrims;
     VN_NurbsCompCrv **trims; // owned with its curves

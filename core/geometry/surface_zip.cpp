@@ -337,7 +337,7 @@ static void markPoint(__VN_Model *model, int index, bool on)
         } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
             const auto *srf = static_cast<VN_NurbsSrf *>(model->data[i]);
             if (srf->points && index >= 0 && index < srf->noPoints)
-                set(srf->points[index].flags, 0x200000);
+                set(srf->points[index].flags, VN_NURBSPT_ZIP_MARK);
         }
 }
 
@@ -351,7 +351,7 @@ static int findMark(const __VN_Model *model)
     } else if (model->nbdef > 0 && model->type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *srf = static_cast<VN_NurbsSrf *>(model->data[0]);
         for (int i = 0; i < srf->noPoints; ++i)
-            if (srf->points[i].flags & 0x200000)
+            if (srf->points[i].flags & VN_NURBSPT_ZIP_MARK)
                 return i;
     }
     return -1;

@@ -4,17 +4,6 @@
 #include "core/model/graflist.h"
 #include "core/system/status.h"
 
-void vn_actorTell(const char *text, int severity)
-{
-    VN_statusDisplayMessage(text, severity);
-    vn_actorShowMsg = 1;
-}
-
-void vn_actorRefuse(const char *why, int severity)
-{
-    vn_actorTell(why, severity);
-}
-
 __VN_GrafNode *vn_actorSelected()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -26,6 +15,6 @@ __VN_GrafNode *vn_actorSelected()
                       : !vn_grafnodeModel(node)                           ? "A model must be selected."
                                                                           : nullptr;
     if (why)
-        vn_actorRefuse(why);
+        displayStatusWarning(why);
     return why ? nullptr : node;
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/database/settings.h"
+#include "core/model/model_types.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
@@ -52,18 +54,33 @@ VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4])
             v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
 }
 
-void vn_turnSight(float axes[4][4], const VN_Vector *angles, VN_Vector position, VN_Vector *interest)
+static VN_Vector inWorld(VN_Vector way, const float axes[4][4])
+{
+    return VN_glbManip.translateMode == VN_MANIP_LCL ? vn_alongAxes(way, axes) : way;
+}
+
+void vn_Sight::movePosition(VN_Vector way)
+{
+    position += inWorld(way, axes);
+}
+
+void vn_Sight::moveInterest(VN_Vector way)
+{
+    interest += inWorld(way, axes);
+}
+
+void vn_Sight::turn(const VN_Vector &angles)
 {
     float turn[4][4];
-    VN_matrixXyzRotation(angles, turn);
+    VN_matrixXyzRotation(&angles, turn);
     setRow(axes[3], {0, 0, 0});
     if (VN_glbManip.rotateMode == VN_MANIP_LCL)
         VN_matrixMultiply(turn, axes, axes);
     else
         VN_matrixMultiply(axes, turn, axes);
 
-    const float distance = VN_vectorDistance(&position, interest);
-    *interest = position + vn_alongAxes({0, 0, -distance}, axes);
+    const float distance = VN_vectorDistance(&position, &interest);
+    interest = position + vn_alongAxes({0, 0, -distance}, axes);
 }
 
 void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation)

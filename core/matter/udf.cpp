@@ -362,7 +362,7 @@ static bool findLibrary(const char *fileName, std::string *prefix, const char **
     VN_DbInfo *db = nullptr;
     int count = 0;
     const int result = VN_dbDirSearchDatabaseFromPath(&VN_dbdir, fileName, VN_DBTSEARCH_INSIDE, &db, &count);
-    if (result == 100) {
+    if (result == VN_DBT_FOUND) {
         if (!db || db->type != VN_DB_SHADER_LIBRARY || !db->path || !db->name) {
             vn_cusTrace("\tError: Cannot find a valid shader library and/or the\n");
             vn_cusTrace("\t       environment variable 'VN_CUSTOM_SHADER' is not set!\n");

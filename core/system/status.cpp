@@ -29,7 +29,6 @@ int32_t VN_currentType = 0;
 const char *VN_currentLeftmouse = "";
 const char *VN_currentMiddlemouse = "";
 const char *VN_currentRightmouse = "";
-int32_t vn_leaveMsg = 0;
 int32_t VN_tellsProgress = 1;
 int32_t VN_busyCursor = 1;
 
@@ -209,7 +208,6 @@ void vn_statusUserGoesOn()
     if (field.told.empty())
         return;
     field.told.clear();
-    vn_leaveMsg = 0;
     keepCurrent(field.prompt.c_str(), VN_SEVERITY_MODE);
     vn_statusRedraw();
 }
@@ -263,7 +261,6 @@ static void setPrompt(const char *text)
 static void tell(const char *text, int kind)
 {
     field.work.clear();
-    vn_leaveMsg = kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR;
     field.told = text;
     field.kind = kind;
     if (kind == VN_SEVERITY_STATUS)
@@ -364,5 +361,3 @@ void vn_printMessage(int kind, const char *format, ...)
     }
     va_end(again);
 }
-
-int32_t vn_actorShowMsg = 0;

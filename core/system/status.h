@@ -9,7 +9,7 @@
 
 // kind: VN_SEVERITY_; messages, warnings and errors are logged
 void VN_statusDisplayMessage(const char *text, int kind);
-void vn_printMessage(int kind, const char *format, ...); // the same, formatted; KIND FIRST
+void vn_printMessage(int kind, const char *format, ...); // formatted as printf does
 void VN_displayStatus(const char *text);                 // VN_SEVERITY_STATUS
 void VN_displayStatusMessage(const char *text);          // VN_SEVERITY_MESSAGE
 void displayStatusWarning(const char *text);             // VN_SEVERITY_WARNING
@@ -28,8 +28,6 @@ VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler);
 
 extern char *VN_currentMsg; // last status or mode text, owned
 extern int32_t VN_currentType;
-extern int32_t vn_leaveMsg;     // 1 after a warning or error: the held-key help stays away once
-extern int32_t vn_actorShowMsg; // the same for the Actor module
 
 // ---- The log: closed until the interactive start-up calls the first two ----
 

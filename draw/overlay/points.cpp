@@ -247,7 +247,6 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     if (!wanted || !Marks::canBeSeen())
         return;
 
-    constexpr uint32_t MOVING = 0x2;
     const bool withHandles = selected ? VN_shwLin && VN_shwPnt : VN_shwLinUns && VN_shwPntUns;
     const int phantoms = phantomsOf(model);
     const Marks marks;
@@ -274,8 +273,9 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
                 drawSkinPoint(model, number, point, tagged);
             else
                 drawSelectedPoint(point, tagged);
-            if (selected && (number == dragged || isInPickedRow(node, model, number) ||
-                             (dragging && run.rational && vn_readPoint(run, place).flags & MOVING)))
+            if (selected &&
+                (number == dragged || isInPickedRow(node, model, number) ||
+                 (dragging && run.rational && vn_readPoint(run, place).flags & VN_NURBSPT_MOVING)))
                 highlightPoint(point);
         }
         if (withHandles && spline && spline->type == VN_SPLINETYPE_BEZIER)

@@ -174,7 +174,6 @@ static void drawTrim(const VN_NurbsSrf &surface, const __VN_NurbsCrv &curve)
 
 void vn_drawCurvesOnSurface(const VN_NurbsSrf &surface)
 {
-    constexpr uint32_t PLAIN = 0x1;
     const GenList *list = surface.curveList1 ? surface.curveList1 : surface.curveList2;
     const GenListElem *elem = list ? list->head : nullptr;
     for (int i = 0; elem && i < list->count; ++i, elem = elem->next) {
@@ -183,7 +182,7 @@ void vn_drawCurvesOnSurface(const VN_NurbsSrf &surface)
             if (!curve->excluded)
                 drawPreview(surface, *curve);
         } else if (const auto *curve = static_cast<const __VN_NurbsCrv *>(elem->data);
-                   !(curve->flags & PLAIN)) {
+                   !(curve->flags & VN_NURBS_PLAIN)) {
             drawTrim(surface, *curve);
         }
     }

@@ -9,6 +9,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -145,7 +146,7 @@ bool Browser::isLoadable(const __VN_Elem *file) const
         return true;
     const string path = pane.pathOf(file), base = VN_DbPane::withoutSuffix(path);
     if (base == path) {
-        pane.tell(107);
+        pane.tell(VN_DBM_SUFFIX_MISSING);
         return false;
     }
     const string suffix = path.substr(base.size() + 1);
@@ -154,7 +155,7 @@ bool Browser::isLoadable(const __VN_Elem *file) const
     if (std::find(own.begin(), own.end(), suffix) != own.end() ||
         (chapter >= 0 && chapter != VN_cid.id[VN_CHAP_SCENES]))
         return true;
-    pane.tell(108);
+    pane.tell(VN_DBM_SUFFIX_UNKNOWN);
     return false;
 }
 
@@ -225,7 +226,7 @@ void Browser::accept()
     if (row == VN_DbPane::none || (!typed.empty() && typed != shownName))
         return follow(pane.type(typed));
     if (row < 0)
-        return pane.tell(pane.saves() ? 156 : 109);
+        return pane.tell(pane.saves() ? VN_DBM_CANNOT_SAVE_SELECTION : VN_DBM_CANNOT_LOAD_SELECTION);
     if (pane.selectedCount() == 1)
         return follow(pane.open(row));
     pane.takeSelection();

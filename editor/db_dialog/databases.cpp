@@ -13,6 +13,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -28,8 +29,6 @@
 
 namespace fs = std::filesystem;
 using std::string;
-
-static constexpr int WRITTEN = 91, MADE = 67;
 
 // ---- Making and linking
 
@@ -117,9 +116,9 @@ VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
     const int code =
         VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid ? valid : "", path.c_str(), VN_cwd, 1);
     const string list = VN_dBWorkFnameExt;
-    vn_dbMRequest(code, 0, 0, (code == MADE ? list : path).c_str());
-    constexpr int NOT_IN_FILE = 66; // but made, and known to this session
-    return code == NOT_IN_FILE ? databases->dbs[databases->count - 1] : made;
+    vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+    // One that isn't in the file is made all the same, and known to this session.
+    return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
 
 VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
@@ -129,7 +128,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
         if (path != db->path)
             continue;
         if (db->listed) {
-            vn_dbMRequest(121, 0, 0, "");
+            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, 0, 0, "");
             return nullptr;
         }
         db->listed = 1;
@@ -138,15 +137,15 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
 
     string root = path;
     if (!VN_dbCheckDatabaseExistence(root.data(), dict) || path != root.c_str()) {
-        vn_dbMRequest(120, 0, 0, path.c_str());
+        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, 0, 0, path.c_str());
         return nullptr;
     }
     VN_DbInfo *db = VN_dbDirAddDatabase(databases, strdup(name.c_str()), strdup(path.c_str()));
     if (!db)
         return nullptr;
     VN_dbDatabaseListChapters(dict, db, 0);
-    if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != WRITTEN)
-        vn_dbMRequest(66, 0, 0, "");
+    if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return db;
 }
 
@@ -225,7 +224,7 @@ static std::vector<VN_DbInfo *> selectedDatabases(const VN_DbPane &pane)
             selected.push_back(VN_dbdir.dbs[row < 0 ? VN_DBROW_INVALID - row : row]);
     }
     if (selected.empty())
-        pane.tell(2);
+        pane.tell(VN_DBM_NOTHING_SELECTED);
     return selected;
 }
 
@@ -247,7 +246,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
         return false;
     }
     if (!db->valid || !VN_dbDatabaseCheckAccess(db, W_OK)) {
-        pane.tell(81);
+        pane.tell(VN_DBM_NO_ACCESS_TO_DELETE_DATABASE);
         return false;
     }
     const size_t scenes = countScenes(db);
@@ -256,7 +255,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
                      scenes == 1 ? "It holds 1 scene." : "It holds " + std::to_string(scenes) + " scenes.";
     if (vn_dialogAskLoss(question.c_str(), db->path, content.c_str(), "Cancel", "Delete") == 1)
         return true;
-    pane.tell(15);
+    pane.tell(VN_DBM_DELETE_CANCELLED);
     return false;
 }
 
@@ -270,7 +269,7 @@ static void removeSelected(VN_DbPane &pane, bool withFiles)
         if (pane.db == db && VN_dbDirGetDatabaseIndex(&VN_dbdir, db) < 0)
             pane.db = VN_pDbiin;
         pane.tell(code);
-        if (code != 83 && code != 84)
+        if (code != VN_DBM_DATABASE_DELETED && code != VN_DBM_DATABASE_UNLISTED)
             break;
     }
     pane.show(true, true);
@@ -293,16 +292,18 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
         return;
     VN_DbInfo *db = selected[0];
     if (selected.size() > 1)
-        return pane.tell(4);
+        return pane.tell(VN_DBM_SELECT_ONE);
     if (!db->valid || db->type != VN_DB_SCENES)
-        return pane.tell(124);
+        return pane.tell(VN_DBM_NOT_VALID_AS_DEFAULT);
 
     VN_DbInfo **first = VN_dbdir.dbs, **place = std::find(first, first + VN_dbdir.count, db);
     std::rotate(first, place, place + 1);
     db->ownList = 1; // an installed one, too, begins the user's list from now on
-    if (VN_dbMRequest2(94, 0, 0, 0) == 0)
+    if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT, 0, 0, 0) == 0)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
-    pane.tell(VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 0) == WRITTEN ? 93 : 92);
+    pane.tell(VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 0) == VN_DBM_LIST_SAVED
+                  ? VN_DBM_LIST_UPDATED
+                  : VN_DBM_LIST_NOT_UPDATED);
     pane.show(true, true);
 }
 

@@ -15,6 +15,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -38,7 +39,7 @@ static std::vector<__VN_Elem *> selectedElements(const VN_DbPane &pane)
             selected.push_back(pane.list()->elems[index]);
     }
     if (selected.empty())
-        pane.tell(2);
+        pane.tell(VN_DBM_NOTHING_SELECTED);
     return selected;
 }
 
@@ -64,12 +65,12 @@ static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textli
     snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
     const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, 0);
     if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
-        vn_dbMRequest(130, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, 0, 0, "");
         return false;
     }
     const bool isRead = VN_dbfileGetContents(path, 0, lines);
     if (!isRead)
-        vn_dbMRequest(131, 0, 0, "");
+        vn_dbMRequest(VN_DBM_NO_CONVERTER, 0, 0, "");
     if (converted[0])
         unlink(converted);
     return isRead;

@@ -7,6 +7,7 @@
 #include <string>
 #include <strings.h>
 
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -177,9 +178,10 @@ void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const c
     if (!(VN_cusDsoGetRefreshFlag() & 1))
         return;
 
-    const char *format = sentence == 14   ? "Not done! These scenes still refer to the selected %s"
-                         : sentence == 71 ? "The following %s are unused"
-                                          : "The following scenes refer to the selected %s";
+    const char *format = sentence == VN_DBM_ALL_STILL_USED
+                             ? "Not done! These scenes still refer to the selected %s"
+                         : sentence == VN_DBM_LIST_UNUSED ? "The following %s are unused"
+                                                          : "The following scenes refer to the selected %s";
     snprintf(vn_dbMLine, sizeof vn_dbMLine, format, chapter);
     VN_Textlist *lines = nullptr;
     vn_dbListPrepareElementsList(dict, list, -1, 0, &lines, 1);

@@ -1,4 +1,5 @@
 #include "editor/db_dialog/pane.h"
+#include "core/database/dbdir/manager_messages.h"
 
 #include <stdlib.h>
 #include <string.h>
@@ -307,7 +308,9 @@ VN_DbStep VN_DbPane::openDatabase(int row)
         return VN_DbStep::moved;
     }
     if (row < 0) {
-        vn_dbMRequest(row == VN_DBROW_NO_ACCESS ? 123 : 122, 0, 0, "");
+        vn_dbMRequest(row == VN_DBROW_NO_ACCESS ? VN_DBM_NO_ACCESS_TO_WRITE_DATABASE
+                                                : VN_DBM_DATABASE_NOT_FOUND,
+                      0, 0, "");
         return VN_DbStep::stays;
     }
     VN_dbSetDatabase(&VN_dbdir, &db, row);
@@ -351,7 +354,7 @@ VN_DbStep VN_DbPane::openDirectory(int row)
                           : row == VN_DBROW_START ? fs::current_path(unknown).string()
                                                   : "/";
     if (access(wanted.c_str(), R_OK | X_OK) != 0) {
-        tell(113);
+        tell(VN_DBM_DIRECTORY_NOT_READABLE);
         return VN_DbStep::stays;
     }
     goTo(level, wanted);
@@ -370,7 +373,7 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
     string root = path;
     if (*found || !VN_dbCheckDatabaseExistence(root.data(), dict))
         return true;
-    if (VN_dbMRequest2(111, 0, 0, 0) != 0)
+    if (VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
         return false;
 
     root = root.c_str(); // without the chapter in which the user is
@@ -378,15 +381,15 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
     if (!*found)
         return false;
     VN_dbDatabaseListChapters(dict, *found, 0);
-    if (VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != 91)
-        vn_dbMRequest(66, 0, 0, "");
+    if (VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return true;
 }
 
 VN_DbStep VN_DbPane::enter(const string &path)
 {
     if (access(path.c_str(), R_OK | X_OK) != 0) {
-        tell(113);
+        tell(VN_DBM_DIRECTORY_NOT_READABLE);
         return VN_DbStep::stays;
     }
     VN_DbInfo *found;
@@ -410,7 +413,7 @@ VN_DbStep VN_DbPane::enter(const string &path)
         chapter = entered;
     goTo(entered >= 0 ? VN_DBLEVEL_ELEMENTS : VN_DBLEVEL_CHAPTERS,
          inside.empty() ? "" : inside.substr(end + 1));
-    tell(110);
+    tell(VN_DBM_BACK_IN_DATABASE);
     return VN_DbStep::moved;
 }
 
@@ -419,7 +422,7 @@ VN_DbStep VN_DbPane::enter(const string &path)
 VN_DbStep VN_DbPane::type(const string &text)
 {
     if (text.empty()) {
-        tell(2);
+        tell(VN_DBM_NOTHING_SELECTED);
         return VN_DbStep::stays;
     }
     if (!isListing() || !list())
@@ -465,7 +468,7 @@ VN_DbStep VN_DbPane::find(const string &text)
             similar = i;
     }
     if (similar < 0) {
-        tell(119);
+        tell(VN_DBM_NO_MATCH);
         return VN_DbStep::stays;
     }
     selectRows(false);
@@ -499,7 +502,7 @@ bool VN_DbPane::mayReplace(const string &path) const
         tell("This file is locked.");
         return false;
     }
-    return VN_dbMRequest2(151, 0, 0, 0) == 0;
+    return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_FILE, 0, 0, 0) == 0;
 }
 
 VN_DbStep VN_DbPane::choose(int element)
@@ -517,7 +520,7 @@ VN_DbStep VN_DbPane::choose(const string &typed)
 {
     const string folder = fs::path(typed).parent_path();
     if (!isDirectory(folder)) {
-        tell(117);
+        tell(VN_DBM_INVALID_PATH);
         return VN_DbStep::stays;
     }
     if (withSlash(folder) != directory()) {
@@ -535,11 +538,11 @@ VN_DbStep VN_DbPane::choose(const string &typed)
     if (!suffix.empty() && !path.ends_with("." + suffix) && (saves() || !exists(path)))
         path += "." + suffix;
     if (saves() && access(folder.c_str(), W_OK | X_OK) != 0) {
-        tell(153);
+        tell(VN_DBM_DIRECTORY_NOT_WRITABLE);
         return VN_DbStep::stays;
     }
     if (!saves() && !exists(path)) {
-        tell(117);
+        tell(VN_DBM_INVALID_PATH);
         return VN_DbStep::stays;
     }
 

@@ -58,18 +58,9 @@ bool vn_dbIsOffered(int chapter, int mode)
     case VN_CHAP_SETUP_FLOCK:
     case VN_CHAP_WAVES:
     case VN_CHAP_SETUP_VANT:
-    case VN_CHAP_MATERIAL_SHADERS:
-    case VN_CHAP_TEXTURE2D_SHADERS:
-    case VN_CHAP_TEXTURE3D_SHADERS:
-    case VN_CHAP_VOLUME_SHADERS:
-    case VN_CHAP_CAMERA_SHADERS:
-    case VN_CHAP_OUTPUT_SHADERS:
-    case VN_CHAP_SHADOW_SHADERS:
-    case VN_CHAP_ENVIRON_SHADERS:
-    case VN_CHAP_LIGHT_SHADERS:
         return false;
     default:
-        return true;
+        return !vn_isShaderChapter(vn_chapterKind(chapter));
     }
 }
 

@@ -11,6 +11,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
@@ -100,7 +101,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
     enum Item { CANCEL = 1, NUMBER, LABEL, APPLY };
     const std::vector<__VN_Elem *> elems = elements(pane, true);
     if (elems.empty())
-        return pane.tell(2);
+        return pane.tell(VN_DBM_NOTHING_SELECTED);
     __VN_Dialog *dialog = VN_dialogOpen(10015);
     if (!dialog)
         return;
@@ -141,7 +142,7 @@ static void select(VN_DbPane &pane, bool isAdded)
         if (elem->grafNode)
             nodes.push_back(elem->grafNode);
     if (!list || nodes.empty())
-        return pane.tell(2);
+        return pane.tell(VN_DBM_NOTHING_SELECTED);
     if (!isAdded)
         VN_graflistUnselectAll(list);
     VN_graflistSetMultiSelection(list, isAdded || nodes.size() > 1);
@@ -209,12 +210,11 @@ void vn_dbShowElement(VN_DbPane &pane, int element)
 {
     const __VN_Elem *elem = pane.list()->elems[element];
     const VN_ChapKind kind = vn_chapterKind(pane.chapter);
-    const bool isShader = kind >= VN_CHAP_MATERIAL_SHADERS && kind <= VN_CHAP_ENVIRON_SHADERS;
     if (elem->deleteState != VN_ELEM_LIVE)
         return;
     if (elem->grafNode)
         VN_dialogGrafNodeInfo(elem->grafNode);
-    else if (isShader && elem->data)
+    else if (vn_isShaderChapter(kind) && elem->data)
         VN_udfEditParms(static_cast<__VN_UDF *>(elem->data));
     else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data) {
         auto *curve = static_cast<fcurve *>(elem->data);

@@ -14,12 +14,12 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/status.h"
 #include "editor/deform/stretch_models.h"
 
 static std::vector<__VN_Model *> selectedStretched()
@@ -32,7 +32,7 @@ static std::vector<__VN_Model *> selectedStretched()
             stretched.push_back(model);
     }
     if (!selected.empty() && stretched.empty())
-        vn_actorRefuse("Select an item with QStretch first.");
+        displayStatusWarning("Select an item with QStretch first.");
     return stretched;
 }
 
@@ -52,7 +52,7 @@ void VN_QuickStretchGetControl()
     for (__VN_Model *model : models)
         isMade |= vn_addStretchControls(model);
     if (!isMade)
-        return vn_actorTell("QStretch controls already exist for selected models.");
+        return VN_displayStatusMessage("QStretch controls already exist for selected models.");
     showScene();
 }
 

@@ -12,12 +12,12 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/model_command/frame.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 
 // ---- Who
@@ -47,7 +47,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
     std::vector<__VN_Model *> models;
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (nodes.empty())
-        vn_actorRefuse("An item must be selected.");
+        displayStatusWarning("An item must be selected.");
     for (const __VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL) {

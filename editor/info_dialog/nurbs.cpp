@@ -174,7 +174,7 @@ class DrawnCurves
                 : (index - srf->noTrims < srf->noProjs ? srf->projs[index - srf->noTrims] : nullptr);
         for (int i = 0; composite && i < composite->count; ++i)
             vn_askCurveSteps(model, composite->curves[i]);
-        srf->flags |= 0x20000000 | 0x40000000;
+        srf->flags |= VN_NURBS_CHANGED;
         VN_refreshSelectedUnderDialog(1, 1);
     }
 
@@ -187,11 +187,10 @@ class DrawnCurves
 
     static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **found, int count)
     {
-        constexpr uint32_t PLAIN = 0x1; // not highlighted
         int taken = 0;
         for (int i = 0; found && i < count; ++i)
             if (found[i]) {
-                found[i]->flags |= PLAIN;
+                found[i]->flags |= VN_NURBS_PLAIN;
                 curves->push_back(found[i]);
                 ++taken;
             }

@@ -388,7 +388,7 @@ static void pointList(__VN_GrafNode *node, __VN_Model *model, int contour)
             return;
         for (const auto &[index, rows] : changedTrims)
             TrimPoints{srf->trims[index]}.write(rows);
-        srf->flags |= 0x20000000 | 0x40000000;
+        srf->flags |= VN_NURBS_CHANGED;
         VN_modelTouchGeometry(model);
     };
     vn_runDialog(

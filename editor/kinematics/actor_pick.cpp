@@ -1,6 +1,6 @@
-#include "core/kinematics/actor_command.h"
 #include "core/model/graflist.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/kinematics/actor_command.h"
 #include "editor/view/pick.h"
@@ -11,7 +11,7 @@ __VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)
     if (node && vn_grafnodeModel(node))
         return node;
     if (node)
-        vn_actorRefuse(otherwise);
+        displayStatusWarning(otherwise);
     else
         vn_statusNothingPicked("object");
     return nullptr;

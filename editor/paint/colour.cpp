@@ -145,20 +145,33 @@ static void pickEntry(int button)
     vn_paintCurColSet(VN_buttonLeft);
 }
 
-void vn_paintPickColor2D(int button)
+// Takes colours as long as the button is held. lookup(x, y, &colour) tells whether one lies below the pointer
+template <class Lookup>
+static void pickWhileHeld(int button, Lookup lookup)
 {
-    const vn_PaintClip &clip = *vn_paintSession->clip;
-    if (clip.mode == VN_PAINT_INDEXES)
-        return pickEntry(button);
     Picking picking(button);
     if (picking.isLocked())
         return;
     NewPlace pointer;
     do {
-        const auto [x, y] = vn_paintPixel();
-        if (pointer.look() && clip.picture.area().holds(x, y))
-            picking.take(clip.picture.at(x, y));
+        uint32_t colour = 0;
+        if (pointer.look() && lookup(pointer.place.first, pointer.place.second, &colour))
+            picking.take(colour);
     } while (vn_stillHeld(button));
+}
+
+void vn_paintPickColor2D(int button)
+{
+    const vn_PaintClip &clip = *vn_paintSession->clip;
+    if (clip.mode == VN_PAINT_INDEXES)
+        return pickEntry(button);
+    pickWhileHeld(button, [&](int, int, uint32_t *colour) {
+        const auto [x, y] = vn_paintPixel();
+        if (!clip.picture.area().holds(x, y))
+            return false;
+        *colour = clip.picture.at(x, y);
+        return true;
+    });
 }
 
 void vn_paintPickColor3D(int button)
@@ -166,19 +179,10 @@ void vn_paintPickColor3D(int button)
     const VN_Scroll *view = vn_dialogItem(vn_paintSession->dialog, VN_PITEM_MODEL);
     if (button == VN_buttonRight || !view)
         return;
-    Picking picking(button);
-    if (picking.isLocked())
-        return;
-    NewPlace pointer;
-    do {
-        if (!pointer.look())
-            continue;
-        const auto [x, y] = pointer.place;
-        uint32_t pixel = 0;
-        if (x >= view->x1 && x <= view->x2 && y >= view->y1 && y <= view->y2 &&
-            gl::readdisplay(x, y, x, y, &pixel))
-            picking.take(pixel);
-    } while (vn_stillHeld(button));
+    pickWhileHeld(button, [=](int x, int y, uint32_t *colour) {
+        return x >= view->x1 && x <= view->x2 && y >= view->y1 && y <= view->y2 &&
+               gl::readdisplay(x, y, x, y, colour);
+    });
 }
 
 // Of a polygon whose material shows vertex colours it is that of the nearest vertex, else the material's.
@@ -187,24 +191,19 @@ void vn_paintPickVertexColor(int button)
     const __VN_Model *model = vn_paintSession->model;
     if (button == VN_buttonRight || vn_viewpolys.empty())
         return;
-    Picking picking(button);
-    if (picking.isLocked())
-        return;
-    NewPlace pointer;
-    do {
-        if (!pointer.look())
-            continue;
-        const vn_PaintHit hit = vn_polygonRayDetect(pointer.place.first, pointer.place.second);
+    pickWhileHeld(button, [=](int x, int y, uint32_t *colour) {
+        const vn_PaintHit hit = vn_polygonRayDetect(x, y);
         if (!hit.polygon || !hit.vertex)
-            continue;
-        uint32_t colour = hit.vertex->colour & 0xffffff;
+            return false;
+        uint32_t shown = hit.vertex->colour & 0xffffff;
         const int material = hit.polygon->material;
         if (model && material >= 0 && material < model->nbMtrl &&
             model->mtrl[material]->shadingModel != VN_SHADING_VERTEX_COLOUR) {
             const VN_RGBA &own = model->mtrl[material]->diffuse;
             const auto level = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255); };
-            colour = level(own.red) | level(own.green) << 8 | level(own.blue) << 16;
+            shown = level(own.red) | level(own.green) << 8 | level(own.blue) << 16;
         }
-        picking.take(colour | uint32_t(vn_paintSession->colour[3]) << 24);
-    } while (vn_stillHeld(button));
+        *colour = shown | uint32_t(vn_paintSession->colour[3]) << 24;
+        return true;
+    });
 }

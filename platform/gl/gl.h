@@ -10,11 +10,11 @@
 // Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
 // without a display. Callers write `using namespace gl;`.
 //
-// There is one screen of 1280 x 1024 pixels with the origin at the lower left. Every thread draws into a
-// current window of its own; without one, drawing does nothing and questions answer 0. Colours as words are
-// 0xAABBGGRR; pictures and bitmaps start with their bottom row. Matrices are float[4][4] for row vectors,
-// with the translation in row 3; the newest transformation acts first. Wrong use is harmless and reported
-// once on standard error.
+// There is one screen with the origin at the lower left. It has 1280 x 1024 pixels until a program asks for all that its
+// display offers (screen_size.h). Every thread draws into a current window of its own; without one, drawing does nothing and
+// questions answer 0. Colours as words are 0xAABBGGRR; pictures and bitmaps start with their bottom row. Matrices are
+// float[4][4] for row vectors, with the translation in row 3; the newest transformation acts first. Wrong use is harmless
+// and reported once on standard error.
 namespace gl
 {
 

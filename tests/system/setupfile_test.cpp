@@ -278,7 +278,7 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
     EXPECT_FLOAT_EQ(362.5f / 363.5f, sceneCamera.aspect);
     EXPECT_TRUE(VN_GPROPS.blending && !VN_GPROPS.tiling);
     expectCounted(371, VN_GPROPS.patch_lod, VN_GPROPS.glbTextures, VN_GPROPS.lclTextures,
-                  VN_GPROPS.lclOverGlobal, VN_GPROPS.lclCurrentOnly, VN_GPROPS.optimizeEditing);
+                  VN_GPROPS.lclOverGlobal, VN_GPROPS.lclCurrentOnly);
     expectCounted(381, spreadsheet.refreshScene, spreadsheet.updateMode);
 
     for (int i = 0; i < 4; ++i) {

@@ -12,6 +12,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/latin.h"
@@ -35,7 +36,8 @@ static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
         parent = parentDirectory(parent);
     VN_DbInfo *db;
     int count;
-    return VN_dbDirSearchDatabaseFromPath(dir, parent.c_str(), VN_DBTSEARCH_EXACT, &db, &count) == 100 ||
+    return VN_dbDirSearchDatabaseFromPath(dir, parent.c_str(), VN_DBTSEARCH_EXACT, &db, &count) ==
+               VN_DBT_FOUND ||
            VN_dbCheckDatabaseExistence(parent.data(), dict);
 }
 
@@ -53,11 +55,11 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     const char *path = place.c_str();
     int index;
     if (VN_dbDirDbExistInList(dir, name, path, &index))
-        return 62;
+        return VN_DBM_DATABASE_EXISTS;
     if (liesInDatabase(dict, dir, path))
-        return 61;
+        return VN_DBM_INSIDE_ANOTHER_DATABASE;
     if (access(path, F_OK) == 0 && !isEmptyFolder(path))
-        return 63;
+        return VN_DBM_PATH_EXISTS;
     constexpr char separators[] = " \t\r\n\v\f;"; // of the words in a list file
     std::error_code error;
     if (!name[0] || (writeList && (strpbrk(name, separators) || strpbrk(path, separators))))
@@ -66,16 +68,16 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
         std::filesystem::create_directories(path, error);
     errno = error.value();
     if (error)
-        return 64;
+        return VN_DBM_PATH_NOT_CREATED;
 
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
     if (!added || !vn_dbCreateChapters(dict, added, 0))
-        return 65;
-    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != 91)
-        return 66;
+        return VN_DBM_CHAPTERS_NOT_CREATED;
+    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != VN_DBM_LIST_SAVED)
+        return VN_DBM_LIST_NOT_WRITTEN;
     *db = added;
 
-    return 67;
+    return VN_DBM_DATABASE_CREATED;
 }
 
 int VN_dbCreateExtDatabase(VN_DbInfo *db)
@@ -156,9 +158,9 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
                         const char *listDir)
 {
     if (deleteFiles && onlyIfEmpty && !VN_dbDatabaseIsEmpty(db))
-        return 82;
+        return VN_DBM_DATABASE_NOT_EMPTY;
     if (deleteFiles && !deleteChapters(db->path))
-        return 81;
+        return VN_DBM_NO_ACCESS_TO_DELETE_DATABASE;
 
     if (VN_ElemDict *dict = vn_currentDict())
         vn_elemdictResetOriginDB(dict, db->path);
@@ -167,20 +169,20 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
     if (index >= 0) {
         retire(dir, index);
         dir->modified = 1;
-        if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 0) != 91)
-            return 92;
+        if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 0) != VN_DBM_LIST_SAVED)
+            return VN_DBM_LIST_NOT_UPDATED;
     }
-    return deleteFiles ? 83 : 84;
+    return deleteFiles ? VN_DBM_DATABASE_DELETED : VN_DBM_DATABASE_UNLISTED;
 }
 
 int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty)
 {
     if (onlyIfEmpty && VN_dbChapterGetNbFiles(db, chapter) > 0)
-        return 86;
+        return VN_DBM_CHAPTER_NOT_EMPTY;
 
     const std::string path = std::string(db->path) + "/" + chapter->name;
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
-    return VN_dbDeleteExtDatabase(path.c_str()) ? 87 : 85;
+    return VN_dbDeleteExtDatabase(path.c_str()) ? VN_DBM_CHAPTER_DELETED : VN_DBM_NO_ACCESS_TO_DELETE_CHAPTER;
 }
 
 int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list)

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/errors.h"
@@ -196,7 +197,7 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
 
     // What can't be read can't be gone on with.
     if (append && access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0)
-        return 92;
+        return VN_DBM_LIST_NOT_UPDATED;
 
     bool whole = true;
     std::string text = append ? readFormer(path.c_str()) : "";
@@ -215,11 +216,11 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
 
     NewFile target(path.c_str());
     if (!target.file())
-        return 92;
+        return VN_DBM_LIST_NOT_UPDATED;
     fwrite(text.data(), 1, text.size(), target.file());
     if (!target.keep() || !whole)
-        return 92;
+        return VN_DBM_LIST_NOT_UPDATED;
     dir->modified = 0;
 
-    return 91;
+    return VN_DBM_LIST_SAVED;
 }

@@ -12,6 +12,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
@@ -38,7 +39,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
 {
     const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
-        return outside ? 12 : 11;
+        return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
     if (!outside && chapter == VN_cid.id[VN_CHAP_SCENES])
         return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, 0, 1, 0, sceneOnly,
                                        0, 0, 0, 0, nullptr);
@@ -46,21 +47,23 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     PickedFiles files(picked, list);
     const PickedFiles::Count count = files.count();
     if (count.all == 0)
-        return 2;
+        return VN_DBM_NOTHING_SELECTED;
     if (count.locked == count.all)
-        return 13;
+        return VN_DBM_LOCKED_FOR_DELETE;
     files.dropLocked();
 
     if (!pictures && !outside && files.dropUsed(db, dict, "Delete") == 0)
-        return 15;
-    if (!vn_dbMConfirmed(pictures ? 20 : outside ? 26 : 21))
-        return 15;
+        return VN_DBM_DELETE_CANCELLED;
+    if (!vn_dbMConfirmed(pictures  ? VN_DBM_ASK_DELETE_PICTURES
+                         : outside ? VN_DBM_ASK_DELETE_FILES
+                                   : VN_DBM_ASK_DELETE))
+        return VN_DBM_DELETE_CANCELLED;
 
-    int result = pictures ? 17 : outside ? 27 : 19;
+    int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         const int deleted = VN_dbfileDelete(db, list, elem, 1, 1);
         if (deleted <= 0)
-            result = deleted < 0 ? 13 : 16;
+            result = deleted < 0 ? VN_DBM_LOCKED_FOR_DELETE : VN_DBM_DELETE_FAILED;
     });
     return result;
 }
@@ -166,11 +169,11 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
 {
     VN_DbListNode *node = parcel.elem.listNode;
     if (transfer.rename && parcel.isSequence())
-        return vn_dbMConfirmed(49) ? 0 : 39;
+        return vn_dbMConfirmed(VN_DBM_ASK_SEQUENCE_KEEPS_NAME) ? 0 : 39;
 
     if (transfer.rename) {
         if (!vn_dialogGetName("Rename Element", &node->prefix, &node->name))
-            return 38;
+            return VN_DBM_MOVE_CANCELLED;
     } else if (transfer.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
         dbfilenameExpand(transfer.newName, prefix, name, vers, prec, suffix);
@@ -192,11 +195,11 @@ static int transferParcel(Transfer &transfer, Parcel &parcel)
     if (parcel.hasVersions && !transfer.keepNames && !transfer.remote &&
         VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel.elem,
                           transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
-        return 38;
+        return VN_DBM_MOVE_CANCELLED;
 
     const vn_NewFiles targets = parcel.targets(transfer.to.directory);
     if (parcel.hasVersions && transfer.ask && !VN_dbtStandalone && !vn_mayReplace(targets))
-        return 39;
+        return VN_DBM_TRANSFER_CANCELLED;
     // Outside databases two versions of an element have one name.
     for (const std::string &path : targets)
         if (!transfer.written.insert(path).second)
@@ -233,7 +236,7 @@ static int prepare(const Transfer &transfer, PickedFiles &files, Parcels *parcel
         const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
         const bool isFixed =
             vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isForeign);
-        refused = !transfer.copy && isFixed ? 36 : chooseName(transfer, parcel);
+        refused = !transfer.copy && isFixed ? VN_DBM_NO_ACCESS_TO_SOURCE : chooseName(transfer, parcel);
     });
     if (refused || !transfer.ask || VN_dbtStandalone)
         return refused;
@@ -242,11 +245,11 @@ static int prepare(const Transfer &transfer, PickedFiles &files, Parcels *parcel
     for (const auto &parcel : *parcels)
         targets.push_back(parcel->hasVersions ? vn_NewFiles() : parcel->targets(transfer.to.directory));
     if (!vn_askToReplace(&targets))
-        return 39;
+        return VN_DBM_TRANSFER_CANCELLED;
     for (size_t i = parcels->size(); i-- > 0;)
         if (targets[i].empty() && !(*parcels)[i]->hasVersions)
             parcels->erase(parcels->begin() + ptrdiff_t(i));
-    return parcels->empty() ? 39 : 0;
+    return parcels->empty() ? VN_DBM_TRANSFER_CANCELLED : 0;
 }
 
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
@@ -254,16 +257,16 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
                     int keep, int rename, const char *name)
 {
     if (src->type != dst->type)
-        return 5;
+        return VN_DBM_DATABASE_KINDS_DIFFER;
 
     PickedFiles files(picked, sl);
     const PickedFiles::Count count = files.count();
     if (count.all == 0)
-        return 2;
+        return VN_DBM_NOTHING_SELECTED;
     if (!copy && count.locked == count.all)
-        return 34;
+        return VN_DBM_LOCKED_FOR_MOVE;
     if (!remote && !mayWrite(dst, dl))
-        return 35;
+        return VN_DBM_NO_ACCESS_TO_DESTINATION;
 
     Transfer transfer = {{src, sd, sl, sc, {}},
                          {dst, dd, dl, dc, {}},
@@ -277,18 +280,18 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
     if (!copy && !transfer.from.isOutside() && !isPictures(sl, sc)) {
         if (files.dropUsed(src, sd, "Move") == 0) {
             if (!VN_dbtStandalone)
-                vn_dbMRequest(31, 0, 0, nullptr);
-            return 31;
+                vn_dbMRequest(VN_DBM_MOVE_STILL_USED, 0, 0, nullptr);
+            return VN_DBM_MOVE_STILL_USED;
         }
-        if (!vn_dbMConfirmed(32))
-            return 38;
+        if (!vn_dbMConfirmed(VN_DBM_ASK_MOVE))
+            return VN_DBM_MOVE_CANCELLED;
     }
     transfer.from.enter();
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
         VN_dbInfoGetNbVersions(dst, dl->name, 1);
         if (!remote && !VN_dbChapterCheckAccess(dst, W_OK))
-            return 37;
+            return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }
     transfer.suffix = "." + vn_dbFileSuffix(dst, dc);
 
@@ -311,12 +314,12 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
         return refused;
 
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(40, failed, 0, nullptr);
+        vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed, 0, nullptr);
     if (done == 0)
-        return 40;
+        return VN_DBM_TRANSFER_FAILED;
     snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, sl->name, copy ? "copied" : "moved");
 
-    return 41;
+    return VN_DBM_FILES_TRANSFERRED;
 }
 
 int vn_dbNameIsPicture(const char *name)

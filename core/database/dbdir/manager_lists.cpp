@@ -10,6 +10,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editor_calls.h"
@@ -144,7 +145,7 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operatio
         left += node->selected;
     });
     if (left == 0)
-        VN_dbMListElems(dict, &scenes, 14, list->name, operation);
+        VN_dbMListElems(dict, &scenes, VN_DBM_ALL_STILL_USED, list->name, operation);
     VN_elemlistDispose(&scenes, 0);
 
     return left;
@@ -195,16 +196,16 @@ int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textli
             wanted = elem;
     });
     if (!wanted)
-        return 2;
+        return VN_DBM_NOTHING_SELECTED;
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     const int users = VN_dbfileCheckElement(db, list, &scenes, wanted->listNode->fullName, 1, 1);
     if (users > 0)
-        VN_dbMListElems(dict, &scenes, 76, list->name, "Who Uses");
+        VN_dbMListElems(dict, &scenes, VN_DBM_LIST_USERS, list->name, "Who Uses");
     VN_elemlistDispose(&scenes, 0);
 
-    return users > 0 ? 1 : 75;
+    return users > 0 ? VN_DBM_NOTHING_TO_TELL : VN_DBM_USED_BY_NO_SCENE;
 }
 
 // --- one file by its name

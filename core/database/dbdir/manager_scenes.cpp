@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -36,7 +37,7 @@ struct Operation {
     const char *newName;
     int questions = 1;
 
-    int cancelled() const { return del ? 15 : 38; }
+    int cancelled() const { return del ? VN_DBM_DELETE_CANCELLED : VN_DBM_MOVE_CANCELLED; }
 };
 
 // A file of the scene
@@ -154,12 +155,14 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
         return {};
     if (op.del) {
         if (!VN_dbtStandalone)
-            vn_dbMRequest(18, count, 0, nullptr);
+            vn_dbMRequest(VN_DBM_PICTURES_STAY, count, 0, nullptr);
         return {};
     }
 
     enum { COPY, COPY_ALL, LEAVE };
-    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(43, count, 0, 0) : op.pictures ? COPY_ALL : LEAVE;
+    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(VN_DBM_ASK_TAKE_PICTURES, count, 0, 0)
+                       : op.pictures     ? COPY_ALL
+                                         : LEAVE;
     if (answer == LEAVE)
         return {};
 
@@ -176,7 +179,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
             constexpr int yes = 0;
             snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
                      (directory + VN_shortName(node->subdir)).c_str());
-            if (VN_dbMRequest2(50, 0, 0, 0) != yes)
+            if (VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0) != yes)
                 continue;
         }
         chosen.push_back(node);
@@ -209,7 +212,7 @@ static void copyPictures(const Operation &op, const Description &description,
     }
     VN_dialogInProgressClose();
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(44, failed, count, nullptr);
+        vn_dbMRequest(VN_DBM_PICTURES_FAILED, failed, count, nullptr);
 }
 
 // --- questions
@@ -233,7 +236,7 @@ static int nameScene(Operation &op, Description &description)
     const std::string oldName = node->name;
     if (op.rename) {
         if (!vn_dialogGetName("Rename Scene", &node->prefix, &node->name))
-            return 39;
+            return VN_DBM_TRANSFER_CANCELLED;
     } else if (op.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
         dbfilenameExpand(op.newName, prefix, name, vers, prec, suffix);
@@ -246,13 +249,13 @@ static int nameScene(Operation &op, Description &description)
 
     if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
                                                            description.scene, 0, &op.questions))
-        return 38;
+        return VN_DBM_MOVE_CANCELLED;
     const std::string path = VN_diskPath(
         enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) + node->fullName + ".dsc");
     if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
         snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
-        if (!vn_dbMConfirmed(48))
-            return 39;
+        if (!vn_dbMConfirmed(VN_DBM_ASK_OVERWRITE_SCENE))
+            return VN_DBM_TRANSFER_CANCELLED;
     }
     VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
 
@@ -339,7 +342,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
 {
     Description description(op.src, picked);
     if (!description.whole && !(op.del && op.sceneOnly))
-        return 45; // which files are the scene's isn't known
+        return VN_DBM_SCENE_FAILED; // which files are the scene's isn't known
 
     const std::vector<VN_DbListNode *> pictures = choosePictures(op, description);
     int missing = 0;
@@ -347,21 +350,21 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     const int movable =
         int(std::count_if(files.begin(), files.end(), [](const File &file) { return file.movable; }));
     const int kept = int(files.size()) - movable;
-    if (missing > 0 && !vn_dbMConfirmed(24, missing))
+    if (missing > 0 && !vn_dbMConfirmed(VN_DBM_ASK_FILES_MISSING, missing))
         return op.cancelled();
 
     bool sceneOnly = false;
     if (!op.copy) {
         if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
             if (!VN_dbtStandalone)
-                vn_dbMRequest(25, 0, 0, nullptr);
+                vn_dbMRequest(VN_DBM_SCENE_STILL_USED, 0, 0, nullptr);
             return op.cancelled();
         }
-        const int answer = op.del                               ? askHowMuch(op, movable, kept)
-                           : vn_dbMConfirmed(47, movable, kept) ? 0
-                                                                : -1;
+        const int answer = op.del ? askHowMuch(op, movable, kept)
+                           : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? 0
+                                                                                   : -1;
         if (answer < 0)
-            return op.del ? 15 : 39;
+            return op.del ? VN_DBM_DELETE_CANCELLED : VN_DBM_TRANSFER_CANCELLED;
         sceneOnly = answer == 1;
     }
     if (!op.del) {
@@ -399,14 +402,14 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(45, failed, 0, nullptr);
+        vn_dbMRequest(VN_DBM_SCENE_FAILED, failed, 0, nullptr);
     if (failed > 0)
-        return 45;
+        return VN_DBM_SCENE_FAILED;
     if (sceneOnly)
-        return 22;
+        return VN_DBM_SCENE_FILE_DELETED;
     snprintf(vn_dbMText, sizeof vn_dbMText,
              op.del ? "%d files kept, %d files deleted" : "%d files copied, %d files moved", kept, movable);
-    return op.del ? 23 : 46;
+    return op.del ? VN_DBM_SCENE_DELETED : VN_DBM_SCENE_TRANSFERRED;
 }
 
 int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_ElemDict *dd, VN_ElemList *sl,
@@ -416,25 +419,25 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     Operation op = {src,      dst,         dd,       copy != 0,  del != 0,    pics != 0,
                     scn != 0, remote != 0, ask != 0, force != 0, rename != 0, name};
     if (dst && src->type != dst->type)
-        return 5;
+        return VN_DBM_DATABASE_KINDS_DIFFER;
 
     PickedFiles scenes(picked, sl);
     const PickedFiles::Count count = scenes.count();
     if (count.all == 0)
-        return 2;
+        return VN_DBM_NOTHING_SELECTED;
     if (!copy && count.locked == count.all)
-        return del ? 13 : 34;
+        return del ? VN_DBM_LOCKED_FOR_DELETE : VN_DBM_LOCKED_FOR_MOVE;
     if (!copy)
         scenes.dropLocked();
     if (!copy && !VN_dbDatabaseCheckAccess(src, W_OK))
-        return 36;
+        return VN_DBM_NO_ACCESS_TO_SOURCE;
     if (!remote && !del) {
         if (!VN_dbDatabaseCheckAccess(dst, W_OK))
-            return 35;
+            return VN_DBM_NO_ACCESS_TO_DESTINATION;
         enterChapter(dst, *sl);
         VN_dbInfoGetNbVersions(dst, sl->name, 1);
         if (!VN_dbChapterCheckAccess(dst, W_OK))
-            return 37;
+            return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }
 
     int result = 1;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/listnode.h"
 
 // Keeps others from writing into a database for as long as it lives, unless they insist. Where somebody else holds the
@@ -11,7 +12,8 @@ class WriteLock
     explicit WriteLock(VN_DbInfo *database) : db(database)
     {
         held = VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE) ||
-               (VN_dbMRequest2(150, 0, 0, 0) != 1 && VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
+               (VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) != 1 &&
+                VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
     }
     ~WriteLock()
     {

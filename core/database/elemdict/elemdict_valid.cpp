@@ -147,18 +147,8 @@ static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
         const int kept = static_cast<const __VN_LclMap *>(elem->data)->glTexId;
         return kept < elem->index ? -1 : kept; // it may share the picture of one before it
     }
-    case VN_CHAP_MATERIAL_SHADERS:
-    case VN_CHAP_TEXTURE2D_SHADERS:
-    case VN_CHAP_TEXTURE3D_SHADERS:
-    case VN_CHAP_VOLUME_SHADERS:
-    case VN_CHAP_SHADOW_SHADERS:
-    case VN_CHAP_LIGHT_SHADERS:
-    case VN_CHAP_CAMERA_SHADERS:
-    case VN_CHAP_OUTPUT_SHADERS:
-    case VN_CHAP_ENVIRON_SHADERS:
-        return static_cast<const __VN_UDF *>(elem->data)->elemIndex;
     default:
-        return -1;
+        return vn_isShaderChapter(kind) ? static_cast<const __VN_UDF *>(elem->data)->elemIndex : -1;
     }
 }
 

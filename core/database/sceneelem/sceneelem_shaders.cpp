@@ -20,15 +20,6 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-static bool isShaderChapter(int chapter)
-{
-    for (int kind = VN_CHAP_MATERIAL_SHADERS; kind <= VN_CHAP_ENVIRON_SHADERS; ++kind)
-        if (VN_cid.id[kind] == chapter)
-            return true;
-
-    return false;
-}
-
 // The element of a new instance, under a name that is free; an undo brings it back under its own.
 static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
 {
@@ -88,7 +79,7 @@ void VN_edDisposeUDF(__VN_UDF *shader, int chapter)
 
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter)
 {
-    __VN_Elem *elem = shader && isShaderChapter(chapter)
+    __VN_Elem *elem = shader && vn_isShaderChapter(vn_chapterKind(chapter))
                           ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, old, nullptr)
                           : nullptr;
     if (!elem)

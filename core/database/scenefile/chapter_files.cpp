@@ -287,16 +287,6 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
         return VN_elemdictWriteTexture2D(base, static_cast<__VN_LclMap *>(object));
     case VN_CHAP_TEXTURES3D:
         return VN_elemdictWriteTexture3D(base, static_cast<__VN_Texture3D *>(object));
-    case VN_CHAP_MATERIAL_SHADERS:
-    case VN_CHAP_TEXTURE2D_SHADERS:
-    case VN_CHAP_TEXTURE3D_SHADERS:
-    case VN_CHAP_VOLUME_SHADERS:
-    case VN_CHAP_SHADOW_SHADERS:
-    case VN_CHAP_LIGHT_SHADERS:
-    case VN_CHAP_CAMERA_SHADERS:
-    case VN_CHAP_OUTPUT_SHADERS:
-    case VN_CHAP_ENVIRON_SHADERS:
-        return VN_elemdictWriteShader(full, static_cast<__VN_UDF *>(object), chapter);
     case VN_CHAP_ANIMATION:
         return writeAnimation(dict, elem, base);
     case VN_CHAP_WAVES:
@@ -316,7 +306,9 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_SPREADSHEET_SETUP:
         return VN_sprdSetupWrite(full, &VN_ATD, static_cast<VN_SprdSetup *>(object), 1);
     default:
-        return -1;
+        return vn_isShaderChapter(vn_chapterKind(chapter))
+                   ? VN_elemdictWriteShader(full, static_cast<__VN_UDF *>(object), chapter)
+                   : -1;
     }
 }
 

@@ -93,24 +93,9 @@ constexpr Pairs effectPairs[] = {
     {{VN_CHAP_CAMERAS}, {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}},
 };
 
-constexpr VN_ChapKind environmentChapters[] = {VN_CHAP_CAMERAS,
-                                               VN_CHAP_LIGHTS,
-                                               VN_CHAP_MODELS,
-                                               VN_CHAP_MATERIALS,
-                                               VN_CHAP_TEXTURES2D,
-                                               VN_CHAP_TEXTURES3D,
-                                               VN_CHAP_NSELECTIONS,
-                                               VN_CHAP_WAVES,
-                                               VN_CHAP_ANIMATION,
-                                               VN_CHAP_MATERIAL_SHADERS,
-                                               VN_CHAP_TEXTURE2D_SHADERS,
-                                               VN_CHAP_TEXTURE3D_SHADERS,
-                                               VN_CHAP_VOLUME_SHADERS,
-                                               VN_CHAP_SHADOW_SHADERS,
-                                               VN_CHAP_LIGHT_SHADERS,
-                                               VN_CHAP_CAMERA_SHADERS,
-                                               VN_CHAP_OUTPUT_SHADERS,
-                                               VN_CHAP_ENVIRON_SHADERS};
+constexpr VN_ChapKind environmentChapters[] = {VN_CHAP_CAMERAS,     VN_CHAP_LIGHTS,     VN_CHAP_MODELS,
+                                               VN_CHAP_MATERIALS,   VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
+                                               VN_CHAP_NSELECTIONS, VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
 
 // ---- What the parts of a description share while it is written
 
@@ -540,6 +525,8 @@ void writeAll(Description &scene)
 
     put(scene.file, "ENVIRONMENT \n");
     for (const VN_ChapKind kind : environmentChapters)
+        writeEnvironment(scene, VN_cid.id[kind]);
+    for (int kind = VN_CHAP_MATERIAL_SHADERS; kind <= VN_CHAP_ENVIRON_SHADERS; ++kind)
         writeEnvironment(scene, VN_cid.id[kind]);
     VN_dbWritePlayControlInfo(scene.file);
     put(scene.file, "EndOfENVIRONMENT \n");

@@ -172,17 +172,6 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
     case VN_CHAP_MATERIALS:
         elem->data = VN_elemdictReadMaterial(base);
         break;
-    case VN_CHAP_MATERIAL_SHADERS:
-    case VN_CHAP_TEXTURE2D_SHADERS:
-    case VN_CHAP_TEXTURE3D_SHADERS:
-    case VN_CHAP_VOLUME_SHADERS:
-    case VN_CHAP_CAMERA_SHADERS:
-    case VN_CHAP_OUTPUT_SHADERS:
-    case VN_CHAP_SHADOW_SHADERS:
-    case VN_CHAP_ENVIRON_SHADERS:
-    case VN_CHAP_LIGHT_SHADERS:
-        elem->data = readShader(load, elem, full);
-        break;
     case VN_CHAP_TEXTURES2D:
         elem->data = VN_elemdictReadTexture2D(base);
         if (elem->data) {
@@ -218,7 +207,9 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         elem->data = VN_nselectionAllocate(strdup(elem->listNode->name), VN_NSEL_SELECTION);
         break;
     default:
-        *known = false;
+        *known = vn_isShaderChapter(load.kind);
+        if (*known)
+            elem->data = readShader(load, elem, full);
     }
     return true;
 }

@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
@@ -44,7 +45,7 @@ VN_SaveAnswer keepShared(VN_ElemList *list, int chapter, const __VN_Elem *elem, 
 {
     const VN_DbListNode *node = elem->listNode;
     if (VN_dbCheckCreateShareSubdir(db, list) < 0)
-        return askToSkip(155, std::string(list->name) + " " + node->fullName, ask);
+        return askToSkip(VN_DBM_ASK_SKIP_WITHOUT_SHARE, std::string(list->name) + " " + node->fullName, ask);
 
     const std::string file = std::string(node->subdir) + node->fullName;
     const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
@@ -52,7 +53,7 @@ VN_SaveAnswer keepShared(VN_ElemList *list, int chapter, const __VN_Elem *elem, 
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s", path.c_str(), suffix.c_str());
     const bool exists = VN_dbCheckFileExistence((path + suffix).c_str());
     if (*ask && exists && !(VN_dbGetFileAccess((path + suffix).c_str()) & 0200))
-        return askToSkip(154, std::string("...") + list->name + "/" + file + suffix, ask);
+        return askToSkip(VN_DBM_ASK_SKIP_SHARED, std::string("...") + list->name + "/" + file + suffix, ask);
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     if (exists)

@@ -336,13 +336,16 @@ void vn_schematicWrite(FILE *file)
 
 // ---- Shading of the views ----
 
+// Files say whether models are drawn more simply while they are edited. Here they never are; the file's answer is kept.
+static int32_t optimiseEditing;
+
 static const NumberKey shadeKeys[] = {
     {"LOD", &VN_GPROPS.patch_lod},
     {"TXT_DPY_GLOBAL", &VN_GPROPS.glbTextures},
     {"TXT_DPY_LOCAL", &VN_GPROPS.lclTextures},
     {"TXT_DPY_PREC", &VN_GPROPS.lclOverGlobal},
     {"TXT_DPY_LOCAL_MODE", &VN_GPROPS.lclCurrentOnly},
-    {"OPTIMISE_EDITING", &VN_GPROPS.optimizeEditing},
+    {"OPTIMISE_EDITING", &optimiseEditing},
 };
 
 void vn_shadeSetupRead(FILE *file)
@@ -356,8 +359,6 @@ void vn_shadeSetupRead(FILE *file)
             VN_GPROPS.tiling = vn_isToken("GRID");
         } else if (const NumberKey *key = currentKey(shadeKeys)) {
             vn_inIvalue(file, key->field);
-            if (key->field == &VN_GPROPS.optimizeEditing && getenv("VN_SHADE_OPTIMIZE_EDITING"))
-                VN_GPROPS.optimizeEditing = 1;
         } else {
             return;
         }

@@ -60,18 +60,17 @@ static void takePoints(VN_ModelType type, void *from, void *to, const std::vecto
 // What hangs on the places of the points
 static void pointsHaveMoved(VN_ModelType type, void *geometry)
 {
-    constexpr uint32_t CHANGED = 0x60000000;
     if (type == VN_MODELTYPE_SPLINE) {
         VN_splineTouch(static_cast<VN_Spline *>(geometry));
     } else if (type == VN_MODELTYPE_PATCH) {
         VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
     } else if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
-        curve->flags |= CHANGED;
+        curve->flags |= VN_NURBS_CHANGED;
         VN_nurbsCrvAnimUpdate(curve);
     } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *surface = static_cast<VN_NurbsSrf *>(geometry);
-        surface->flags |= CHANGED;
+        surface->flags |= VN_NURBS_CHANGED;
         VN_nurbsSrfDisposeLines(surface);
     }
 }

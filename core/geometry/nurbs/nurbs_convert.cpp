@@ -11,11 +11,9 @@
 
 // Splines and NURBS curves into each other. The one keeps its coordinates as floats, the other as weighted doubles.
 
-static constexpr uint32_t TAGGED = 0x1;
-
 static VN_NurbsPoint pointOf(const VN_Vector &position, const VN_SplineKey &key)
 {
-    return {position.x, position.y, position.z, 1.0, key.flags & TAGGED};
+    return {position.x, position.y, position.z, 1.0, key.flags & VN_NURBSPT_TAGGED};
 }
 
 // --- splines become NURBS curves
@@ -195,7 +193,7 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
         VN_SplineKey &key = spline->keys[ends + i];
         const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
         setKey(key, position, position, position);
-        key.flags = curve->points[i].flags & TAGGED;
+        key.flags = curve->points[i].flags & VN_NURBSPT_TAGGED;
     }
     return finished(spline);
 }
@@ -341,15 +339,15 @@ __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve)
     std::copy(params.begin(), params.end(), line->dir.knots);
     vn_nurbsDirSetRange(&line->dir);
 
-    constexpr uint32_t AT_KNOT = 0x10000, AT_MULTIPLE_KNOT = 0x100000;
     for (int i = 0, knot = vn_firstKnot(dir), last = vn_lastKnot(dir); i < count; ++i) {
         const VN_Dvector at = VN_nurbsCrvValue(curve, params[i], 0);
         line->points[i] = {at.x, at.y, at.z, 1.0, 0};
         while (knot < last && dir.knots[knot] < params[i] - NURBS_SAME)
             ++knot;
         if (knot < last && dir.knots[knot] < params[i] + NURBS_SAME)
-            line->points[i].flags =
-                dir.knots[knot + 1] - dir.knots[knot] > NURBS_SAME ? AT_KNOT : AT_KNOT | AT_MULTIPLE_KNOT;
+            line->points[i].flags = dir.knots[knot + 1] - dir.knots[knot] > NURBS_SAME
+                                        ? VN_NURBSPT_AT_KNOT
+                                        : VN_NURBSPT_AT_KNOT | VN_NURBSPT_AT_MULTIPLE_KNOT;
     }
     return line;
 }

@@ -184,9 +184,8 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
 
 int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
 {
-    constexpr uint32_t TAGGED = 0x1;
     VN_NurbsDir &dir = curve->dir;
-    const auto isTagged = [](const VN_NurbsPoint &point) { return (point.flags & TAGGED) != 0; };
+    const auto isTagged = [](const VN_NurbsPoint &point) { return (point.flags & VN_NURBSPT_TAGGED) != 0; };
     if (!curve->points || std::none_of(curve->points, curve->points + dir.noPoints, isTagged))
         return 0;
 

@@ -28,7 +28,7 @@ void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve)
         return;
 
     vn_nurbsCrvDropLengths(curve);
-    curve->flags |= 0x10;
+    curve->flags |= VN_NURBS_PATH_CHANGED;
     vn_curveUsersTouch(curve);
     if (curve->pathKeys)
         vn_pathChanged(nullptr, curve);
@@ -39,7 +39,7 @@ void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)
     if (!curve)
         return;
     if (notify) {
-        curve->flags |= 0x60000000;
+        curve->flags |= VN_NURBS_CHANGED;
         VN_nurbsCrvAnimUpdate(curve);
     }
 

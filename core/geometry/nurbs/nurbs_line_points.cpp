@@ -8,8 +8,6 @@
 
 // The display lines of a surface get their points: all, or those on the stretches that a moved control point has marked.
 
-static constexpr uint32_t STALE = 0x20000000, REBUILD = 0x80000000;
-
 VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints)
 {
     VN_NurbsLine line = {};
@@ -121,8 +119,8 @@ static bool makeLines(VN_NurbsSrf *srf, size_t count)
 
 void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
 {
-    const bool anew = srf->flags & REBUILD;
-    srf->flags &= ~(STALE | REBUILD);
+    const bool anew = srf->flags & VN_NURBS_NEW_LINES;
+    srf->flags &= ~(VN_NURBS_STALE | VN_NURBS_NEW_LINES);
     if (!isDrawable(*srf))
         return vn_nurbsSrfDropLines(srf);
 

@@ -7,15 +7,13 @@
 // Everything that moves control points. It runs for each point of an animated model in each frame: nothing is
 // allocated, and what depends on the points is only marked.
 
-static constexpr uint32_t CHANGED = 0x60000000, REBUILD_LINES = 0x80000000;
-
 static void place(VN_NurbsPoint &point, double x, double y, double z, double w)
 {
     point.x = x * w;
     point.y = y * w;
     point.z = z * w;
     point.w = w;
-    point.flags |= CHANGED;
+    point.flags |= VN_NURBS_CHANGED;
 }
 
 static bool selected(const VN_NurbsPoint &point, int mask)
@@ -29,13 +27,13 @@ void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, d
 {
     VN_NurbsPoint &point = curve->points[index];
     place(point, x, y, z, point.w);
-    curve->flags |= CHANGED;
+    curve->flags |= VN_NURBS_CHANGED;
 }
 
 void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w)
 {
     place(srf->points[index], x, y, z, w);
-    srf->flags |= CHANGED;
+    srf->flags |= VN_NURBS_CHANGED;
     vn_nurbsSrfDropBezierPatches(srf);
 
     // The lines of a trimmed surface are always made anew as a whole.
@@ -87,9 +85,9 @@ void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int 
     for (int i = 0; i < curve->dir.noPoints; ++i)
         if (selected(curve->points[i], mask)) {
             VN_nrbPtsMultiplyMatrix(&curve->points[i], matrix, &curve->points[i], 1);
-            curve->points[i].flags |= CHANGED;
+            curve->points[i].flags |= VN_NURBS_CHANGED;
         }
-    curve->flags |= CHANGED;
+    curve->flags |= VN_NURBS_CHANGED;
 }
 
 void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask)
@@ -97,11 +95,11 @@ void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask
     for (int i = 0; i < srf->noPoints; ++i)
         if (selected(srf->points[i], mask)) {
             VN_nrbPtsMultiplyMatrix(&srf->points[i], matrix, &srf->points[i], 1);
-            srf->points[i].flags |= CHANGED;
+            srf->points[i].flags |= VN_NURBS_CHANGED;
             if (srf->noTrims == 0)
                 markDirtyCcrvs(srf, i);
         }
-    srf->flags |= CHANGED;
+    srf->flags |= VN_NURBS_CHANGED;
     vn_nurbsSrfDropBezierPatches(srf);
 }
 
@@ -116,7 +114,7 @@ void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_Nurb
             func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);
             VN_nurbsCrvMovePoint(to, i, moved.x, moved.y, moved.z);
         }
-    to->flags |= CHANGED;
+    to->flags |= VN_NURBS_CHANGED;
 }
 
 void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPointFunc func, int mask)
@@ -129,7 +127,7 @@ void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPoi
             func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);
             VN_nurbsSrfMovePointNoCap(to, i, moved.x, moved.y, moved.z, from->points[i].w);
         }
-    to->flags |= CHANGED;
+    to->flags |= VN_NURBS_CHANGED;
     VN_nurbsCapping(to);
 }
 
@@ -138,7 +136,7 @@ void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPoi
 void VN_nurbsCrvTransferPoints(const __VN_NurbsCrv *from, __VN_NurbsCrv *to)
 {
     std::copy_n(from->points, std::min(from->dir.noPoints, to->dir.noPoints), to->points);
-    to->flags |= CHANGED;
+    to->flags |= VN_NURBS_CHANGED;
 }
 
 void VN_nurbsCrvTransferPointsKnots(const __VN_NurbsCrv *from, __VN_NurbsCrv *to)
@@ -150,7 +148,7 @@ void VN_nurbsCrvTransferPointsKnots(const __VN_NurbsCrv *from, __VN_NurbsCrv *to
 void VN_nurbsSrfTransferPoints(const VN_NurbsSrf *from, VN_NurbsSrf *to)
 {
     std::copy_n(from->points, std::min(from->noPoints, to->noPoints), to->points);
-    to->flags |= CHANGED | REBUILD_LINES;
+    to->flags |= VN_NURBS_CHANGED | VN_NURBS_NEW_LINES;
     vn_nurbsSrfDropBezierPatches(to);
 }
 

@@ -9,8 +9,6 @@
 #include "core/geometry/trim/seam_join.h"
 #include "core/system/alloc.h"
 
-constexpr uint32_t TRIMS_ON_BORDER = 0x01000000;
-
 static VN_NurbsCompCrv *makeBorder(const VN_NurbsSrf &srf)
 {
     auto *border = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
@@ -44,7 +42,7 @@ static int addBorder(VN_NurbsSrf *srf)
     std::copy_backward(srf->trims, srf->trims + srf->noTrims, srf->trims + srf->noTrims + 1);
     srf->trims[0] = border;
     ++srf->noTrims;
-    srf->flags &= ~TRIMS_ON_BORDER;
+    srf->flags &= ~VN_NURBS_TRIMS_ON_BORDER;
     srf->autoBorder = 1;
     return 1;
 }
@@ -52,7 +50,7 @@ static int addBorder(VN_NurbsSrf *srf)
 static int goWithoutBorder(VN_NurbsSrf *srf)
 {
     srf->autoBorder = 0;
-    srf->flags |= TRIMS_ON_BORDER;
+    srf->flags |= VN_NURBS_TRIMS_ON_BORDER;
     return 1;
 }
 
@@ -64,7 +62,7 @@ static bool isInside(const VN_trimLine &a, const VN_trimLine &b)
 int vn_handleAutoBorder(VN_NurbsSrf *srf, bool keeps, const VN_trimLine *line)
 {
     if (srf->noTrims == 0)
-        return keeps || srf->flags & TRIMS_ON_BORDER ? goWithoutBorder(srf) : addBorder(srf);
+        return keeps || srf->flags & VN_NURBS_TRIMS_ON_BORDER ? goWithoutBorder(srf) : addBorder(srf);
     if (keeps != (srf->autoBorder != 0))
         return 1;
 

@@ -123,16 +123,15 @@ void vn_snapToEdge(const vn_Border &border, VN_trimData *point, vn_BorderEdge *e
 {
     if (*edge == VN_NO_EDGE)
         return;
-    constexpr int32_t ON_BORDER = 0x20000;
     const bool isU = *edge == VN_EDGE_U_START || *edge == VN_EDGE_U_END;
     const bool atEnd = *edge == VN_EDGE_U_END || *edge == VN_EDGE_V_END;
     const vn_BorderRange &across = isU ? border.u : border.v, &along = isU ? border.v : border.u;
     if (snap(across, atEnd, isU ? &point->u : &point->v))
-        point->flags |= ON_BORDER;
+        point->flags |= VN_TRIM_BORDER_END;
 
     for (const bool end : {false, true})
         if (snap(along, end, isU ? &point->v : &point->u)) {
-            point->flags |= ON_BORDER;
+            point->flags |= VN_TRIM_BORDER_END;
             *edge = isU ? (end ? VN_EDGE_V_END : VN_EDGE_V_START) : (end ? VN_EDGE_U_END : VN_EDGE_U_START);
             return;
         }

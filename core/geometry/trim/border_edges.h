@@ -40,7 +40,7 @@ double vn_perimeterPos(const vn_Border &border, double u, double v, vn_BorderEdg
 int vn_perimeterSide(const vn_Border &border, const VN_trimData *p0, const VN_trimData *p1,
                      const VN_trimData *p2, vn_BorderEdge e0, vn_BorderEdge e1, vn_BorderEdge e2);
 
-// Onto the edge, if it is that near, and marked 0x20000; in a corner `edge` becomes the other one
+// Onto the edge, if it is that near, and marked VN_TRIM_BORDER_END; in a corner `edge` becomes the other one
 void vn_snapToEdge(const vn_Border &border, VN_trimData *point, vn_BorderEdge *edge);
 void vn_pushInside(const vn_Border &border, VN_trimData *point,
                    vn_BorderEdge edge); // beside the edge, 1e-5 inside

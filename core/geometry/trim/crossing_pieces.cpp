@@ -78,7 +78,7 @@ int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
     for (size_t i = 1; i < loops.size(); ++i)
         status->lines[status->numLines++] = loops[i];
     if (status->srf)
-        status->srf->flags |= 0x01000000;
+        status->srf->flags |= VN_NURBS_TRIMS_ON_BORDER;
     return 0;
 }
 
@@ -98,7 +98,6 @@ static VN_Dpoint2D onBorder(const vn_Border &border, VN_Dpoint2D point)
 
 int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int index)
 {
-    constexpr int32_t IN_MARK = 0x100;
     const VN_trimLine &line = *status->lines[index];
     std::vector<const VN_trimData *> points;
     for (const VN_trimData *point = line.first; point; point = point->next)
@@ -106,15 +105,16 @@ int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int inde
     if (points.size() > 1 && points.back()->u == line.first->u && points.back()->v == line.first->v)
         points.pop_back(); // the first one again
 
-    const auto first = std::find_if(points.begin(), points.end(),
-                                    [](const VN_trimData *point) { return (point->flags & IN_MARK) != 0; });
+    const auto first = std::find_if(points.begin(), points.end(), [](const VN_trimData *point) {
+        return (point->flags & VN_TRIM_COMES_IN) != 0;
+    });
     if (first == points.end())
         return 0;
     std::rotate(points.begin(), first, points.end());
 
     std::vector<vn_CrossingPiece> pieces;
     for (const VN_trimData *point : points) {
-        if (point->flags & IN_MARK) {
+        if (point->flags & VN_TRIM_COMES_IN) {
             if (!pieces.empty())
                 pieces.back().push_back(onBorder(border, pieces.back().back()));
             pieces.push_back({onBorder(border, placeOf(*point))});

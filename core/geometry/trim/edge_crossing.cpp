@@ -11,8 +11,6 @@
 
 // Before they trim the surface, lines that leave it or go over its seam become loops that don't.
 
-constexpr int32_t IN_MARK = 0x100;
-
 enum Course { STAYS, LEAVES, OVER_U_SEAM, OVER_V_SEAM, LEAVES_OVER_SEAM, BREAKS_OFF };
 
 // The last point repeats the first one; `last` is there.
@@ -48,7 +46,7 @@ static double areaOf(const vn_Border &border, const VN_trimLine &line)
         const auto isOn = [&](vn_BorderEdge edge) { return out == edge || in == edge; };
         const bool besideU = isOn(VN_EDGE_U_START) != isOn(VN_EDGE_U_END),
                    besideV = isOn(VN_EDGE_V_START) != isOn(VN_EDGE_V_END);
-        if (!(b->flags & IN_MARK) || !besideU || !besideV) {
+        if (!(b->flags & VN_TRIM_COMES_IN) || !besideU || !besideV) {
             area += across(from, to);
             continue;
         }
@@ -67,7 +65,7 @@ static Course classify(const vn_Border &border, VN_trimLine *line)
     int gaps = 0;
     bool overU = false, overV = false;
     for (const VN_trimData *before = line->first, *point; (point = before->next); before = point) {
-        if (!(point->flags & IN_MARK)) {
+        if (!(point->flags & VN_TRIM_COMES_IN)) {
             overU |= goesOver(border.u, before->u, point->u);
             overV |= goesOver(border.v, before->v, point->v);
             continue;

@@ -43,7 +43,7 @@ void vn_addImageData(VN_TrimStatus *status, int source, int count, const VN_Dpoi
             return;
         ++status->imageCount[line];
         if (crossed)
-            status->lines[line]->last->flags |= 0x100;
+            status->lines[line]->last->flags |= VN_TRIM_COMES_IN;
     };
     if (count == status->numLines) {
         for (int i = 0; i < count; ++i)

@@ -7,7 +7,6 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim_status.h"
 
-constexpr int32_t IN_MARK = 0x100;
 constexpr double BESIDE_SEAM = 1e-5;
 
 static VN_trimData *endOf(const VN_trimLine &line)
@@ -107,7 +106,7 @@ static Marks marksOf(const VN_trimLine &line)
     int index = 0;
     VN_trimData *before = endOf(line);
     for (VN_trimData *point = line.first; point; before = std::exchange(point, point->next), ++index)
-        if (point->flags & IN_MARK)
+        if (point->flags & VN_TRIM_COMES_IN)
             marks = {marks.count + 1, index, point, before};
     return marks;
 }

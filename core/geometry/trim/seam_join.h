@@ -5,7 +5,7 @@
 struct VN_TrimStatus;
 
 // Lines that jump over a seam get a point on each side of it, and two that are halves of one outline become one. A point
-// marked 0x100 tells where a line crosses.
+// marked VN_TRIM_COMES_IN tells where a line crosses.
 
 // One line that crosses once more than it comes back: points at the seam beside the mark
 void vn_fixSeamCrossOne(const vn_Border &border, VN_trimLine *line);

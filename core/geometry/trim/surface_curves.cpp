@@ -227,7 +227,6 @@ __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_Nur
 
 void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int exclusive)
 {
-    constexpr uint32_t PLAIN = 0x1;
     static int highlighted = 0;
     if (!srf || !srf->curveList2)
         return;
@@ -235,7 +234,7 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
     const auto setPlain = [&](int which, bool plain) {
         GenListElem *elem = which < 0 ? nullptr : VN_genListFindNth(srf->curveList2, which);
         if (auto *curve = static_cast<__VN_NurbsCrv *>(VN_genListElemGetData(elem)))
-            curve->flags = plain ? curve->flags | PLAIN : curve->flags & ~PLAIN;
+            curve->flags = plain ? curve->flags | VN_NURBS_PLAIN : curve->flags & ~VN_NURBS_PLAIN;
     };
     if (on && exclusive)
         setPlain(highlighted, true);

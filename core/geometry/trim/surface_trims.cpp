@@ -111,6 +111,6 @@ int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
     srf->trims = trims;
     srf->noTrims = count;
     srf->autoBorder = 0;
-    srf->flags |= 0x01000000 | 0x20000000 | 0x40000000;
+    srf->flags |= VN_NURBS_TRIMS_ON_BORDER | VN_NURBS_CHANGED;
     return 1;
 }

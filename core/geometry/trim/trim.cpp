@@ -206,7 +206,7 @@ static int project(Trim *trim)
     VN_nurbsSrfProjDispose(&srf);
     srf->projs = all;
     srf->noProjs = int(old + added.size());
-    srf->flags |= 0x20000000;
+    srf->flags |= VN_NURBS_STALE;
     return 1;
 }
 

@@ -44,8 +44,8 @@ void VN_trmCvrRve(VN_trimLine *line)
 
     VN_trimData *reversed = nullptr;
     for (VN_trimData *point = line->first; point;) {
-        exchangeFlags(&point->flags, 0x100, 0x200);
-        exchangeFlags(&point->flags, 0x20000, 0x10000);
+        exchangeFlags(&point->flags, VN_TRIM_COMES_IN, VN_TRIM_GOES_OUT);
+        exchangeFlags(&point->flags, VN_TRIM_BORDER_END, VN_TRIM_BORDER_START);
         VN_trimData *next = std::exchange(point->next, reversed);
         reversed = std::exchange(point, next);
     }

@@ -15,11 +15,17 @@ struct VN_trimLine {
     double uMin, vMax, uMax, vMin; // list another order: use the names
 };
 
+// Where a line crosses the border of its surface, or runs along it
+enum VN_TrimMark : int32_t {
+    VN_TRIM_COMES_IN = 0x100, // the first point behind a crossing
+    VN_TRIM_GOES_OUT = 0x200, // the last one before it
+    VN_TRIM_BORDER_START = 0x10000,
+    VN_TRIM_BORDER_END = 0x20000
+};
+
 struct VN_trimData {
     double u, v;
-    // 0x100, 0x200 first point after, last before a crossing; 0x10000, 0x20000 border path starts,
-    // ends
-    int32_t flags;
+    int32_t flags; // VN_TrimMark
     VN_trimData *next;
 };
 

@@ -56,7 +56,7 @@ void vn_trmDataRem(VN_TrimStatus *status, int index, VN_trimData *before);
 // ---- Trimming
 
 // Trims the surface. A line is closed where it ends, and runs either way. Where it left the surface and came back, which the
-// mark 0x100 behind the gap tells, it is closed along the border; it may cross a seam, the short way from point to point.
+// mark VN_TRIM_COMES_IN behind the gap tells, it is closed along the border; it may cross a seam, the short way from point to point.
 // One that goes round a tube surrounds what is on its left, and lines that cross each other surround what they have in
 // common if that stays, else all. 0 = done, 1 = refused with a message: the surface is as it was.
 // The lines become the loops that were cut

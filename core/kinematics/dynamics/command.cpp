@@ -8,7 +8,6 @@
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -17,6 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 
 // What VN_refreshSystem brings up to date
 static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
@@ -33,7 +33,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     first = fromStart ? std::max(first - 3, VN_frameStart) : VN_frameCurrent;
     last = std::min(last + 1, VN_frameEnd);
     if (last <= first)
-        vn_actorTell("Current frame is >= than all end transitions");
+        VN_displayStatusMessage("Current frame is >= than all end transitions");
 
     VN_sceneUpdate(VN_frameToSec(first));
     vn_dynaSimulationSetup(first, 1, fromStart);
@@ -119,7 +119,7 @@ static int eachSelectedChain(Visit visit)
 
 static void sayNothingFits()
 {
-    vn_actorTell("No valid item among those selected.", VN_SEVERITY_WARNING);
+    displayStatusWarning("No valid item among those selected.");
 }
 
 int vn_dynaOperationCheckValidity()
@@ -140,9 +140,9 @@ void vn_simulateSaveKey()
         }))
         sayNothingFits();
     if (keyed[VN_TRANSITION_START])
-        vn_actorTell("Start transition keyed.");
+        VN_displayStatusMessage("Start transition keyed.");
     if (keyed[VN_TRANSITION_END])
-        vn_actorTell("End transition keyed.");
+        VN_displayStatusMessage("End transition keyed.");
 }
 
 // Asks once for all

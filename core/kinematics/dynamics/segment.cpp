@@ -14,13 +14,13 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 
 // ---- Transitions
 
@@ -92,9 +92,8 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
 
     if (faulty) {
         selectAlone(faulty);
-        vn_actorTell(fault == -1 ? "Invalid # of keys in transition curve"
-                                 : "Invalid keys in transition curve",
-                     VN_SEVERITY_ERROR);
+        VN_displayStatusError(fault == -1 ? "Invalid # of keys in transition curve"
+                                          : "Invalid keys in transition curve");
         return 0;
     }
     static constexpr char noStart[] = "Transitions are empty: \"Key Transition\" starts one.";
@@ -103,7 +102,7 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
                          : !anyFrame && empty == chains - frozen ? noStart
                                                                  : nullptr;
     if (reason || (!anyFrame && empty > 0))
-        vn_actorTell(reason ? reason : "Some transition curves are empty.");
+        VN_displayStatusMessage(reason ? reason : "Some transition curves are empty.");
     return !reason;
 }
 
@@ -130,7 +129,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     if (!VN_edGetElemFromModel(chain, nullptr))
         return VN_TRANSITION_REFUSED;
     if (vn_isMovedByChain(chain)) {
-        vn_actorTell("Operation not performed for an envelop/joint model", VN_SEVERITY_WARNING);
+        displayStatusWarning("Operation not performed for an envelop/joint model");
         return VN_TRANSITION_REFUSED;
     }
 
@@ -139,7 +138,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         for (int near = frame - 2; near <= frame + 2; ++near)
             dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
         if (dynamic != 0 && dynamic != 5) {
-            vn_actorTell("Other transition keys already found near that frame", VN_SEVERITY_WARNING);
+            displayStatusWarning("Other transition keys already found near that frame");
             return VN_TRANSITION_REFUSED;
         }
     } else {

@@ -62,7 +62,7 @@ void vn_effectorRotationConstraint()
             changed += VN_effectorSetRotationCns(model, !model->father->invKin->chainType);
     });
     if (!changed) {
-        vn_actorRefuse("An effector must be selected.", VN_SEVERITY_ERROR);
+        VN_displayStatusError("An effector must be selected.");
         return;
     }
 
@@ -85,7 +85,7 @@ void vn_convert2D3DChain()
     });
 
     if (!swapped)
-        vn_actorRefuse("A chain root must be selected.");
+        displayStatusWarning("A chain root must be selected.");
     else if (swapped > 1)
         VN_displayStatusMessage("Chains swapped types");
     else
@@ -108,14 +108,14 @@ void vn_envelopSkeletonSet(VN_Event *event)
     __VN_Model *model = vn_grafnodeModel(node);
     if (event->code == gl::LEFTMOUSE) {
         if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
-            return vn_actorRefuse("The model is already part of a skeleton or envelope.");
+            return displayStatusWarning("The model is already part of a skeleton or envelope.");
         if (standsForSomethingElse(model))
-            return vn_actorRefuse("This model cannot be set as a skeleton model");
+            return displayStatusWarning("This model cannot be set as a skeleton model");
         vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelSet(model, VN_select3WM, 0);
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
-            return vn_actorRefuse("Select a skeleton part that isn't assigned yet.");
+            return displayStatusWarning("Select a skeleton part that isn't assigned yet.");
         vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelReset(model, 0);
     } else {

@@ -16,26 +16,26 @@ void vn_lightPlacementMatrix(const light *lig, float matrix[4][4])
     vn_sightMatrix(lig->position, lig->interest, matrix);
 }
 
-static VN_Vector inWorld(const light *lig, VN_Vector delta)
+static vn_Sight sightOf(light *lig)
 {
-    return vn_moveInWorld(delta, [=](float(*axes)[4]) { vn_lightPlacementMatrix(lig, axes); });
+    vn_Sight sight = {lig->position, lig->interest, {}};
+    vn_lightPlacementMatrix(lig, sight.axes);
+    return sight;
 }
 
 void VN_addLigTrans(light *lig, const VN_Vector *delta)
 {
-    lig->position += inWorld(lig, *delta);
+    sightOf(lig).movePosition(*delta);
 }
 
 void VN_addLitTrans(light *lig, const VN_Vector *delta)
 {
-    lig->interest += inWorld(lig, *delta);
+    sightOf(lig).moveInterest(*delta);
 }
 
 void vn_addLigRot(light *lig, const VN_Vector *angles)
 {
-    float axes[4][4];
-    vn_lightPlacementMatrix(lig, axes);
-    vn_turnSight(axes, angles, lig->position, &lig->interest);
+    sightOf(lig).turn(*angles);
 }
 
 void VN_getLigTransformations(light *lig, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation)

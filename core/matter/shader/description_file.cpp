@@ -305,8 +305,8 @@ std::string vn_shaderFolder(const char *library)
 
     VN_DbInfo *db = nullptr;
     int count = 0;
-    const bool found = VN_dbDirSearchDatabaseFromName(&VN_dbdir, library, &db, &count) == 100 && db &&
-                       db->type == VN_DB_SHADER_LIBRARY && db->path;
+    const bool found = VN_dbDirSearchDatabaseFromName(&VN_dbdir, library, &db, &count) == VN_DBT_FOUND &&
+                       db && db->type == VN_DB_SHADER_LIBRARY && db->path;
     return found ? db->path : "";
 }
 

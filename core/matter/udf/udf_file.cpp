@@ -132,7 +132,7 @@ static void readDatabase(__VN_UDF *instance, std::string_view text)
 
     VN_DbInfo *db = nullptr;
     int count = 0;
-    if (VN_dbDirSearchDatabaseFromName(&VN_dbdir, name.c_str(), &db, &count) != 100 || !db)
+    if (VN_dbDirSearchDatabaseFromName(&VN_dbdir, name.c_str(), &db, &count) != VN_DBT_FOUND || !db)
         vn_cusTrace("\tShader Database moniker not found in registry!\n");
     else if (db->type != VN_DB_SHADER_LIBRARY)
         vn_cusTrace("\tShader Database moniker found, but not a shaderlib!\n");

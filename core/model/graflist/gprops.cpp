@@ -24,7 +24,6 @@ static constexpr VN_GpropsGbl globalDefaults = {
     .wireBgOn = 0,
     .wireBg = {0.502f, 0.502f, 0.44f, 1.0f},
     .palette = nullptr,
-    .optimizeEditing = 0,
 };
 
 VN_GpropsGbl VN_GPROPS = globalDefaults;
@@ -65,7 +64,6 @@ void VN_GpropsInit(VN_GraphicProps *props)
     props->highlightWidth = width ? float(atof(width)) : 2.0f;
     VN_useHiddenForMatte = getenv("VN_OVERLOAD_HIDDEN") != nullptr;
     props->useHiddenForMatte = VN_useHiddenForMatte;
-    VN_GPROPS.optimizeEditing = getenv("VN_SHADE_OPTIMIZE_EDITING") != nullptr;
 }
 
 void VN_GpropsCopy(const VN_GraphicProps *from, VN_GraphicProps *to)

@@ -65,7 +65,6 @@ struct VN_GpropsGbl {
     int32_t wireBgOn;
     VN_RGBA wireBg;              // VN_gpropsSetWireBackground
     const int16_t (*palette)[3]; // interface colours, 0 to 255; not owned
-    int32_t optimizeEditing;     // 1 when VN_SHADE_OPTIMIZE_EDITING is set (OPTIMISE_EDITING)
 };
 extern VN_GpropsGbl VN_GPROPS;             // all views
 extern const VN_GpropsGbl VN_gpropsGblDef; // the defaults

@@ -506,17 +506,10 @@ static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
         VN_expressDataDispose(static_cast<VN_Expression *>(data));
         free(data);
         break;
-    case VN_CHAP_MATERIAL_SHADERS:
-    case VN_CHAP_TEXTURE2D_SHADERS:
-    case VN_CHAP_TEXTURE3D_SHADERS:
-    case VN_CHAP_VOLUME_SHADERS:
-    case VN_CHAP_LIGHT_SHADERS:
-    case VN_CHAP_CAMERA_SHADERS:
-    case VN_CHAP_OUTPUT_SHADERS:
-        VN_udfDispose(static_cast<__VN_UDF *>(data));
-        break;
     default:
-        return; // owned by other objects
+        if (!vn_isShaderChapter(kind))
+            return; // owned by other objects
+        VN_udfDispose(static_cast<__VN_UDF *>(data));
     }
     elem->data = nullptr;
 }

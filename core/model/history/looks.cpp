@@ -68,109 +68,117 @@ bool isText(const char *a, const char *b)
     return strcmp(a ? a : "", b ? b : "") == 0;
 }
 
-class Texture2DSettings : public State
+// Without what a copy has of its own, and what pictures and renders work out
+std::vector<char> bare(__VN_LclMap texture)
 {
-  public:
-    explicit Texture2DSettings(__VN_LclMap *of) : texture(of), saved(VN_textureCopy(of)) {}
-    ~Texture2DSettings() override { VN_txt2dDispose(nullptr, &saved); }
+    const __VN_LclMap none{};
+    for (float(__VN_LclMap::*field)[4] : {&__VN_LclMap::window, &__VN_LclMap::windowFrac})
+        memcpy(texture.*field, none.*field, sizeof none.window);
+    memcpy(texture.effectOn, none.effectOn, sizeof none.effectOn);
+    memcpy(texture.renderAmount, none.renderAmount, sizeof none.renderAmount);
+    texture.uFactor = texture.vFactor = texture.uOffsetFrac = texture.vOffsetFrac = 0;
+    texture.uFlip = texture.vFlip = texture.uWrapWindow = texture.vWrapWindow = 0;
+    texture.uWrap = texture.vWrap = 0; // they follow from the method
+    texture.geo = texture.ctr = {};
+    texture.glUpdate = 0;
+    texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
+    texture.mapEntry = nullptr;
+    texture.shader = nullptr;
+    texture.userData = nullptr;
+    texture.boundMin = texture.boundMax = {};
+    texture.boundKey = 0;
+    texture.cylRadius = texture.sphRadius = 0;
+    std::vector<char> bytes(sizeof texture);
+    memcpy(bytes.data(), &texture, sizeof texture);
+    return bytes;
+}
 
-    bool isIdle() const override
+// What differs between textures of two and of three dimensions
+struct Kind2D {
+    using Texture = __VN_LclMap;
+    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE2D;
+    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
+    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture2D(texture, nullptr); }
+    static void leave(Texture *texture) { vn_edTexture2DLeave(texture); }
+    static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
+    static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
+
+    static Texture *copy(Texture *texture) { return VN_textureCopy(texture); }
+    static __VN_UDF *&shaderOf(Texture *texture) { return texture->shader; }
+    static bool isSame(Texture *texture, const Texture *saved)
     {
-        if (!saved || !VN_edGetElemFromTexture2D(texture, nullptr))
-            return true;
-        __VN_LclMap *now = VN_textureCopy(texture);
-        const bool isSame = now && isText(now->picName, saved->picName) && bare(*now) == bare(*saved);
+        Texture *now = copy(texture); // as a copy has it
+        const bool same = now && isText(now->picName, saved->picName) && bare(*now) == bare(*saved);
         VN_txt2dDispose(nullptr, &now);
-        return isSame;
+        return same;
     }
-
-    bool exchange(Changes &changes) override
+    static void takeSettings(Texture *texture, Texture *from)
     {
-        __VN_LclMap *now =
-            VN_edGetElemFromTexture2D(texture, nullptr) && saved ? VN_textureCopy(texture) : nullptr;
-        if (!now)
-            return true;
-        VN_strSet(&saved->name, texture->name);
-        saved->glTexId = texture->glTexId;
-        saved->glUpdate = 7;
+        from->glTexId = texture->glTexId;
+        from->glUpdate = 7;
         VN_global2dMapRemove(&texture->mapEntry);
-        __VN_UDF *shader = texture->shader;
-        __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
-        VN_txt2dTransfer(saved, texture, VN_SHADERCOPY_NONE);
-        VN_userDataDispose(&userData);
-        texture->shader = shader;
-        VN_texture2DSetDirty(texture);
-        std::swap(saved, now);
-        VN_txt2dDispose(nullptr, &now);
-        changes.values = true;
-        return true;
+        VN_txt2dTransfer(from, texture, VN_SHADERCOPY_NONE);
     }
+    static void setDirty(Texture *texture) { VN_texture2DSetDirty(texture); }
+};
+struct Kind3D {
+    using Texture = __VN_Texture3D;
+    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE3D;
+    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE3D, onMaterial = VN_REL_LOCAL_TEXTURE3D;
+    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture3D(texture, nullptr); }
+    static void leave(Texture *texture) { vn_edTexture3DLeave(texture); }
+    static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
+    static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
 
-  private:
-    // Without what a copy has of its own, and what pictures and renders work out
-    static std::vector<char> bare(__VN_LclMap texture)
+    static Texture *copy(Texture *texture) { return VN_texture3DCopy(texture); }
+    static __VN_UDF *&shaderOf(Texture *texture) { return texture->udf; }
+    static bool isSame(Texture *texture, const Texture *saved) { return vn_texture3DEqual(texture, saved); }
+    static void takeSettings(Texture *texture, Texture *from)
     {
-        const __VN_LclMap none{};
-        for (float(__VN_LclMap::*field)[4] : {&__VN_LclMap::window, &__VN_LclMap::windowFrac})
-            memcpy(texture.*field, none.*field, sizeof none.window);
-        memcpy(texture.effectOn, none.effectOn, sizeof none.effectOn);
-        memcpy(texture.renderAmount, none.renderAmount, sizeof none.renderAmount);
-        texture.uFactor = texture.vFactor = texture.uOffsetFrac = texture.vOffsetFrac = 0;
-        texture.uFlip = texture.vFlip = texture.uWrapWindow = texture.vWrapWindow = 0;
-        texture.uWrap = texture.vWrap = 0; // they follow from the method
-        texture.geo = texture.ctr = {};
-        texture.glUpdate = 0;
-        texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
-        texture.mapEntry = nullptr;
-        texture.shader = nullptr;
-        texture.userData = nullptr;
-        texture.boundMin = texture.boundMax = {};
-        texture.boundKey = 0;
-        texture.cylRadius = texture.sphRadius = 0;
-        std::vector<char> bytes(sizeof texture);
-        memcpy(bytes.data(), &texture, sizeof texture);
-        return bytes;
+        VN_txt3dTransfer(from, texture, VN_SHADERCOPY_NONE);
+        VN_updTxt3dTurb(texture);
     }
-
-    __VN_LclMap *texture, *saved;
+    static void setDirty(Texture *texture) { VN_texture3DSetDirty(texture); }
 };
 
-class Texture3DSettings : public State
+template <class Kind>
+class TextureSettings : public State
 {
+    using Texture = typename Kind::Texture;
+
   public:
-    explicit Texture3DSettings(__VN_Texture3D *of) : texture(of), saved(VN_texture3DCopy(of)) {}
-    ~Texture3DSettings() override
+    explicit TextureSettings(Texture *of) : texture(of), saved(Kind::copy(of)) {}
+    ~TextureSettings() override
     {
         if (saved)
-            VN_txt3dFree(nullptr, saved);
+            Kind::dispose(saved);
     }
 
     bool isIdle() const override
     {
-        return !saved || !VN_edGetElemFromTexture3D(texture, nullptr) || vn_texture3DEqual(texture, saved);
+        return !saved || !Kind::elementOf(texture) || Kind::isSame(texture, saved);
     }
 
     bool exchange(Changes &changes) override
     {
-        __VN_Texture3D *now =
-            VN_edGetElemFromTexture3D(texture, nullptr) && saved ? VN_texture3DCopy(texture) : nullptr;
+        Texture *now = saved && Kind::elementOf(texture) ? Kind::copy(texture) : nullptr;
         if (!now)
             return true;
+        // Its name, its shader and where it is shown aren't settings.
         VN_strSet(&saved->name, texture->name);
-        __VN_UDF *shader = texture->udf;
+        __VN_UDF *shader = Kind::shaderOf(texture);
         __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
-        VN_txt3dTransfer(saved, texture, VN_SHADERCOPY_NONE);
+        Kind::takeSettings(texture, saved);
         VN_userDataDispose(&userData);
-        texture->udf = shader;
-        VN_updTxt3dTurb(texture);
-        VN_texture3DSetDirty(texture);
-        VN_txt3dFree(nullptr, std::exchange(saved, now));
+        Kind::shaderOf(texture) = shader;
+        Kind::setDirty(texture);
+        Kind::dispose(std::exchange(saved, now));
         changes.values = true;
         return true;
     }
 
   private:
-    __VN_Texture3D *texture, *saved;
+    Texture *texture, *saved;
 };
 
 template <class Visit>
@@ -240,25 +248,6 @@ struct Wearer {
         }
         VN_texture2DSetDirty(texture);
     }
-};
-
-struct Kind2D {
-    using Texture = __VN_LclMap;
-    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE2D;
-    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
-    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture2D(texture, nullptr); }
-    static void leave(Texture *texture) { vn_edTexture2DLeave(texture); }
-    static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
-    static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
-};
-struct Kind3D {
-    using Texture = __VN_Texture3D;
-    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE3D;
-    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE3D, onMaterial = VN_REL_LOCAL_TEXTURE3D;
-    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture3D(texture, nullptr); }
-    static void leave(Texture *texture) { vn_edTexture3DLeave(texture); }
-    static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
-    static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
 };
 
 // One that was taken off. Undone, it is put on again, if both are there
@@ -394,10 +383,11 @@ std::vector<std::unique_ptr<State>> history::copySettings()
         settings.push_back(std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)));
     });
     eachObject(VN_CHAP_TEXTURES2D, [&](const __VN_Elem &elem) {
-        settings.push_back(std::make_unique<Texture2DSettings>(static_cast<__VN_LclMap *>(elem.data)));
+        settings.push_back(std::make_unique<TextureSettings<Kind2D>>(static_cast<__VN_LclMap *>(elem.data)));
     });
     eachObject(VN_CHAP_TEXTURES3D, [&](const __VN_Elem &elem) {
-        settings.push_back(std::make_unique<Texture3DSettings>(static_cast<__VN_Texture3D *>(elem.data)));
+        settings.push_back(
+            std::make_unique<TextureSettings<Kind3D>>(static_cast<__VN_Texture3D *>(elem.data)));
     });
     for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
         eachObject(kind, [&](const __VN_Elem &elem) {

@@ -21,8 +21,6 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 
-static constexpr uint32_t NURBS_STALE = 0x60000000; // samples and points
-
 static bool isSeparate(const __VN_Model *model)
 {
     return model->nbdef > 0 && model->definition != model->data[model->curdef];
@@ -522,10 +520,10 @@ void VN_modelTouchDefinition(__VN_Model *model)
         VN_splineTouch(static_cast<VN_Spline *>(model->definition));
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
-        curve->flags |= NURBS_STALE;
+        curve->flags |= VN_NURBS_CHANGED;
         VN_nurbsCrvAnimUpdate(curve);
     } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        static_cast<VN_NurbsSrf *>(model->definition)->flags |= NURBS_STALE;
+        static_cast<VN_NurbsSrf *>(model->definition)->flags |= VN_NURBS_CHANGED;
     }
 }
 
@@ -558,7 +556,7 @@ static void takePatchSettings(const VN_Patch &from, VN_Patch &to)
 
 static void takeSurfaceSettings(const VN_NurbsSrf &from, VN_NurbsSrf &to)
 {
-    to.flags |= NURBS_STALE;
+    to.flags |= VN_NURBS_CHANGED;
     VN_nurbsSrfDisposeLines(&to);
     to.uNoStep = from.uNoStep;
     to.vNoStep = from.vNoStep;

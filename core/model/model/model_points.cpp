@@ -317,8 +317,7 @@ static int visitNurbsCurve(const __VN_NurbsCrv *curve, Visitor &visit)
 
 static void visitSurfaceLines(VN_NurbsSrf *surface, Visitor &visit)
 {
-    static constexpr uint32_t STALE = 0x20000000u | 0x80000000u;
-    if (!surface->lines || (surface->flags & STALE))
+    if (!surface->lines || surface->flags & (VN_NURBS_STALE | VN_NURBS_NEW_LINES))
         VN_nurbSrfUpdateLines(surface);
 
     for (int i = 0; surface->lines && i < surface->noLines; ++i) {

@@ -138,8 +138,7 @@ static void drawFace(VN_Face *face)
 
 static void drawNurbsSurface(VN_NurbsSrf *surface)
 {
-    constexpr uint32_t STALE = 0x20000000;
-    if (!surface->lines || surface->flags & STALE)
+    if (!surface->lines || surface->flags & VN_NURBS_STALE)
         VN_nurbSrfUpdateLines(surface);
     for (int i = 0; surface->lines && i < surface->noLines; i++) {
         const VN_NurbsLine &line = surface->lines[i];

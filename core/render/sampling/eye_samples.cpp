@@ -86,29 +86,34 @@ VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int 
     }
 }
 
+VN_LANES_INLINE void vn_EyeSamples::meetEight(const vn_EyeTriangle &triangle, int i, int last,
+                                              Meeting &now) const
+{
+    vn_EyeRays rays;
+    for (int k = 0; k < 3; ++k)
+        load(direction[k], i, rays.direction[k]);
+    load(key, i, now.oldKey);
+    triangle.meet(rays, now.key, now.weights, now.hit);
+    now.hit &= (now.key >= now.oldKey) & (ascending <= last - i);
+}
+
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int first, int last)
 {
     const auto number = int32_t(triangles.size() - 1);
     for (int i = first; i <= last; i += 8) {
-        vn_EyeRays rays;
-        VN_Floats newKey, newWeights[3], oldKey;
-        VN_Ints hit;
-        for (int k = 0; k < 3; ++k)
-            load(direction[k], i, rays.direction[k]);
-        load(key, i, oldKey);
-        triangle.meet(rays, newKey, newWeights, hit);
-        hit &= (newKey >= oldKey) & (ascending <= last - i);
-        if (!vn_laneBits(hit))
+        Meeting now;
+        meetEight(triangle, i, last, now);
+        if (!vn_laneBits(now.hit))
             continue;
 
         VN_Ints old;
         load(nearest, i, old);
-        store(hit ? number : old, nearest, i);
-        store(hit ? newKey : oldKey, key, i);
+        store(now.hit ? number : old, nearest, i);
+        store(now.hit ? now.key : now.oldKey, key, i);
         for (int k = 0; k < 3; ++k) {
             VN_Floats oldWeight;
             load(weights[k], i, oldWeight);
-            store(hit ? newWeights[k] : oldWeight, weights[k], i);
+            store(now.hit ? now.weights[k] : oldWeight, weights[k], i);
         }
     }
 }
@@ -117,19 +122,13 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
 {
     const auto number = int32_t(triangles.size() - 1);
     for (int i = first; i <= last; i += 8) {
-        vn_EyeRays rays;
-        VN_Floats newKey, newWeights[3], oldKey;
-        VN_Ints hit;
-        for (int k = 0; k < 3; ++k)
-            load(direction[k], i, rays.direction[k]);
-        load(key, i, oldKey);
-        triangle.meet(rays, newKey, newWeights, hit);
-        hit &= (newKey >= oldKey) & (ascending <= last - i);
-        for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
+        Meeting now;
+        meetEight(triangle, i, last, now);
+        for (unsigned bits = vn_laneBits(now.hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
+            const VN_Floats(&weight)[3] = now.weights;
             layers.push_back(
-                {i + lane,
-                 {newKey[lane], {newWeights[0][lane], newWeights[1][lane], newWeights[2][lane]}, number}});
+                {i + lane, {now.key[lane], {weight[0][lane], weight[1][lane], weight[2][lane]}, number}});
         }
     }
 }

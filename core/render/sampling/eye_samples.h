@@ -45,6 +45,13 @@ class vn_EyeSamples
 
     Hit opaqueHit(int sample) const; // the nearest
     float leastOpacity(const Hit &hit) const;
+
+    // Eight rays and a triangle. hit: the rays that meet it, and nothing nearer so far
+    struct Meeting {
+        VN_Floats key, weights[3], oldKey;
+        VN_Ints hit;
+    };
+    void meetEight(const vn_EyeTriangle &triangle, int first, int last, Meeting &now) const;
     void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
     void gather(int sample);

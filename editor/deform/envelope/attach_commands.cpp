@@ -24,6 +24,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/scaling_method.h"
+#include "core/system/status.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command/frame.h"
 #include "editor/kinematics/actor_command.h"
@@ -174,13 +175,13 @@ void vn_chainAttach(VN_Event *event, int global)
     if (!envelope)
         return;
     if (vn_isLocalEnvelope(envelope))
-        return vn_actorRefuse("The selected model is already used as a local envelope");
+        return displayStatusWarning("The selected model is already used as a local envelope");
     if (vn_isGlobalEnvelope(envelope)) // a part of one: the skeletons hang on its top
         while (envelope && !VN_mainGlobEnv(envelope))
             envelope = envelope->father;
     const VN_EnvRole role = global ? VN_ENV_GLOBAL : VN_ENV_RIGID;
     if (!envelope || (!vn_isGlobalEnvelope(envelope) && !vn_canBeSkin(envelope, role)))
-        return vn_actorRefuse("The selected model cannot be assigned as an envelope");
+        return displayStatusWarning("The selected model cannot be assigned as an envelope");
     envelopeNode = VN_findGlData(vn_currentGrafList(), envelope, VN_GRAF_MODEL);
 
     __VN_GrafNode *skeletonNode = pickedRoot(event);
@@ -188,9 +189,9 @@ void vn_chainAttach(VN_Event *event, int global)
     if (!skeleton)
         return;
     if (VN_modelRoot(envelope) == skeleton)
-        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
+        return displayStatusWarning("Envelope and skeleton already share a hierarchy.");
     if (const char *why = whyNoSkeleton(skeleton))
-        return vn_actorRefuse(why);
+        return displayStatusWarning(why);
     if (!isReady(envelope, skeleton) || !vn_modelMayJoin(envelope, skeleton))
         return;
 
@@ -212,7 +213,7 @@ void vn_chainAttach(VN_Event *event, int global)
     skeleton->envRole = VN_ENV_SKEL;
     vn_envelopeBind(envelope, role, skeleton, levels, method);
     finish();
-    vn_actorTell("Done");
+    VN_displayStatusMessage("Done");
 }
 
 // ---- A skin on a skeleton
@@ -235,23 +236,23 @@ void vn_envelopeAttach(VN_Event *event)
     if (!skeleton)
         return;
     if (const char *why = whyNoSkeleton(skeleton))
-        return vn_actorRefuse(why);
+        return displayStatusWarning(why);
     bool hasParts = false;
     for (const __VN_Model *son = skeleton->son; son; son = son->brother)
         hasParts |= canBeSkeleton(son);
     if (!hasParts)
-        return vn_actorRefuse("Local envelopes need a skeleton of two valid models.");
+        return displayStatusWarning("Local envelopes need a skeleton of two valid models.");
 
     __VN_GrafNode *envelopeNode = pickedRoot(event);
     __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
     if (!envelope)
         return;
     if (VN_modelRoot(skeleton) == envelope)
-        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
+        return displayStatusWarning("Envelope and skeleton already share a hierarchy.");
     if (envelope->envRole != VN_ENV_NONE)
-        return vn_actorRefuse("This model is already part of an envelope or skeleton");
+        return displayStatusWarning("This model is already part of an envelope or skeleton");
     if (!vn_canBeSkin(envelope, VN_ENV_LOCAL))
-        return vn_actorRefuse("The selected model cannot be assigned as an envelope");
+        return displayStatusWarning("The selected model cannot be assigned as an envelope");
     __VN_Model *carrier = carrierOf(skeleton);
     if (!isReady(envelope, skeleton) || !vn_modelMayJoin(carrier, envelope))
         return;
@@ -270,7 +271,7 @@ void vn_envelopeAttach(VN_Event *event)
     placeBehindFirst(envelope);
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
     finish();
-    vn_actorTell("Done");
+    VN_displayStatusMessage("Done");
 }
 
 // ---- A tube round a chain
@@ -282,16 +283,16 @@ void vn_autoEnvelopSet(VN_Event *event)
     if (!root || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
         return;
     if (!vn_modelIsChainRoot(root) || !root->son)
-        return vn_actorRefuse("A chain root must be selected.");
+        return displayStatusWarning("A chain root must be selected.");
     if (VN_envelopLevel(root) >= 0)
-        return vn_actorRefuse("This skeleton is already assigned to an envelope");
+        return displayStatusWarning("This skeleton is already assigned to an envelope");
 
     __VN_Model *curve = nullptr;
     if (event->code == gl::LEFTMOUSE) {
         const __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         curve = picked ? vn_grafnodeModel(picked) : nullptr;
         if (!curve || (curve->type != VN_MODELTYPE_SPLINE && curve->type != VN_MODELTYPE_NURBS_CURVE))
-            return vn_actorRefuse("You must pick a curve (spline or NURBS)");
+            return displayStatusWarning("You must pick a curve (spline or NURBS)");
     }
     Tube tube;
     const VN_AssMthd method = askTube(curve, &tube) ? vn_askAssignment(nullptr) : VN_ASSMTHD_CANCELLED;
@@ -305,7 +306,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = envelope ? VN_graflistAddData(list, envelope, VN_GRAF_MODEL, 1) : nullptr;
     if (!node)
-        return vn_actorRefuse("No envelope could be made of this curve");
+        return displayStatusWarning("No envelope could be made of this curve");
 
     __VN_Model *joint = root->son;
     __VN_GrafNode *jointNode = VN_findGlData(list, joint, VN_GRAF_MODEL);

@@ -22,6 +22,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
@@ -111,9 +112,9 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         return;
     __VN_Model *joint = vn_grafnodeModel(node);
     if (joint->type != VN_MODELTYPE_JOINT)
-        return vn_actorRefuse("A joint must be selected.");
+        return displayStatusWarning("A joint must be selected.");
     if (!joint->envInfo)
-        return vn_actorRefuse("The joint must be a part of a skeleton");
+        return displayStatusWarning("The joint must be a part of a skeleton");
 
     envdefcrv &curve = curveOf(joint, inner);
     if (event->code == gl::LEFTMOUSE) {
@@ -121,11 +122,11 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         __VN_GrafNode *picked = vn_actorPicked(event, none);
         const __VN_Model *model = picked ? vn_grafnodeModel(picked) : nullptr;
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
-            return vn_actorRefuse(none);
+            return displayStatusWarning(none);
         VN_foolDisplay(vn_currentGrafList(), 1, 2, picked);
         if (const char *why = takeSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
             VN_refreshAll(1);
-            return vn_actorRefuse(why);
+            return displayStatusWarning(why);
         }
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (curve.points) {
@@ -138,7 +139,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         return;
     }
     showSwelling(joint);
-    vn_actorTell("Done");
+    VN_displayStatusMessage("Done");
 }
 
 // ---- By numbers

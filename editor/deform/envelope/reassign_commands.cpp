@@ -16,6 +16,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/kinematics/actor_command.h"
@@ -60,7 +61,7 @@ static Skins selectedSkins()
     else if (!alone && VN_envelopLevel(model) == 0 && vn_isLocalRoot(model))
         skins.root = model;
     if (!skins.root) {
-        vn_actorRefuse("A valid envelope must be selected.");
+        displayStatusWarning("A valid envelope must be selected.");
         return {};
     }
 
@@ -97,7 +98,7 @@ void vn_envelopReassignAuto()
     for (__VN_Model *skin : skins.models)
         vn_envelopReassign(skin, 0, method);
     VN_refreshSelectedBothBuffers(1);
-    vn_actorTell("Reassignment done");
+    VN_displayStatusMessage("Reassignment done");
 }
 
 // ---- By hand
@@ -143,10 +144,10 @@ void vn_envelopReassignMan(VN_Event *event)
         const char *none = "A skeleton model must be selected.";
         const __VN_GrafNode *picked = vn_actorPicked(event, none);
         if (!picked)
-            return vn_actorRefuse(none);
+            return displayStatusWarning(none);
         joint = vn_grafnodeModel(picked);
         if (const char *why = whyNotJoint(joint, skins))
-            return vn_actorRefuse(why);
+            return displayStatusWarning(why);
     }
 
     const vn_HistoryStep step;
@@ -155,11 +156,11 @@ void vn_envelopReassignMan(VN_Event *event)
     for (__VN_Model *skin : skins.models)
         given += give(skin, skins.root, joint);
     if (given == 0)
-        return vn_actorRefuse("An envelope with tagged vertices must be selected.");
+        return displayStatusWarning("An envelope with tagged vertices must be selected.");
     VN_envelopHierUpdate(skins.root);
     VN_refreshSelectedBothBuffers(1);
     if (given < skins.models.size())
-        vn_actorRefuse("Flexible envelopes with no tagged vertices are ignored");
+        displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
     else
-        vn_actorTell("Reassignment done");
+        VN_displayStatusMessage("Reassignment done");
 }

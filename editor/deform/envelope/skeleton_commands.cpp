@@ -23,6 +23,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "draw/bound_models.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
@@ -78,11 +79,11 @@ void vn_envelopSkelColour(int set)
         return;
     const bool isSkin = vn_isGlobalEnvelope(model);
     if (!isSkin && !vn_isEnvelopeSkeleton(model))
-        return vn_actorRefuse(noSkeleton);
+        return displayStatusWarning(noSkeleton);
 
     paintSkeleton(isSkin ? model->son : model, set ? VN_select3WM : VN_select7WM, set, isSkin);
     VN_refreshAll(1);
-    vn_actorTell("Done");
+    VN_displayStatusMessage("Done");
 }
 
 void vn_envelopJntColour(VN_Event *event)
@@ -91,7 +92,7 @@ void vn_envelopJntColour(VN_Event *event)
     if (!node || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
         return;
     if (!vn_isEnvelopeSkeleton(vn_grafnodeModel(node)))
-        return vn_actorRefuse(noSkeleton);
+        return displayStatusWarning(noSkeleton);
 
     const int colour = node->colour & VN_select7WM;
     paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
@@ -112,7 +113,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
         return;
     __VN_Model *model = vn_grafnodeModel(node);
     if (!vn_isEnvelopeSkeleton(model))
-        return vn_actorRefuse(noSkeleton);
+        return displayStatusWarning(noSkeleton);
 
     VN_envJntAssBoundCreate(model, kinds[type][button], node->selected == VN_SELECTED_HEAD);
     vn_checkScene();
@@ -127,7 +128,7 @@ std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
     const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     std::vector<__VN_Model *> joints;
     if (!isJoint && !vn_modelIsChainRoot(model)) {
-        vn_actorRefuse("A chain or a joint must be selected.");
+        displayStatusWarning("A chain or a joint must be selected.");
         return joints;
     }
     for (__VN_Model *joint = isJoint ? model : model->son; joint && joint->type == VN_MODELTYPE_JOINT;
@@ -135,7 +136,7 @@ std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
         if (joint->envInfo)
             joints.push_back(joint);
     if (joints.empty())
-        vn_actorRefuse("Parameters for flexible envelope only");
+        displayStatusWarning("Parameters for flexible envelope only");
     return joints;
 }
 
@@ -221,7 +222,7 @@ void vn_dialogEnvJntArea()
     if (!VN_glbAnim.envFirstJoint && vn_modelIsChainRoot(joints.front()->father))
         joints.erase(joints.begin()); // there is no bone before it that could bend with it
     if (joints.empty())
-        return vn_actorRefuse("The first joint of a chain can't change this.");
+        return displayStatusWarning("The first joint of a chain can't change this.");
     __VN_Dialog *dialog = VN_dialogOpen(6700);
     if (!dialog)
         return;
@@ -260,7 +261,7 @@ void vn_envelopReset()
         return;
     const std::vector<__VN_Model *> roots = rootsToReset(vn_grafnodeModel(node));
     if (roots.empty())
-        return vn_actorRefuse("Not a valid model for this operation");
+        return displayStatusWarning("Not a valid model for this operation");
 
     const vn_HistoryStep step;
     for (__VN_Model *root : roots) {

@@ -18,11 +18,11 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
-#include "core/kinematics/actor_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
+#include "core/system/status.h"
 #include "draw/overlay/points.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
@@ -255,9 +255,9 @@ void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float wei
 void WeightEditor::apply()
 {
     if (chosen.empty())
-        return vn_actorRefuse("An envelope must be selected.");
+        return displayStatusWarning("An envelope must be selected.");
     if (!joint)
-        return vn_actorRefuse("A skeleton model must be selected.");
+        return displayStatusWarning("A skeleton model must be selected.");
 
     const VN_WeightEdit edit = chosenEdit();
     float weight = VN_getTexedFloat(dialog, WEIGHT);
@@ -347,13 +347,13 @@ void vn_dialogEnvWeight()
     bool hasUntagged = false;
     std::vector<Skin> skins = selectedSkins(&hasUntagged);
     if (skins.empty())
-        return vn_actorRefuse(hasUntagged ? "An envelope with tagged vertices must be selected."
-                                          : "A valid envelope must be selected.");
+        return displayStatusWarning(hasUntagged ? "An envelope with tagged vertices must be selected."
+                                                : "A valid envelope must be selected.");
     __VN_Dialog *dialog = VN_dialogOpen(6750);
     if (!dialog)
         return;
     if (hasUntagged)
-        vn_actorRefuse("Flexible envelopes with no tagged vertices are ignored");
+        displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
 
     {
         const SelectionAside aside;

@@ -37,7 +37,6 @@ void vn_CurveNames::clear(__VN_Dialog *dialog, int item)
 
 std::vector<__VN_NurbsCrv *> vn_listDrawnCurves(VN_NurbsSrf *srf, surfaceOpType kind)
 {
-    constexpr uint32_t PLAIN = 0x1;
     int count = 0;
     __VN_NurbsCrv **curves =
         kind == surfaceOpTrim ? VN_nurbsTrimRemvPtsOnBorder(srf, &count) : VN_nurbsSrfGetProjCrv(srf, &count);
@@ -45,7 +44,7 @@ std::vector<__VN_NurbsCrv *> vn_listDrawnCurves(VN_NurbsSrf *srf, surfaceOpType 
     free(curves);
     for (__VN_NurbsCrv *curve : listed)
         if (curve)
-            curve->flags |= PLAIN;
+            curve->flags |= VN_NURBS_PLAIN;
     return listed;
 }
 
@@ -68,7 +67,7 @@ void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpTyp
             VN_nurbsSrfProjDispose(&to);
             VN_nurbsSrfProjCpy(to, &from);
         }
-        to->flags |= from.flags & (0x01000000 | 0x20000000 | 0x40000000);
+        to->flags |= from.flags & (VN_NURBS_TRIMS_ON_BORDER | VN_NURBS_CHANGED);
         to->uniformity = 2; // its knots stay: the curves lie by them
     };
     int next = 0;

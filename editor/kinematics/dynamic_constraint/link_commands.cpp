@@ -8,7 +8,6 @@
 #include "core/anim/updlist/scene_refresh.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -115,16 +114,16 @@ static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
         else if (item.selected == VN_SELECTED_NODE && isJoint)
             link = {VN_DYNCONS_FORCE, item.model, false};
         else
-            vn_actorTell("A Force can only constrain joints.");
+            VN_displayStatusMessage("A Force can only constrain joints.");
         return link.target;
     case VN_ALGO_NAIL:
         if (isJoint)
             link = {VN_DYNCONS_NAIL, item.model, false};
         else
-            vn_actorTell("A Nail can only constrain a joint.");
+            VN_displayStatusMessage("A Nail can only constrain a joint.");
         return link.target;
     default:
-        vn_actorTell("Use Nails for positional constraints.");
+        VN_displayStatusMessage("Use Nails for positional constraints.");
         return false;
     }
 }
@@ -133,7 +132,7 @@ static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, in
 {
     const bool isNew = vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
     if (!isNew)
-        vn_actorTell("Constraint already exits !!");
+        VN_displayStatusMessage("Constraint already exits !!");
     return isNew;
 }
 
@@ -153,16 +152,16 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
 static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
 {
     if (VN_modelRoot(item.model) == VN_modelRoot(picked)) {
-        vn_actorTell("This selection would create a cycle", VN_SEVERITY_WARNING);
+        displayStatusWarning("This selection would create a cycle");
         return false;
     }
     if (picked->type == VN_MODELTYPE_JOINT) {
-        vn_actorTell("Invalid control or obstacle.", VN_SEVERITY_WARNING);
+        displayStatusWarning("Invalid control or obstacle.");
         return false;
     }
     const bool isIcon = picked->role >= VN_ALGO_GRAVITY && picked->role <= VN_ALGO_NAIL;
     if (picked->type == VN_MODELTYPE_NULL && (isIcon || !picked->son)) {
-        vn_actorTell("Invalid obstacle.", VN_SEVERITY_WARNING);
+        displayStatusWarning("Invalid obstacle.");
         return false;
     }
 
@@ -197,12 +196,12 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     const bool branch = event->code == gl::MIDDLEMOUSE;
     const std::vector<Item> items = selectedItems();
     if (items.empty()) {
-        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
+        displayStatusWarning("An item must be selected.");
         return;
     }
     const bool isObstacle = linkKind == VN_DYNCONS_OBSTACLE;
     if (!picked || (picked->type == VN_MODELTYPE_JOINT && !isObstacle)) {
-        vn_actorTell("Invalid control or obstacle.", VN_SEVERITY_WARNING);
+        displayStatusWarning("Invalid control or obstacle.");
         return;
     }
 
@@ -215,7 +214,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     else
         VN_sceneRefresh();
     if (any)
-        vn_actorTell("Done.");
+        VN_displayStatusMessage("Done.");
 }
 
 // ---- Showing
@@ -241,13 +240,13 @@ int vn_doDynamicControlShow(int obstacles)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (list && list->multiSelect) {
-        vn_actorTell("Must be done in single mode.");
+        VN_displayStatusMessage("Must be done in single mode.");
         return 0;
     }
     const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
     const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model) {
-        vn_actorTell("A model must be selected.", VN_SEVERITY_WARNING);
+        displayStatusWarning("A model must be selected.");
         return 0;
     }
 
@@ -255,8 +254,8 @@ int vn_doDynamicControlShow(int obstacles)
     if (isWholeChain(node, model))
         vn_eachBody(model, [&](const __VN_Model *joint) { count += showLinksOf(joint, obstacles); });
     if (count == 0) {
-        vn_actorTell(obstacles ? "No obstacle found for selected item."
-                               : "No control found for selected item.");
+        VN_displayStatusMessage(obstacles ? "No obstacle found for selected item."
+                                          : "No control found for selected item.");
         return 0;
     }
     letSee();

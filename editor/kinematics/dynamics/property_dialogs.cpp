@@ -9,13 +9,13 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
 #include "core/system/errors.h"
+#include "core/system/status.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/view/settings/dialog.h"
@@ -274,7 +274,7 @@ static int checkValidity(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
-        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
+        displayStatusWarning("An item must be selected.");
         return 0;
     }
     if (number == 6110) {
@@ -294,7 +294,7 @@ static int checkValidity(int number)
         isAny = true;
     }
     if (!isAny) {
-        vn_actorTell("No valid item among those selected.", VN_SEVERITY_WARNING);
+        displayStatusWarning("No valid item among those selected.");
         return 0;
     }
     if (!oneByOne)

@@ -6,7 +6,6 @@
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/actor_command.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
@@ -21,6 +20,7 @@
 #include "core/model/transform/step.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/told.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/inverse_kinematics.h"
@@ -197,9 +197,9 @@ void vn_jointBranchMove(VN_Event *event, int branch)
     if (!model || !vn_modelIsSkeletonPart(model))
         return vn_statusNothingPicked("joint");
     if (!node->selected)
-        return vn_actorRefuse("A joint must be selected.");
+        return displayStatusWarning("A joint must be selected.");
     if (isFirstJoint(model))
-        return vn_actorRefuse("Don't move the first joint");
+        return displayStatusWarning("Don't move the first joint");
     drag(view, model, branch);
 }
 
@@ -236,9 +236,9 @@ void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch)
         return;
     __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
     if (!node || !node->selected)
-        return vn_actorRefuse(model ? "A joint must be selected." : "Invalid model");
+        return displayStatusWarning(model ? "A joint must be selected." : "Invalid model");
     if (isFirstJoint(model))
-        return vn_actorRefuse("Don't move the first joint");
+        return displayStatusWarning("Don't move the first joint");
 
     const Highlight highlight(node);
     drag(view, model, branch);
@@ -257,7 +257,7 @@ __VN_Model *vn_dialogJointSelected()
             names.emplace_back(model->name);
         }
     if (nodes.empty()) {
-        vn_actorRefuse("A joint must be selected.");
+        displayStatusWarning("A joint must be selected.");
         return nullptr;
     }
     __VN_Dialog *dialog = VN_dialogOpen(6900);
@@ -286,7 +286,7 @@ __VN_Model *vn_dialogJointSelected()
     __VN_Model *model = vn_grafnodeModel(nodes[chosen]);
     if (!isFirstJoint(model))
         return model;
-    vn_actorRefuse("Don't move the first joint");
+    displayStatusWarning("Don't move the first joint");
     return nullptr;
 }
 

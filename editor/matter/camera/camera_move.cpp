@@ -24,29 +24,30 @@
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 
-static VN_Vector inWorld(VN_Camera *camera, VN_Vector delta)
+static vn_Sight sightOf(VN_Camera *camera)
 {
-    return vn_moveInWorld(delta, [=](float(*axes)[4]) { VN_camMat(camera, axes); });
+    vn_Sight sight = {camera->position, camera->interest, {}};
+    VN_camMat(camera, sight.axes);
+    return sight;
 }
 
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta)
 {
-    camera->position += inWorld(camera, *delta);
+    sightOf(camera).movePosition(*delta);
 }
 
 void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta)
 {
-    camera->interest += inWorld(camera, *delta);
+    sightOf(camera).moveInterest(*delta);
 }
 
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
 {
-    float axes[4][4];
-    VN_camMat(camera, axes);
-    vn_turnSight(axes, angles, camera->position, &camera->interest);
+    vn_Sight sight = sightOf(camera);
+    sight.turn(*angles);
 
     VN_Vector pitchYawRoll = {};
-    VN_matrixExtractYawPitchRoll(axes, &pitchYawRoll);
+    VN_matrixExtractYawPitchRoll(sight.axes, &pitchYawRoll);
     camera->rotation.z = pitchYawRoll.z;
 }
 
