@@ -206,7 +206,7 @@ bool vn_refreshNow();     // draws what is marked: where frames play, and before
 void VN_refreshAll(int ghostSelected);                   // all nodes
 void VN_refreshView(int full, int unused);               // with grid and axes; full 0 does nothing
 void VN_refreshSelected(int ghostSelected);
-void VN_refreshSelectedBothBuffers(int ghostSelected); // the same
+void VN_refreshSelectedBothBuffers(int ghostSelected); // another name of VN_refreshSelected
 void VN_refreshFcurve(int unused); // f-curve views
 void VN_backSelected(int unused, int unused2);                      // all selected ones
 

@@ -18,7 +18,7 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
 // `along` the place on the line; for the others *curve is an index, of trims among VN_nurbsTrimRemvPtsOnBorder
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
-// the same, for trimmed surfaces alone
+// VN_nurbsSrfIndHit for trimmed surfaces
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
 void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // what highlighted points bend

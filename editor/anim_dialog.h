@@ -22,7 +22,7 @@ int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);
 int vn_setExplicitPathTiming(int *frame);                 // in and out; 1 accepted
 int vn_dialogPlotConfirm(int *start, int *end, int kind); // clamped to the scene; 1 accepted
 int VN_dialogFilterTracks();                              // 0 cancelled or nothing selected
-void VN_setFilterTrackTable(int value, int fcvType);      // below 0: all; VALUE FIRST
+void VN_setFilterTrackTable(int value, int fcvType);      // below 0: all
 int VN_dialogSaveStructKey();                             // 1 saved
 
 // the record just read, onto the selected hierarchies; 0 refused

@@ -8,7 +8,7 @@ struct VN_MetaSystem;
 
 void VN_dialogGrafNodeInfo(__VN_GrafNode *node); // the dialog of its kind
 void VN_dialogSelectionInfo();                   // of the one selected
-void VN_infoPoints(VN_GrafList *list);           // = the next with null, 0
+void VN_infoPoints(VN_GrafList *list);           // of the last selected node
 
 // model null: the last selected node; contour -1 outer
 void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour);

@@ -16,7 +16,7 @@ void VN_menuSetUp(VN_Event *event);        // menu choice 0 loads, 1 saves the s
 void vn_dialogMouseWarp();
 void vn_mouseInit(); // start-up values from the dialog's definition
 void VN_dialogAutoSave();
-void vn_autosaveInit();                      // likewise
+void vn_autosaveInit();                      // start-up values from the dialog's definition
 void vn_dialogBackgroundColor();             // interface colours
 int vn_deskColorApply(__VN_Dialog *dialog);  // what is typed there to the chosen one
 void vn_deskColorModel(__VN_Dialog *dialog); // the next colour model

@@ -11,7 +11,7 @@ int qln_cameraCreate(const QLN_Scene *scene); // the scene's own camera, hidden,
 void qln_cameraSetCurrent(const QLN_Scene *scene);
 
 int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73 no camera, if cameras are checked
-int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // the same
+int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // for callers outside
 
 // width / height
 int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect);

@@ -40,7 +40,7 @@ int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
 int QLN_databaseQLN2VANT(int dbase,
                          VN_DbInfo **db); // borrowed; 17 no such number, said with QLN_VERIFY_DATABASES
-int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // the same, always said
+int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // 17 no such number, always said
 
 // The older functions for the same give the number itself, 0 for a failure
 int QLN_dbGet(const char *name);

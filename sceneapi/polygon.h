@@ -15,7 +15,7 @@ struct QLN_SubElem;
 int QLN_edgeGetVertexIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                              int *startVertex, int *endVertex);
 
-// TWO for each edge, -1 at a border
+// two for each edge, -1 at a border
 int QLN_edgeGetPolygonIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                               int *polygon);
 

@@ -13,7 +13,7 @@ struct __VN_Model;
 
 // Most types relate each passive element to every active one. A type with several parts, such as a constraint to three
 // points, takes the active elements part by part. Limits, directions and tangents relate the first passive element to the
-// first active one, the second to the second; deformations, cluster centres and paths do so with TWO active elements for
+// first active one, the second to the second; deformations, cluster centres and paths do so with two active elements for
 // each passive one, of which only cluster centres read the second.
 //
 // `data` is the record that reldata.h has for the type. The relation owns it once this gives 0, so it goes with one
@@ -74,7 +74,7 @@ __VN_Model **qln_pathSlot(void *record, int pathRel);
 int qln_relationDestroyPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *item, int pathRel,
                             int fcurveType);
 
-// the same without questions: takes the relation, its curve and the link in the follower's record away
+// Asks nothing: takes the relation, its curve and the link in the follower's record away
 void qln_relationReleasePath(__VN_Elem *follower, int pathRel);
 
 // When the follower is at the start and at the end, in seconds

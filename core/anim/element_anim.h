@@ -136,7 +136,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
 void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid);
 void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // x, y and z, or nothing
 
-// DESTINATION FIRST
+// All f-curves of another one
 void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from);
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from);
 void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);

@@ -104,7 +104,8 @@ const char *VN_fcvGetNameFromType(int type);
 const char *VN_fcvGetName(const void *fcv); // fcurve or VN_HaStaticVal: both begin with the type
 int VN_fcvGetRelGrpFromType(int type);
 int VN_fcvGetChapidFromType(int type);
-void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial); // NOT group and chapter
+void VN_fcvGetRelInfo(int type, int *relid, int *rule,
+                      int *serial); // group and chapter have functions of their own
 int VN_relGetFcvType(int relid); // first of the relation's types; relation id = attribute id
 int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
 
@@ -169,7 +170,7 @@ void VN_fcurveRemoveRawKeys(fcurve *fcv); // slopes not renewed
 
 // ---- Whole curves
 
-void VN_fcurveTransfer(const fcurve *from, fcurve *to); // SOURCE FIRST; copies type and owner too
+void VN_fcurveTransfer(const fcurve *from, fcurve *to); // with type and owner
 void VN_fcvSnapshot(fcurve *fcv);                       // into its aux
 void VN_fcvSwapWithAux(fcurve *fcv);
 void VN_fcvFreeze(fcurve *fcv);                    // frees its aux

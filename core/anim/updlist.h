@@ -86,7 +86,7 @@ extern int32_t VN_updateSelection; // 1: selected elements only; whoever sets it
 
 // camera: the render's, null without one; copyBack 1: it becomes a copy of the animated scene camera
 void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
-void VN_sceneUpdate(float time);     // the same for the views: moves the frame slider, and obeys the next
+void VN_sceneUpdate(float time); // for the views: moves the frame slider too, unless vn_getRefreshObj says 0
 void VN_sceneFrameUpdate(int frame); // VN_frameCurrent stays
 int vn_getRefreshObj();              // = 1; 0: a new frame evaluates nothing
 void vn_setRefreshObj(int on);
@@ -194,4 +194,4 @@ int VN_modelConstraintMove(__VN_Model *model);
 // evaluates at VN_frameCurrent and redraws all; without a screen only evaluates: the renderer
 // relies on it
 void VN_sceneRefresh();
-void VN_sceneRefreshSelection();          // the same, drawing by selection
+void VN_sceneRefreshSelection(); // evaluates, and draws what is selected

@@ -50,7 +50,7 @@ struct vn_ChnRef {
 using vn_ChnLeaf = const VN_ExpNopNode;
 
 bool vn_chnIsChannel(vn_ChnLeaf *leaf);                         // null: no
-bool vn_chnIsParameter(vn_ChnLeaf *leaf);                       // likewise
+bool vn_chnIsParameter(vn_ChnLeaf *leaf);                       // null: no
 vn_ChnLeaf *vn_chnTarget(const channel_item_strct &connection); // null before it is parsed
 bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b);
 bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel); // driver -1: any

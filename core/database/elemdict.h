@@ -57,7 +57,7 @@ struct VN_ElemDict {
     VN_UpdList updList;      // scene update list; its dirty is "the rebuild flag"
     VN_UpdList localUpdList; // of the interactive constraint update; every relation change sets both dirty
     VN_ListSettings list;    // display settings of the database lists
-    VN_ListSettings listPictures; // the same for picture chapters
+    VN_ListSettings listPictures; // those of the picture chapters
     int32_t isSceneDictionary;    // = 1; 0 for a database on disk
     VN_DbInfo *db; // last loaded from or saved to, not owned; null again when that database leaves the list
     // = 1; set by relation and element changes, by attribute writes and the scene API; cleared by the
@@ -272,11 +272,11 @@ void VN_dbIconFree(__VN_Elem *elem);
 
 int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // first live element's index
 
-// the same; index -1 when none, untouched for null data
+// first live element; index -1 when none, untouched for null data
 __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index);
 int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // by graph node
 
-// the same two, deleted elements included
+// by object and by graph node, deleted elements included
 int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data);
 int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode);
 using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg); // not 0 = found
@@ -357,10 +357,10 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 // levels and roots; by VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS, VN_REL_LIGHT_PAIR in LIGHTS
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
 void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // those of models, cameras and lights
-void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // the same for MODELS, and sorts it
+void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // that of models, and sorts them
 void VN_elemdictSortAnimElements(VN_ElemList *list);       // hierarchy order of a chapter
-void vn_elemlistHierChanged(VN_ElemList *list);            // the same, put off until somebody needs the order
-void vn_elemlistSortStale(VN_ElemList *list, int chapter); // now it is needed
+void vn_elemlistHierChanged(VN_ElemList *list);            // sorts it once somebody needs the order
+void vn_elemlistSortStale(VN_ElemList *list, int chapter); // somebody does
 
 // Elements that have lost their parent. Only what hangs on them gets a new level and root, and the sort is put off
 void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,

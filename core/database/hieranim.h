@@ -59,7 +59,7 @@ int VN_hieranimFindElemIndex(VN_HierAnim *anim, const char *name);       // -1 n
 const char *VN_hieranimGetName(VN_HierAnim *anim, int elem);             // null = no such element
 void VN_hieranimAddItem(VN_HierAnim *anim, int elem, int kind, int relid, int occid, int active, void *data);
 int VN_hieranimGetType(VN_HierAnimElem *elem, int item);                             // VN_FcurveType
-void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *file); // FILE LAST
+void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *file);
 void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file);        // into an empty record
 void VN_hieranimDump(VN_HierAnim *anim);                                             // on standard output
 

@@ -131,7 +131,7 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
 // clears workFlag of the selected elements that some scene names; of all when a scene can't be read
 int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress);
 
-// the same for all chapters; the dictionary's own scenes don't count
+// clears workFlag of elements of all chapters that some scene names; the dictionary's own scenes don't count
 int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress);
 
 // new list, the caller's; 0 not opened, *lines untouched

@@ -120,13 +120,13 @@ int vn_reldictGetRelSub(VN_RelDict *rd, int id, int srcChap, int dstChap, int sr
                         int *fanout);
 int vn_reldictGetRelUpdlattr(VN_RelDict *rd, int id, int *noNode, int *transfoFirst); // 0 absent
 
-// 1 animation relation; gives the FAN-OUT
+// 1 animation relation, with its fan-out
 int VN_reldictCheckRelAnim(VN_RelDict *rd, int id, int *fanout, const VN_ChapIds *ids);
 int VN_reldictCheckUnCompleteRelation(VN_RelDict *rd, int id); // 1 open chapter
 int VN_reldictNbRelForDeactCount(VN_RelDict *rd, int id);
 int VN_reldictIsRelActive(VN_RelDict *rd, int id, int dependent); // flag of one direction
 
-// on VN_RD; id below 0: all types; ON comes second
+// on VN_RD; id below 0: all types
 void VN_reldictActiveSet(int id, int on, int dependent);
 
 // first rule of an operator, -1; the `i` of all below

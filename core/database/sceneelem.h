@@ -257,7 +257,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // al
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 
-// a chain's effector comes SECOND
+// model: a chain's effector
 void VN_edElementSetDynamics(__VN_Model *unused, __VN_Model *model);
 void VN_edElementRelaxDynamics(__VN_Model *unused, __VN_Model *model);
 

@@ -66,7 +66,7 @@ struct VN_AnimSettings {
 extern VN_AnimSettings VN_glbAnim;
 
 // steps of scaling, rotation (radians), translation, each normal, slow, medium, fast = 0.01 0.002
-// 0.01 0.05, the same, 0.02 0.004 0.02 0.1
+// 0.01 0.05, for rotations too, and 0.02 0.004 0.02 0.1
 extern float VN_glbIncrem[3][4];
 
 // VN_duplicationInfoInit; read at every copy

@@ -139,7 +139,7 @@ int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number); // 0 t
 VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number);         // or null
 
 // The active cluster of a model gets the curves of another one's: that from key to key, or the weights, which needs as many
-// keys. DESTINATION FIRST, which is the answer; null: the user is told why not
+// keys. Answers `to`; null: the user is told why not
 __VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from);
 __VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from);
 

@@ -44,7 +44,7 @@ void VN_latticeDispose(VN_Lattice **lattice);     // clears
 void VN_latticeReset(VN_Lattice *lattice);        // regular grid, no flags
 
 void vn_latticeCopyPoints(VN_Lattice *to,
-                          const VN_Lattice *from); // and flags; TARGET FIRST; nothing if sizes differ
+                          const VN_Lattice *from); // and flags; nothing if sizes differ
 
 // 0: sizes differ, nothing done
 int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Lattice *to);

@@ -37,7 +37,7 @@ struct VN_Metaball {
 // table frees it. File codes 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
 struct VN_MetaSystem {
     float step;         // = 0.5; width of the surface's cells
-    float fineStep;     // = 0.25; the same when it is rendered
+    float fineStep;     // = 0.25; their width when it is rendered
     __VN_Model *owner;  // set by the creator
     int16_t shown;      // toggle; 1 draws the surface, 0 the balls
     int16_t savedShown; // the owner lacks it
@@ -79,7 +79,7 @@ struct metaUnblend {
     metaUnblend *prev;
     metaUnblend *next;
     char *nameA; // owned; null once resolved
-    char *nameB; // the same
+    char *nameB; // owned; null once resolved
 };
 
 extern float VN_metaCircle[141][24][2]; // outline row k for exponent 1 + 0.05 k

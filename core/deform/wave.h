@@ -146,7 +146,7 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
 wave_list_struct *VN_dbwaveAsciiRead(const char *path);
 int VN_dbwaveAsciiWrite(const char *path, wave_list_struct *wave); // 1 written; one wave, not the list
 
-// the same for all waves, in the file of that name and ".wav"
+// all waves, in the file of that name and ".wav"
 wave_list_struct *VN_owaveBinaryRead(const char *base);
 int owaveBinaryWrite(const char *base);
 

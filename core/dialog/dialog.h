@@ -186,7 +186,7 @@ int request2states(const char *line1, const char *line2, const char *line3, cons
 int VN_systemWarning(const char *line1, const char *line2, const char *line3);
 void VN_systemNotice(const char *line1, const char *line2, const char *line3);
 void VN_setTitle(__VN_Dialog *dialog, const char *title);               // dialog may be null; no redraw
-void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // the same
+void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // another name of VN_setTitle
 void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title); // a long one loses its beginning
 void VN_setItemTitleGhost(__VN_Dialog *dialog, int item, const char *title, int ghost);
 void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title); // new copy

@@ -73,7 +73,7 @@ int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, in
                         VN_mnemonicsTypes *type);
 void vn_popupPrepared(__VN_Menu *menu, int x,
                       int y); // its upper corner, with its submenus; it stays on the screen
-void vn_popupPosition(__VN_Menu *menu, int x, int y); // the same
+void vn_popupPosition(__VN_Menu *menu, int x, int y); // another name of vn_popupPrepared
 
 // ---- One menu ----
 

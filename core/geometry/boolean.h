@@ -35,7 +35,7 @@ struct VN_BoolSetup {
     int32_t materialLimit;    // above it the index becomes 0
 };
 
-// 0: done, and the results are null where nothing is left. 1: the same, but closed operands gave a surface with gaps: tell the
+// 0: done, and the results are null where nothing is left. 1: done, but closed operands gave a surface with gaps: tell the
 // user VN_BOOLEAN_GAPS. -1: no memory, or no such operation; both are null.
 //
 // Polygons may have holes, need not be flat, and may touch those of the other operand in any way; closed operands give

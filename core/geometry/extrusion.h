@@ -62,6 +62,6 @@ VN_Mesh *VN_meshExtrudeSplineOnSpline(VN_Spline *profile, int subdivision, VN_Sp
                                       int caps);
 
 // The stretch that keeps a profile's width round a corner of its path. axis: the corner's, square to it; direction: the way
-// out of it; angle: half of that between its sides, radians. Unit vectors. OUT FIRST
+// out of it; angle: half of that between its sides, radians. Unit vectors
 void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
                                          float maxScale);

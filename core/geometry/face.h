@@ -63,13 +63,14 @@ void VN_faceDeleteHole(VN_Face *face, int hole);  // from 1 in both kinds; 0 or 
 // steps -1 the splines' own; cleanup drops keys on straight lines; null = empty contour
 VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup);
 
-// ONE polygon with holes, not triangles; null = empty contour
+// a single polygon with holes; null = empty contour
 VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup);
 int VN_faceNbTriangles(VN_Face *face); // of its mesh, without making it
 
 // Turns holes that run like the contour. towardsZ: first the contour, when it looks away from +Z
 void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);
-int VN_isFaceVisible(VN_Face *face, int towardsZ); // 1 = the former would turn nothing, or a NURBS face
+int VN_isFaceVisible(VN_Face *face,
+                     int towardsZ); // 1 = VN_faceOrdinatePoints would turn nothing, or a NURBS face
 
 // ---- Display
 

@@ -28,7 +28,7 @@ class vn_Interpolation
 
     // All four coordinates, as they are stored; flags stay. Beside its ends an open curve has the control points
     // `second` and `secondLast`; without them it leaves as the parabola through its first three points does, and
-    // arrives likewise
+    // arrives as that through its last three
     void solve(const VN_NurbsPoint *points, VN_NurbsPoint *controls, const VN_NurbsPoint *second = nullptr,
                const VN_NurbsPoint *secondLast = nullptr) const;
 
@@ -45,6 +45,7 @@ class vn_Interpolation
 };
 
 // A new cubic curve, without knots yet: uniform ones let it pass point i at parameter i. The points are the control points
-// of `data`, at least two; as above without given ends, which else are its second and second-last control point
+// of `data`, at least two. givenEnds: these are its second and second-last control point, else its ends bend as the first
+// and the last three points do
 __VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
                                     VN_Hvector secondLast);

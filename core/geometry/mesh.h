@@ -157,7 +157,7 @@ void vn_meshNeedLinks(const VN_Mesh *mesh);
 // linked yet: vn_meshUnlink first where it is.
 void VN_meshUpdate(VN_Mesh *mesh);
 
-// the same, 0 keeps the stored corner normals; 0 when a polygon could not be linked
+// VN_meshUpdate that can keep the stored corner normals, with 0; answers 0 when a polygon could not be linked
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1 all
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1 all
@@ -223,8 +223,8 @@ void VN_removeFaceted(VN_Mesh *mesh);        // every corner takes its polygon's
 // edge -1: a lone vertex, the third makes a triangle; no nearest edge, no map
 void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge);
 
-// 1 = some went; writes VN_gblIndex, VN_gblIndex2; byTag: polygons with ALL vertices tagged, not
-// one
+// 1 = some went; writes VN_gblIndex, VN_gblIndex2; byTag: polygons whose vertices are all tagged, one isn't
+// enough
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
 
 // -1 nothing selected; -2 beyond VN_nbPolMax
@@ -247,8 +247,7 @@ VN_Mesh *VN_orderMesh(VN_Mesh *mesh);    // new, consistently oriented, not link
 
 // new, in the model's own space; null = no surface, or beyond VN_nbPolMax
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
-VN_Mesh *
-vn_modelShownMesh(__VN_Model *model); // the same where the working geometry lies, in the space of latdep
+VN_Mesh *vn_modelShownMesh(__VN_Model *model); // as deformed so far, in the space of latdep
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
 void VN_meshDraw(VN_Mesh *mesh); // GL lines
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);

@@ -69,7 +69,7 @@ struct VN_NurbsDir {
     int32_t order; // = 4; degree + 1
     int32_t noPoints;
     int32_t noKnots;   // open noPoints + order - 2, closed noPoints + 1
-    double *knots;     // owned, rising. In linear working curves of trims the SPAN to the next point
+    double *knots;     // owned, rising. In linear working curves of trims the way to the next point
     double start, end; // valid range, from the knots
     int16_t closed;
 };
@@ -177,7 +177,7 @@ using VN_NurbsPointFunc = void (*)(double x, double y, double z, double *newX, d
 __VN_NurbsCrv *VN_nurbsCrvAllocate();
 __VN_NurbsCrv *VN_nurbsCrvCopy(const __VN_NurbsCrv *curve);
 
-// TARGET FIRST; an empty record, nothing freed
+// into an empty record: nothing is freed
 void VN_nurbsCrvInit(__VN_NurbsCrv *to, const __VN_NurbsCrv *from);
 void VN_nurbsCrvDispose(__VN_NurbsCrv **curve);
 void vn_nurbsCrvRelease(__VN_NurbsCrv *curve); // what it owns; for a face's record, which ends zeroed
@@ -188,7 +188,7 @@ void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf); // drops display lines and bezie
 
 int VN_nurbsSrfAddTrim(VN_NurbsSrf *srf, const VN_NurbsCompCrv *trim); // a copy of it; 0 without memory
 
-// TARGET FIRST; dispose the old ones before
+// dispose of the old ones before
 void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from);
 void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from);
 
@@ -380,7 +380,7 @@ VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // by its
 // curve
 __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
 
-// reversed COPY as the only contour: the curve stays the caller's
+// a reversed copy as the only contour: the curve stays the caller's
 void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face);
 
 // null also beyond VN_nbPolMax; empties the model's render arrays
@@ -390,7 +390,7 @@ int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf); // that VN_nurbs2Triangle makes
 // ---- Display
 
 int VN_nurbsSrfNoVlines(const VN_NurbsSrf *srf);  // lines of constant u, the first in `lines`
-int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf);  // of constant v, the next
+int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf);  // of constant v, behind them
 void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf);     // display lines
 void markDirtyCcrvs(VN_NurbsSrf *srf, int point); // marks the stretches of lines that follow a control point
 int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve); // that it has for display

@@ -18,7 +18,7 @@ struct VN_Vector;
 //     patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;    patch->uNbPoints = patch->vNbPoints = 4;
 //     patch->points = ...                                     patch->pointFlags = ...
 //     VN_patchUpdateMatrix(patch);                            // after counts, types, tensions, steps, line counts
-//     VN_patchUpdateSurface(patch);                           // likewise, then
+//     VN_patchUpdateSurface(patch);                           // then, after the same changes
 //     VN_patchComputeSurface(patch, 0);                       // whenever control points have moved
 struct VN_Patch {
     char *name; // owned

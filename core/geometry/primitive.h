@@ -17,7 +17,7 @@ struct VN_Vector;
 VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite);
 VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // bands from pole to pole first
 
-// HEIGHT FIRST; along Y. The base of a cone lies a third of its height below the origin
+// Along Y. The base of a cone lies a third of its height below the origin
 VN_Mesh *VN_meshCylinder(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshCone(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // radii first

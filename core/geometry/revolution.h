@@ -43,6 +43,6 @@ void VN_revolutionUpdate(VN_UpdNode *node, float time); // VN_REL_REVOLVED_SURFA
 VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle, int axis,
                                      __VN_Model *axisModel, int correction, int uSteps);
 
-// STEPS FIRST; reverses the profile: pass a copy
+// reverses the profile: pass a copy
 VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle, int axis,
                              __VN_Model *axisModel, int correction, int uSteps);

@@ -121,7 +121,7 @@ void splineSetEnds(VN_Vector *end, const VN_Vector *a, const VN_Vector *b, const
 
 int VN_splineNbSegment(VN_Spline *spline);
 
-// the same for rows of patches and expanded beziers, where a handle is a point of its own: a bezier segment takes
+// Segments of rows of patches and expanded beziers, where a handle is a point of its own: a bezier segment takes
 // three. step: from one segment's first point to the next one's
 void VN_splineNbSegmentStep(VN_SplineType type, int count, int closed, int *segments, int *step);
 

@@ -47,13 +47,13 @@ void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
 
-// the same with ONE material or null, which never cuts between polygons
+// With one material for all, or null: it never cuts between polygons
 void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int unused, __VN_Material *mat, int elem,
                               int *nbVrt, VN_RVertex **vrt, int *nbTri, tn **tri);
 void VN_face2triangle(VN_Face *ref, VN_Face *face, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri);
 
-// ONE material or null
+// mat: one for all, or null
 void VN_convertFace2triangle(VN_Face *ref, VN_Face *face, __VN_Material *mat, int elem, int *nbVrt,
                              VN_RVertex **vrt, int *nbTri, tn **tri);
 
@@ -67,7 +67,7 @@ void VN_nurbs2Triangle(VN_NurbsSrf *ref, VN_NurbsSrf *srf, __VN_Material **mat, 
 void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,
                       int *nbTri, tn **tri, int fine);
 
-// ONE material or null
+// mat: one for all, or null
 void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
                               VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
 void VN_bounding2triangle(__VN_Model *model); // its box, into its own four fields

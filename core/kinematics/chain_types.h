@@ -4,7 +4,7 @@
 
 // Joints of planar chains bend about their Z axes alone; those of spatial ones turn freely.
 enum VN_ChainType : int32_t {
-    VN_CHAIN_ONE_JOINT = 10, // planar, as the next two
+    VN_CHAIN_ONE_JOINT = 10, // planar, too
     VN_CHAIN_TWO_JOINTS = 20,
     VN_CHAIN_PLANAR = 30,
     VN_CHAIN_SPATIAL = 40 // any number of joints

@@ -104,7 +104,7 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
 // frees it when refused
 void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data);
 
-// the same for a cluster that isn't the active one; 0 refused
+// constrains a cluster that isn't the active one; 0 refused
 int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
 
@@ -121,7 +121,7 @@ int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest follows som
 // 1: the dictionary's localUpdList holds a node; no list is returned. camera 1: the current camera moves, else what
 // is selected
 int VN_getConstraintUpdateList(int group, int camera);
-int VN_buildLocalUpdateList(int group, int check); // the same for elements marked selected; group -1 all
+int VN_buildLocalUpdateList(int group, int check); // elements marked selected move; group -1 all
 
 // mode: VN_ConstraintMode; null: no move
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);

@@ -14,7 +14,7 @@ struct VN_SurfOfContact;
 // Also the order of their work: entries of a list go by falling priority, those of one type as they were added
 enum VN_DynaConsType : int32_t {
     VN_DYNCONS_GRAVITY = 0,      // along its Y axis, by that scaling, below 0 down; several: their mean
-    VN_DYNCONS_FORCE = 4,        // likewise, at the centre of mass
+    VN_DYNCONS_FORCE = 4,        // along its Y axis, at the centre of mass
     VN_DYNCONS_WIND = 6,         // along its X axis; Y scaling: strength
     VN_DYNCONS_NAIL = 7,         // holds a joint; scaling: X where along the bone, from 0 to 1, Y stiffness
     VN_DYNCONS_OBSTACLE = 9,     // any model with geometry

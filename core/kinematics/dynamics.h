@@ -140,7 +140,7 @@ void VN_modelKineStateSetDefault(__VN_KineInfo *state);
 __VN_DynaMatterInfo *VN_dynamatterAllocate();
 void VN_dynamatterSetDefault(
     __VN_DynaMatterInfo *matter); // what the user sets; what the geometry gives stays
-void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // likewise
+void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // what the user sets
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
 void VN_dynajntpropSetDefault(__VN_DynaJntInfo *joint);
 void VN_dynajntpropCopy(const __VN_DynaJntInfo *source, __VN_DynaJntInfo *target);

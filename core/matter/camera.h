@@ -95,7 +95,7 @@ void disposeCamera(VN_Camera **camera); // the record, not its name; nulls the p
 void VN_resetCamera(VN_Camera *camera, int mode);
 void VN_resetCamProjPlane(VN_Camera *camera); // projection plane from focal length, field of view and aspect
 
-// All settings and the view type; not name, paths and user data. SOURCE FIRST
+// All settings and the view type; not name, paths and user data
 void VN_cameraTransfer(VN_Camera *source, VN_Camera *destination);
 
 // ---- Views and picture formats ----
@@ -108,11 +108,11 @@ int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 
 // Takes the aspect of a picture format, not the format itself; 1: it changed
 int VN_camAspSet(VN_Camera *camera, int format);
-void VN_changeCameraAspect(VN_Camera *camera, int format); // the same, and redraws the views that show it
+void VN_changeCameraAspect(VN_Camera *camera, int format); // takes it, and redraws the views that show it
 
 // ---- Matrix, framing, moves ----
 
-// Camera to world: rows right, up, backward, position. An up-vector constraint sets the roll for the NEXT call
+// Camera to world: rows right, up, backward, position. An up-vector constraint sets the roll for the next call
 void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 
 // frames a box, widened in place when flat; 0 fits the view, 1 stretches to it (f-curves)

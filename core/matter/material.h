@@ -120,7 +120,7 @@ void vn_materialTakeLook(const __VN_Material *source, __VN_Material *destination
 void VN_connectMaterialShaders(__VN_Material *material);
 void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees them
 
-// frees what it owns, unlinks it, nulls the pointer; NOT the record: keep its address to `free` it;
+// frees what it owns, unlinks it, nulls the pointer. The record itself stays: keep its address to `free` it;
 // model, whose triangles go too, may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
 void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // at its head; list null: stays alone

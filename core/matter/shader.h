@@ -28,7 +28,7 @@ struct VN_CustomShader {
     char *library;                  // database name, may be null
     char *description;
     std::vector<vn_ShaderDecl> declarations; // in file order
-    std::vector<vn_ShaderBuild> builds;      // likewise
+    std::vector<vn_ShaderBuild> builds;      // in file order
     VN_CustomDialog dialog;                  // its value list is lent to one instance at a time
     custom_value_struct *defaultValues;      // constants of the data block
     char *previewer;                         // raw text

@@ -134,7 +134,7 @@ void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader);
 // frees record and contents, nulls the pointer; unlink it before; model may be null
 void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
 
-// the same for an owner's whole chain, given by its first: out of the scene too. Current one and count are the caller's
+// Frees an owner's whole chain, given by its first: out of the scene too. Current one and count are the caller's
 void vn_textureChainDispose(__VN_LclMap **first);
 
 // 1 when two textures, with the chains behind them, would look the same but for picture, reflection and support
@@ -232,7 +232,7 @@ glb_map *VN_getMapsList(); // head of the scene's pictures in use
 // picks the frame's file, fills `mapEntry`; 0 without a file name; remove the old entry first
 int VN_global2dMapInsert(__VN_LclMap *texture, int frame);
 
-// the same for a texture that may have an entry: it stays, with its texels, while it is the right one. Pictures and
+// Fills it for a texture that may have an entry: it stays, with its texels, while it is the right one. Pictures and
 // crop windows change between frames
 int vn_global2dMapUpdate(__VN_LclMap *texture, int frame);
 
@@ -255,7 +255,7 @@ void vn_texture2DUseOwnDatabase(const VN_DbInfo *db, VN_ElemDict *dict, __VN_Lcl
 int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
                                   int recursing, int copyMode);
 
-// the same for a texture without element
+// for a texture without element
 int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap *texture);
 
 // ---- From points to places in the picture
@@ -264,7 +264,7 @@ int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap
 //     centre = vn_txtMovedCentre(texture, centre);
 //     VN_mapTcoordCompute(texture, point, &pair, &bound, &size, &centre);
 
-// The support on the model, in its own frame. SIZE FIRST. Measured once and kept until VN_texture2DSetDirty
+// The support on the model, in its own frame. Measured once and kept until VN_texture2DSetDirty
 void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bound, VN_Vector *size,
                           VN_Vector *centre);
 VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // by the texture's translation
@@ -297,7 +297,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
 // stores them in the corners; material -1 all
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material);
 void VN_meshInitializeUv(__VN_Model *model, int recursive, int material); // sets them to 0
-void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // the same on every model that uses the texture
+void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // on every model that uses the texture
 
 // range covered by the current material
 void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,

@@ -43,7 +43,7 @@ struct __VN_Texture3D {
     float specular, reflection, transparency, spareFactorA, roughness;
     float spareFactorB;      // = 1 (0 in the template)
     float renderFactors[8];  // frame: the eight above, in this order
-    __VN_UDF *udf;           // owned, ONE instance, no chain
+    __VN_UDF *udf;           // owned, a single instance
     int16_t displacement;    // file code 35
     __VN_UserNode *userData; // owned
     int32_t leftAlone;       // 1: only a deleted model or its material still has it, and frees it in the end

@@ -82,7 +82,7 @@ __VN_UDF *VN_udfCopy(__VN_UDF *instance); // new; null for null, an internal one
 int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source);
 
 int VN_udfDispose(__VN_UDF *instance); // 1 freed, or null; 0 not in the table, nothing done
-void VN_udfDisposeAll();               // of ALL scenes: no owner may keep a pointer
+void VN_udfDisposeAll();               // of all scenes: no owner may keep a pointer
 
 // An owner's instance was edited as a copy, which takes its place: `former` is disposed of. Its element stays, with what is
 // tied to it, while the shader is still the same. Both may be null; the owner's field is the caller's. Owners as for
@@ -122,7 +122,7 @@ void vn_udfCurveChanged(const fcurve *curve);         // marks the one whose par
 
 int VN_udfEditParms(__VN_UDF *instance);            // parameter dialog; 0 when there is none
 void VN_udfAttachArrayElements(__VN_UDF *instance); // binds array parameters to the elements they name
-void VN_makeUDFArrayRelations();                    // the same for all instances of the scene
+void VN_makeUDFArrayRelations();                    // binds them for all instances of the scene
 
 // from one form to the other; 0 without a description that can be read
 int vn_udfParseValues(__VN_UDF *instance);  // text to lists

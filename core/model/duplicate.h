@@ -36,7 +36,7 @@ void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
 void vn_userDataTransfer(const __VN_UserNode *from,
                          __VN_UserNode **to); // if the settings say so, else *to is null
 
-// the same for user data of points or polygons: a cluster and its chains; both null when there is none. Points of a
+// User data of points or polygons, if the settings say so: a cluster and its chains; both null when there is none. Points of a
 // face have two indexes each
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
                                    __VN_UserNode ***toChains, int indexesPerPoint = 1);

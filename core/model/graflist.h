@@ -148,7 +148,7 @@ int VN_grafnodeDefColor(); // colour index of new nodes
 
 // after the model's geometry was exchanged: makes ready what is drawn of it; node not null
 void VN_updateGnFunc(__VN_GrafNode *node);
-void VN_adjustGnFunc(__VN_GrafNode *node); // the same for the node and its nbSub followers
+void VN_adjustGnFunc(__VN_GrafNode *node); // for the node and its nbSub followers
 
 // Objects by name, exactly as written. SUBMODEL asks for all models, any light for all lights, ANY for all
 
@@ -168,7 +168,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
 
 // unlinks and flags the element deleted; the node is then the caller's, its next still readable
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
-void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // the same, but nobody has to free it
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // removes it, and nobody has to free it
 void vn_graflistFreeLeft(VN_GrafList *list);         // those that were dropped; no walk may stand on one
 void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, nulls the pointer
 void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects

@@ -104,7 +104,7 @@ void vn_modelSaveHistoryDynamics(__VN_GrafNode *node); // before it gets matter,
 void vn_nselectionSaveHistory(const char *name); // before there is one of that name, or it changes or goes
 void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before it gets a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another
-void vn_sceneSaveHistoryName();                               // likewise, with those that follow from it
+void vn_sceneSaveHistoryName(); // before it gets another, with those that follow from it
 
 // before a model, or a material where model is null, loses a texture
 void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture);
@@ -116,7 +116,7 @@ int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 int vn_elementSaveHistoryExpressions(__VN_Elem *elem, int chapter, int fcvType);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
-int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // likewise
+int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before it is deleted
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0: disposed of at once
 

@@ -36,7 +36,7 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
 // father isn't told of them. null: no memory, or it would show itself without end
 __VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
 
-// the same without envelope data, `shown` not set
+// without envelope data, `shown` not set
 __VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand);
 void VN_instanceDispose(__VN_Model **expansion, int siblings); // for both, never VN_modelDispose
 

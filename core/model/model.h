@@ -51,7 +51,7 @@ struct __VN_Model {
     int32_t elem;
     uint32_t flags;     // VN_ModelMark
     uint32_t changed;   // = 0x3e; VN_ModelChange since the last save
-    uint32_t changedHw; // = 0x3e; the same for the display: always set both, by vn_modelMarkChanged
+    uint32_t changedHw; // = 0x3e; since the display took notice: always set both, by vn_modelMarkChanged
     int32_t role;       // VN_AlgoType
     int32_t dependMark; // others depend on it, so it is evaluated though hidden
     int32_t tags;
@@ -265,7 +265,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type,
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
 int VN_modelDeleteIDefinition(__VN_Model *model, int index); // the last one leaves a null model
 
-// 1 the separate working copy, 0 all; NOT an index
+// workOnly 1: the separate working copy, 0: all
 void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
 int VN_modelDefCount(__VN_Model *model); // shapes and the working and original geometry
 
@@ -376,7 +376,7 @@ void VN_modelRemoveAllFittings(__VN_Model *model);
 int VN_isModelDeformed(__VN_Model *model);
 int vn_modelHasDeformer(__VN_Model *model); // an active lattice, fitting or wave of its own, node or branch
 int VN_modelHasModellingRel(__VN_Model *model);      // a boolean, or any surface or curve made from others
-int VN_modelHasRegenModellingRel(__VN_Model *model); // the same without VN_REL_SURFACE_ZIP
+int VN_modelHasRegenModellingRel(__VN_Model *model); // any of these but VN_REL_SURFACE_ZIP
 int VN_modelHasSelfModellingRel(__VN_Model *model);  // VN_REL_INVERTED_MODEL, 261
 int VN_objectIsTagged(__VN_Model *model);            // any point, or node of its active lattice
 

@@ -18,7 +18,7 @@ void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selec
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child);
 void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first
 void VN_deleteAll(); // asks first, but not without a screen
-void VN_updateDeformation();       // ALL models of the scene, selected or not
+void VN_updateDeformation(); // all models of the scene, selected or not
 
 // Tags of points: of the selected models, in a rectangle that the user drags, or at the pointer, where on a surface the
 // point's line may come along. The event's button sets, clears or toggles

@@ -33,7 +33,7 @@ struct vn_NselKinds {
     bool nodes, clusters, curves;
 };
 
-VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type); // TAKES OVER name
+VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type); // takes the name over
 
 // Record, node and element; takes over name. Then the present selection goes in, in place of what was there: without any
 // it is disposed of, and the user is told. 1: what schematic views show has changed

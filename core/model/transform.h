@@ -97,7 +97,7 @@ void VN_modelUpdateMatrix(__VN_Model *model); // GMAT from the local values alon
 // and unless VN_viewerUpdOpt has bit 2 the brothers behind it
 void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
 
-// the same for its subtree alone: every setter of this header ends with it
+// For its subtree alone: every setter of this header ends with it
 void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model);
 
 // After new local values, before VN_modelUpdateSonState: in NODE mode the children keep their place in the

@@ -65,7 +65,7 @@ struct VN_CustomDsoData {
     int32_t *argOccurrences;       // elements on each line
     int32_t nbArgs;                // slots: max(occurrences, 1) a line, in line order
     VN_CustomElem *args;           // with an icon the last one is the icon's own, hidden from the effect
-    int32_t nbResLines, nbResults; // the same for results
+    int32_t nbResLines, nbResults; // as nbArgLines and nbArgs, for results
     int32_t *resOccurrences;
     VN_CustomElem *results;
     void *instanceData; // the effect code's own

@@ -31,7 +31,7 @@ int VN_pictureWriteTarga(const char *name, VN_Picture *picture, int uncompressed
 // A file of a Macintosh may begin with a header of its own: 128 bytes, else 0
 enum VN_MacBinary { VN_NO_MAC_BINARY = 0, VN_MAC_BINARY = 128 };
 
-// .tif. READING ANSWERS -1 for failed, 0 for read, 1 for read where more images follow. Only masks have alpha
+// .tif. Reading answers -1 for failed, 0 for read, and 1 for read where more images follow. Only masks have alpha
 int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary);
 
 // planes 1: colours interleaved, never packed; 2: one plane after the other
@@ -46,8 +46,8 @@ int VN_pictureWriteVertigo(const char *name, VN_Picture *picture);
 
 enum VN_WavefrontLayout { VN_WAVEFRONT_RLA = 1, VN_WAVEFRONT_RLB = 2 };
 
-// .rla or .rlb. window as above; crop: only what isn't black is stored, with 10 pixels around it. READING ANSWERS -1
-// when there is no such file
+// .rla or .rlb. window 1: only the part that is stored; crop: only what isn't black is stored, with 10 pixels around it.
+// Reading answers -1 when there is no such file
 int VN_pictureReadWavefront(const char *name, VN_Picture *picture, int window, int layout);
 int VN_pictureWriteWavefront(const char *name, VN_Picture *picture, int crop, int layout);
 

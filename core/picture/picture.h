@@ -183,14 +183,14 @@ VN_PictureRGBA *VN_cropPic(VN_PictureRGBA *picture, VN_Irect rect);
 VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width,
                              int height); // nearest pixel; below 0 mirrors
 
-// Two copies, side by side or one above the other by the texture's enlarge direction; TEXTURE FIRST
+// Two copies, side by side or one above the other by the texture's enlarge direction
 VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture);
 
 void VN_picRgbaBorder(VN_PictureRGBA *picture);   // outermost pixels 0
 void VN_picRgbaSwapBits(VN_PictureRGBA *picture); // reverses the bytes of each pixel
-void VN_picRgbSwapBits(VN_PictureRGBA *picture);  // the same with 3 bytes a pixel
+void VN_picRgbSwapBits(VN_PictureRGBA *picture);  // of pictures with 3 bytes a pixel
 
-// The same of colour-index pictures. Results SHARE the source's palette and go with VN_pictureDisposeCI (those with
+// The same of colour-index pictures. Results share the source's palette and go with VN_pictureDisposeCI (those with
 // their own palette and mask: VN_dgPictureDispose)
 void VN_pictureDisposeCI(DG_Picture **picture); // slot
 DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
@@ -218,7 +218,7 @@ int VN_scalePictureX(VN_Picture *picture, float factor); // in place, ratio corr
 int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *out);
 void VN_pictureFlipY(VN_Picture *picture); // in place
 
-// DST FIRST; both 1: dst untouched
+// both 1: dst untouched
 void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float sx, float sy);
 
 // replaces and disposes the old one; mode 1 mirrors columns, 2 rows, 3 both

@@ -17,7 +17,7 @@ bool vn_pictureSplit(const VN_Picture &full, VN_Picture *even, VN_Picture *odd);
 // In which files a frame lies
 enum vn_FrameFiles : int32_t {
     VN_FRAME_1_FIRST = 1, // NAME.FRAME.1 and NAME.FRAME.2, the first one odd
-    VN_FRAME_2_FIRST,     // the same, the first one even
+    VN_FRAME_2_FIRST,     // NAME.FRAME.1 and NAME.FRAME.2, the first one even
     VN_FRAME_WHOLE        // NAME.FRAME
 };
 

@@ -30,7 +30,7 @@ struct VN_Ray {
 // Below this share nobody sees a difference, and rays end (adaptive depth control, after Hall and Greenberg, 1983).
 constexpr float vn_leastShare = 1.0f / 1024;
 
-// Does the ray hit the triangle, nearer than its t and not nearer than tmin? MIND THE RESULTS: 0 HIT, which goes into
+// Does the ray hit the triangle, nearer than its t and not nearer than tmin? 0 means hit, which goes into
 // the ray; 2 missed. `from`, the triangle that the ray leaves, is always missed. All edges belong to a triangle
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin);
 

@@ -23,7 +23,8 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial);
 // ---- Steps of the update
 
 void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render); // placements and geometry
-void VN_updateInstTransforms(VN_ElemDict *scene, VN_ElemDict *render);        // the same, and then the next
+void VN_updateInstTransforms(VN_ElemDict *scene,
+                             VN_ElemDict *render); // placements, then the matrices below them
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem);               // matrices of a hierarchy
 
 // An element's display or selection state goes to all below it; expansions show as their instances do

@@ -20,7 +20,7 @@ enum VN_ErrorOutput : int32_t { VN_OUTPUT_STDOUT, VN_OUTPUT_STDERR, VN_OUTPUT_HA
 // `text` is only valid during the call.
 using VN_ErrorHandler = void (*)(int code, int type, const char *text);
 
-// Callers compare these numbers. Most messages begin with the caller's name, as above; 1 to 5,
+// Callers compare these numbers. Most messages begin with the caller's name; 1 to 5,
 // VN_ERR_WARNING2 and most numbers without a name take one whole text, VN_ERR_INTERNAL a file and a line.
 // VN_errorGetMsg shows what the others take.
 enum VN_ErrorCode : int32_t {

@@ -44,7 +44,7 @@ int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
 // Headers written: 1 or 0. A null comment is "No comment...".
 int VN_headerBinaryWrite(FILE *file, const char *comment); // general magic, output version
 int vn_newheaderBinaryWrite(FILE *file, int magic, float version, const char *comment);
-int VN_dbfileWriteBinHeader(FILE *file, float version, int magic); // VERSION FIRST
+int VN_dbfileWriteBinHeader(FILE *file, float version, int magic);
 
 int VN_dbfileWriteAscHeader(FILE *file, float version,
                             int tag); // characters of the version, below 0 on error

@@ -69,7 +69,7 @@ GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease re
 GenListElem *VN_genListGetHead(GenList *list);
 GenListElem *VN_genListFindNth(GenList *list, int n); // from 0; null beyond
 
-// The first element for which compare(data, its data) is NOT 0.
+// The first element for which compare(data, its data) is another number than 0.
 GenListElem *VN_genListElemOf(GenList *list, void *data, VN_GenCompare compare);
 
 // The walk round the ring. Both marks are 0 at first and 1 when the walk is back at the head, or where it began;
@@ -110,7 +110,7 @@ void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 // A node with all below it. Returns its former next sibling.
 GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 void VN_genTreeElemDestroySubTree(GenTreeElem **elem,
-                                  VN_GenRelease release); // and ALL ITS FOLLOWING SIBLINGS
+                                  VN_GenRelease release); // with all siblings that follow it
 
 GenTreeElem *VN_genTreeGetRoot(GenTree *tree);
 int VN_genTreeGetFlags(GenTree *tree); // 0 for null

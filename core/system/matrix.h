@@ -12,7 +12,7 @@ struct VN_Vector;
 extern const float VN_identite[4][4];
 extern const double VN_dblIdentity[4][4];
 
-void VN_matrixCopy(const float src[4][4], float dst[4][4]);   // SOURCE FIRST
+void VN_matrixCopy(const float src[4][4], float dst[4][4]);
 int VN_matrixEqual(const float a[4][4], const float b[4][4]); // every element to 0.000001
 
 // Products and inverses
@@ -61,7 +61,7 @@ int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y,
 int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y,
                         float out[4][4]); // Y along y, X near x; 0: untouched
 
-// What a matrix does. Angles are IN AND OUT: of those that fit, the nearest to the ones passed, which are the
+// What a matrix does. Angles are read and written: of those that fit, the nearest to the ones passed, which are the
 // former pose; without one pass 0 0 0
 
 void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles);

@@ -7,7 +7,7 @@ struct VN_Vector;
 
 extern const float VN_matrix3ID[3][3], VN_matrix3Null[3][3];
 
-void VN_matrix3Copy(const float src[3][3], float dst[3][3]);               // SOURCE FIRST
+void VN_matrix3Copy(const float src[3][3], float dst[3][3]);
 void VN_matrix3Scalar(float factor, const float m[3][3], float out[3][3]); // factor first
 void VN_matrix3Add(const float a[3][3], const float b[3][3], float out[3][3]);
 void VN_matrix3Sub(const float a[3][3], const float b[3][3], float out[3][3]); // a - b

@@ -38,7 +38,7 @@ const char *VN_temporaryDirectory();
 // a program found on PATH, its arguments, null. No shell reads them: names need no quotes. Exit status, -1 not
 // started or killed; waits for its own child only
 int VN_runProgram(const char *const *arguments);
-int VN_system(const char *command); // the same for a line of the shell: never put a name from outside into it
+int VN_system(const char *command); // a line of the shell: never put a name from outside into it
 
 // free kilobytes, -1 failed
 int64_t VN_diskSpaceLeft(const char *path);

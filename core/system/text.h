@@ -1,7 +1,7 @@
 #pragma once
 
 // Texts end with 0 and hold 8-bit characters of any encoding. Results of type char * are new copies for the
-// caller to free, null without memory, unless it says IN PLACE. Null arguments are refused only where it says
+// caller to free, null without memory, unless it says "in place". Null arguments are refused only where it says
 // so.
 
 char *stringCopy(const char *text); // null for null
@@ -27,12 +27,12 @@ char *VN_strAbbreviatePath(const char *path, char *buffer, int width);
 // Numbers in file names: shot.12.pic is frame 12, shot.12.3.pic field 3 of it
 
 int VN_strGetSeqNum(const char *name); // after the last ".", -1 none
-char *VN_strStripDigit(char *name);    // IN PLACE, returns name; cuts ".12"
+char *VN_strStripDigit(char *name);    // in place, returns name; cuts ".12"
 
-// IN PLACE; cuts "12" behind the last ".", the dot stays; 1 when cut
+// in place; cuts "12" behind the last ".", the dot stays; 1 when cut
 int VN_strCheckAndStripDigitOnly(char *name);
 
-// IN PLACE, returns name; cuts the extension, which has its dot, then the numbers if asked
+// in place, returns name; cuts the extension, which has its dot, then the numbers if asked
 char *vn_removeFileExtension(char *name, int stripNumbers, const char *extension);
 
 // 0, 1 or 2 numbers; what isn't found stays unset
@@ -58,7 +58,7 @@ void VN_strAppendTokens(char **words, const char *text); // adds those not yet t
 // list
 
 int VN_strStripString(const char *text, const char *separators, char ***list, int *count); // a new list
-int VN_strListAppend(const char *text, char ***list, int *count); // TEXT FIRST; a copy, null stays null
+int VN_strListAppend(const char *text, char ***list, int *count);            // a copy, null stays null
 int VN_strListMerge(char ***list, int *count, char **other, int otherCount); // copies, without the null ones
 char *VN_strListToString(char **list, int count, const char *separator);     // null for an empty list
 int VN_strListDestroy(char **list, int count);                               // frees texts and list

@@ -14,7 +14,7 @@ struct fcurve;
 // The database's files: words between blanks. A word also ends at the stop character, which begins the next
 // one. VN_dbInToken holds the word until the next read.
 extern char VN_dbInToken[1024];
-int VN_fileTokenRead(FILE *file); // stops at ';'; 0 at the end of the file, EVEN WHEN a last word was read
+int VN_fileTokenRead(FILE *file); // stops at ';'; 0 at the end of the file, even when a last word was read
 int VN_fileTokenReach(FILE *file, const char *keyword, int stop); // skips to the keyword; 0: it never comes
 int VN_fileSkipBlanks(FILE *file); // the first other character, consumed; 255 at the end
 

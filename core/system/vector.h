@@ -85,7 +85,7 @@ int VN_vectorOrthogonize(const VN_Vector *a, const VN_Vector *b, VN_Vector *out)
 
 float VN_pointsAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c); // at b; pi when straight
 
-// the same, below 0 when a, b, c turn clockwise in XY
+// at b, below 0 when a, b, c turn clockwise in XY
 float VN_pointsAngleSigned(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
 
 // of the TURN at b: 1 when straight, unlike VN_pointsAngle
@@ -109,7 +109,7 @@ VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); 
 // in the YZ plane; out.x is always a's; 0: parallel there, the rest of out untouched
 int VN_lineLineIntersection(const VN_Line *a, const VN_Line *b, VN_Vector *out);
 
-// Uniform cubic B-spline segment at t, 0 to 1: its point and its derivative. OUT FIRST
+// Uniform cubic B-spline segment at t, 0 to 1: its point and its derivative
 
 void VN_bsplineInterpolate(VN_Vector *out, float t, const VN_Vector *p0, const VN_Vector *p1,
                            const VN_Vector *p2, const VN_Vector *p3);

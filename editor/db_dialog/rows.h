@@ -46,7 +46,7 @@ enum VN_DbMode : int32_t {
 // Values of rows that lead elsewhere; from 0 on it is the index of a database, chapter or element
 enum VN_DbRow : int32_t {
     VN_DBROW_PARENT = -1,
-    VN_DBROW_DATABASES = -2, // the next four: of directories
+    VN_DBROW_DATABASES = -2, // this one and those down to the root stand in lists of directories
     VN_DBROW_HOME = -3,
     VN_DBROW_ROOT = -4,
     VN_DBROW_START = -5,

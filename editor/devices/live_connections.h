@@ -17,7 +17,7 @@ class LiveConnections
 
     // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected, settings always
     bool start();
-    bool followSelection();           // the same, when other objects are selected. What was recorded stays
+    bool followSelection(); // starts again with other objects. What was recorded stays
     void rest(); // the scene is without them, until they go on
     void goOn();
     bool isIdle() const;              // none runs

@@ -18,14 +18,16 @@ struct VN_Event;
 
 std::vector<fcurve *> vn_editedCurves();   // all of the editor, in its order
 std::vector<fcurve *> vn_selectedCurves(); // those of them that are selected
-std::vector<fcurve *> vn_curvesToChange(); // the same for a command: if there are none, the user is told
+std::vector<fcurve *>
+vn_curvesToChange(); // selected ones, for a command: if there are none, the user is told
 
 void vn_saveCurve(fcurve *fcv);                                         // for an undo, before a change
 void vn_saveCurves(const std::vector<fcurve *> &curves);                // of all in one step
 void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change); // what it saves is one step
 void vn_keysChanged(fcurve *fcv); // brings them into order, with new slopes
-bool vn_replaceKeys(fcurve *fcv,
-                    const std::vector<VN_Fcvkey> &keys); // likewise; false: no memory, nothing changed
+bool vn_replaceKeys(
+    fcurve *fcv,
+    const std::vector<VN_Fcvkey> &keys); // other ones in order; false: no memory, nothing changed
 void vn_showCurves(); // in all views that show keys; after a change the scene follows them, too
 
 // ---- Under the pointer

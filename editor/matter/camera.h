@@ -16,7 +16,7 @@ void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; turn
 void VN_displayCamTrans(VN_Camera *camera);                     // position in panel cells 6 to 8
 void VN_displayCitTrans(VN_Camera *camera);                     // interest in cells 6 to 8
 void VN_displayCamRot(VN_Camera *camera);                       // cells 3 to 5, degrees
-void VN_cameraReset();       // resets the cameras of ALL visible views; only the scene's own can be undone
+void VN_cameraReset();       // resets the cameras of all visible views; only the scene's own can be undone
 void VN_camAndScnToOrigin(); // camera to the origin, scene and curves along; refused in LCL mode; no undo
 void VN_setCamera(VN_Camera *camera); // settings dialog; null does nothing
 void VN_pictureFormatDialog();

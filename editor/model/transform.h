@@ -17,17 +17,17 @@ int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
 // group (VN_GroupType) 0 all, 1 X, 2 Y, 3 Z; no operation
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 void vn_typeTransformation(int kind); // by numbers typed into a dialog; 1 scale, 2 rotate, 3 translate
-void VN_numericSrtHandle(int kind);   // the same, and then no button of the panel stays chosen
+void VN_numericSrtHandle(int kind);   // vn_typeTransformation, and then no button of the panel stays chosen
 
 // axis 0 to 2; rotation without op in degrees
 void VN_directSrtHandle(int kind, int axis, float value, char op);
 
-// FIVE arguments; centre 1 = target CTR
+// models; centre 1 = target CTR
 void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 
-// tagged points; FOUR arguments
+// tagged points
 void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);

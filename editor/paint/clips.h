@@ -34,7 +34,7 @@ void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture,
                               const vn_PaintArea &corners);       // what of it lies inside
-vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // the same of the current picture
+vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // what of the current picture lies inside
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
 void vn_paintClipCopy(bool cuts);    // the selection, or all of the current picture
 void vn_paintClipboardPreviewDraw(); // in the dialog, which is being drawn

@@ -66,7 +66,7 @@ void vn_paintLineTool();
 void vn_paintEllipseTool();
 void vn_paintRectangleTool();
 void vn_paintSelectRectangle();
-void vn_paintFillEllipse(int x, int y, int radiusX, int radiusY); // in an open step, as the next two
+void vn_paintFillEllipse(int x, int y, int radiusX, int radiusY); // these three paint in an open step
 void vn_paintOutlineEllipse(int x, int y, int radiusX, int radiusY);
 void vn_paintOutlineRectangle(const vn_PaintArea &box);
 void vn_paintFloodFill(int x, int y, bool toBackground); // no step of its own

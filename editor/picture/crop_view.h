@@ -24,8 +24,6 @@ void vn_cropViewDraw(VN_CropView *view, int handles);
 // crop rows from the TOP; 0 without a picture
 int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dialog, int inCropDialog);
 
-// dialog second, texture third
 void vn_cropDialog(VN_CropView *view, __VN_Dialog *dialog, __VN_LclMap *texture);
 
-// TEXTURE SECOND
 void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, int redraw, int inCropDialog);

@@ -4,5 +4,5 @@
 
 void vn_fileShow(const char *path, int pixelRatio); // whole screen until a click
 
-// path: one picture of it; cut in a COPY
+// path: one picture of it; cut in a copy
 void vn_sequenceShow(const char *path, int endFrame, int pixelRatio);

@@ -126,7 +126,7 @@ void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_Cust
                   int listCount, int moduleSlot);
 VN_Group *vn_groupFind(int id); // in VN_activeCanvas, or null
 
-// zone 0 = the SECOND zone; null none; part 1 corner square, 2 value box
+// zone 0: the second one of the group; null none; part 1 corner square, 2 value box
 void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part);
 

@@ -35,9 +35,9 @@ using VN_DialogFunc = int (*)(__VN_Dialog *dialog); // changeHook, refresh of it
 using VN_DialogStepFunc = void (*)(__VN_Dialog *dialog, void *data);
 using VN_ItemDrawFunc = void (*)(VN_Scroll *item, int pressed);
 __VN_Dialog *VN_dialogOpen(int number);  // null not defined; draws nothing
-__VN_Dialog *VN_openDialog(int number);  // the same
+__VN_Dialog *VN_openDialog(int number);  // another name of VN_dialogOpen
 void VN_dialogDraw(__VN_Dialog *dialog); // first drawing
-void VN_showDialog(__VN_Dialog *dialog); // the same
+void VN_showDialog(__VN_Dialog *dialog); // another name of VN_dialogDraw
 void VN_dialDraw(__VN_Dialog *dialog, int first);   // 0 redraws; leaves VN_rgbmode alone
 void vn_dialogsSetCursor(int shape);                // in the windows of all that are shown
 void VN_dialogClose(__VN_Dialog *dialog);           // restores the RGB flags, redraws below; the record stays
@@ -56,7 +56,7 @@ __VN_Dialog *vn_fndDialogActive(int window);        // that dialog, or null
 // the next
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog);
 int VN_dialogGetEvent(__VN_Dialog *dialog); // handles one event; item, 0 or -1 none: call in a loop
-int VN_getDialogEvent(__VN_Dialog *dialog); // the same
+int VN_getDialogEvent(__VN_Dialog *dialog); // another name of VN_dialogGetEvent
 
 // returns event; reads a press's x and y from the GL queue
 VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value);
@@ -79,7 +79,7 @@ void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible);
 // borrowed: set 0 entries before freeing them
 void VN_setTexview(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries);
 
-// the same; topRow never means the selected one
+// borrowed entries, topRow first; it never means the selected one
 void VN_setTexView(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries, int topRow);
 
 // same count, other entries; always redraws, no flag

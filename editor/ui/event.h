@@ -50,7 +50,7 @@ void VN_eventInitPos(); // fills them for this screen
 // The next event; waits for it. Null where none can come any more: without a screen. allowSwift is no wait flag: 1, as
 // module clients pass, replays quick keys
 VN_Event *VN_getMainEvent(int allowSwift);
-VN_Event *VN_getEvent(); // the same with 0, for commands with a loop of their own
+VN_Event *VN_getEvent(); // VN_getMainEvent(0), for commands with a loop of their own
 
 // one entry of the queue, whatever comes of it: no pushed events, no filter
 VN_Event *vn_getNextEvent(int allowSwift);
@@ -78,7 +78,7 @@ void vn_setMnemonicMode(int type);
 void VN_keyboardToCar(int key, int shift, int caps, char *character);
 void vn_disableRepeat();             // the first call keeps the user's setting
 void vn_restoreRepeat();             // puts it back, if one was kept
-void vn_resetKeyboard();             // the same, at exit
+void vn_resetKeyboard();             // puts it back at exit
 int vn_eventFilter(VN_Event *event); // 1 consumed: the client must not see it; also starts the autosave
 void vn_handleStow();                // main window closed to an icon
 void vn_handleUnstow();

@@ -124,7 +124,7 @@ int VN_getSupraSide(int mode);
 int VN_supraString2supraKey(const char *name);   // device of "SPACEKEY"; -1 unknown
 const char *VN_supraKey2SupraString(int device); // null: no key
 int VN_isSupraModeValid(VN_TSupraMode mode);     // 1 while its keys are held
-int vn_isSelectMode();                           // the same for SELECT
+int vn_isSelectMode();                           // 1 while those of SELECT are held
 void VN_SupraKeyDisable();                       // held-key modes off during a command's own loop
 void VN_SupraKeyEnable();                        // every way out of that loop calls it
 int VN_fastKey(VN_Event *event); // 0 only for ESCAPEMODE, which is left to the module; else 1 = handled

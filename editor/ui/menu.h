@@ -17,7 +17,7 @@ using VN_MenuReleaseFunc = void (*)(void *userData);
 // ---- The user chooses ----
 
 int vn_popupHandle(__VN_Menu *menu, int clear, int unused); // entry, -1 none
-int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);     // the same at a view; checks the entry chosen
+int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);     // at a view; checks the entry chosen
 
 // bit of each checked entry, out
 void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask);
@@ -49,7 +49,7 @@ int VN_menuDetachBuildFunc(int module, int menuId);
 int VN_menuCreateItem(int module, int menuId, const char *label, VN_MenuItemType kind, void *data, int dataId,
                       int custom, VN_MenuReleaseFunc release, int *entry);
 
-// the same with a menu of its own, which gets a new id; arrays are copied, data and dataIds may be null
+// An entry with a menu of its own, which gets a new id; arrays are copied, data and dataIds may be null
 int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const char *const *labels,
                          const VN_MenuItemType *kinds, void **data, int *dataIds, int custom,
                          VN_MenuReleaseFunc release, int *newId);

@@ -1,7 +1,7 @@
 #pragma once
 
 void vn_statusDisplayInitPos(); // field layout, before the first drawing
-void VN_displayMouse(const char *left, const char *middle, const char *right); // the same
+void VN_displayMouse(const char *left, const char *middle, const char *right); // what the buttons do
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
 
 // two texts in the message field, not logged

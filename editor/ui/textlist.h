@@ -21,9 +21,9 @@ int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, ch
 VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<std::string> &suffixes,
                      VN_Textlist **shown, int listItem, int pathItem, int messageItem, bool isQuiet);
 
-// chosen path without suffix, null cancelled; the second is the proposed name, not a directory
+// chosen path without suffix, null cancelled; startName is a proposed name, not a directory
 char *VN_getFilename(const char *suffix, const char *startName);
-char *VN_getFileName(const char *suffix, const char *startName, const char *prompt); // the same
+char *VN_getFileName(const char *suffix, const char *startName, const char *prompt);
 
 // new list of paths, null cancelled
 VN_Textlist *VN_dialogFileNameGet(const char *suffix, const char *startName, int multiple);

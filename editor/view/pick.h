@@ -37,7 +37,7 @@ void VN_initProj(__VN_Grafport *view); // only the list's last selected node, no
 // point number; -2 the node's centre, -1 none; distance squared, without a hit the hit size, not
 // INT_MAX: test the result
 int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance);
-int VN_hitProj(__VN_Grafport *view, int x, int y); // the same
+int VN_hitProj(__VN_Grafport *view, int x, int y); // the number alone
 
 // Of an f-curve's node, as VN_grafnodeInitProjection numbers them: a key, or a slope handle that is drawn. -1 none
 int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance);

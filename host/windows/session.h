@@ -84,7 +84,7 @@ class Session
 
     int frame = 1, first = 1, last = 1;
     unsigned legs = 0;                 // of the tool, when it was looked at last
-    int discards = -1, durations = -1; // the same
+    int discards = -1, durations = -1; // of its images, at that time
     bool outdated = false, showsCanvas = false;
     std::chrono::steady_clock::time_point start;
     std::optional<Ticker> ticker;

@@ -53,7 +53,7 @@ void catchUp(); // with what drawlater was told. Not under the lock
 
 bool displayConnected();
 void showScreen();    // connects when a window is to be seen and a display is there
-void showInPassing(); // the same for who asks again and again: at most every 30 ms
+void showInPassing(); // for who asks again and again: at most every 30 ms
 void lookAtDisplay(); // takes in what happened there, at most once a millisecond
 void waitForDisplay(std::unique_lock<std::mutex> &lock); // until something happens there; lets go meanwhile
 void wakeDisplay();                                      // ends the wait

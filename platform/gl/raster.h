@@ -53,7 +53,7 @@ struct Target {
     bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
 };
 Target target(Window &window, Use use);
-Target fine(Target target); // the same with places in stored pixels
+Target fine(Target target); // with places in stored pixels
 
 // Pixels from x to the right, all inside the target's box. `step` 0: all have the first colour, or depth.
 void span(const Target &target, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,

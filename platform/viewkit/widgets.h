@@ -21,7 +21,7 @@ Widget column(Widget parent, const char *name); // children one below the other,
 Widget row(Widget parent, const char *name);    // side by side
 Widget grid(Widget parent, const char *name, int columns); // of equal cells, filled column by column
 Widget form(Widget parent, const char *name); // children as the functions at the end lay them out
-Widget page(Widget parent, const char *name); // the same with a margin
+Widget page(Widget parent, const char *name); // a form with a margin
 Widget frame(Widget parent, const char *name, const char *title); // for one child; null: no title
 
 Widget label(Widget parent, const char *name, const char *text);
@@ -57,7 +57,7 @@ void setChosen(Widget optionMenu, const char *entry); // by its name
 // What the controls in a form are attached to. The first stands at the left edge and the last at the right one, the
 // one at place `grows` takes the room that is left.
 void layOutRow(std::initializer_list<Widget> widgets, int grows);
-void stack(std::initializer_list<Widget> widgets, int grows); // the same from top to bottom
+void stack(std::initializer_list<Widget> widgets, int grows); // lays them out from top to bottom
 void layOutHalves(Widget left, Widget right);                 // alone in their form
 void indent(std::initializer_list<Widget> labels);            // what belongs to the toggle above
 void alignWidths(std::initializer_list<Widget> widgets);      // all as wide as the widest

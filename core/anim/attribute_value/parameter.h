@@ -128,7 +128,7 @@ struct vn_Param {
 void vn_valueReset(VN_AttributeValue *value); // the FLOAT 0 with which all readers begin
 void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm form, VN_AttributeValue *value);
 double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form);
-int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // the same, without its fraction
+int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // without its fraction
 void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
                    int place);
 
@@ -195,7 +195,7 @@ void vn_curveLetGo(fcurve *fcv);                             // every reader beg
 int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // 0 without curve
 int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // 0 without curve
 
-// the same for a place on a path, where the item goes at once
+// Sets a place on a path, where the item goes at once. 0 without curve
 int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);
 
 // --- Shared with the updates and the attributes

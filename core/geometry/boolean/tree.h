@@ -216,7 +216,7 @@ void vn_pushFace(csg_face *&list, csg_face *face); // at its head
 void vn_takeFace(csg_face *&list, csg_face *face);
 csg_face *vn_joinLists(csg_face *first, csg_face *second);
 void vn_discardFace(csg_face *face); // its edges forget it
-void vn_dropFace(csg_face *face);    // the same later: its neighbours may want to know what became of it
+void vn_dropFace(csg_face *face);    // discards it later: its neighbours may want to know what became of it
 
 // ---- Cutting
 

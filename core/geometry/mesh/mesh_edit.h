@@ -210,7 +210,7 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf);
 
 // Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
-void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for those that carry 0x400, which they lose
+void VN_meshUpdateTagged(VN_Mesh *mesh); // around those that carry 0x400, which they lose
 
 void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
 VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then

@@ -12,7 +12,7 @@ struct tn;
 // The surface is sampled as without trims, by uNoStep and vNoStep. Only holes given: they are cut from the whole
 // surface. The arrays are the caller's, free; all null and 0 when nothing is left or memory runs out.
 
-// BOTH COUNTS FIRST, unlike triangles.h. `indexed`: *indexes are the same triangles by the numbers of their
+// Counts come before arrays, unlike in triangles.h. `indexed`: *indexes are the same triangles by the numbers of their
 // vertices, else it is left alone
 void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt, int *nbTri,
                                 VN_RVertex **vrt, tn **tri, int indexed, VN_Itriangle **indexes);

@@ -111,7 +111,7 @@ void vn_initFade();         // the background, and what distant samples fade int
 void vn_initDof();          // after vn_initFade, before VN_camera
 void VN_camera();           // matrices of the render camera; vn_fatal when it points nowhere
 void VN_materials();        // render fields of all materials
-void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
+void VN_processMaterials(VN_ElemDict *render);        // render fields of those of a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
 void vn_lights(); // render fields and depth maps of the lights; renders, so it saves VN_database
 

@@ -264,7 +264,7 @@ int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
 
 void VN_sequenceRender(); // VN_defaultControl's frames with the built-in renderer
 
-// the same with the tracer, or its scene file; batch 1 = no view, no window
+// these frames with the tracer, or its scene file; batch 1 = no view, no window
 void VN_sequenceRenderMental(int batch);
 
 // one frame with the tracer; 1 all shown models, 0 and 2 the selected; editors fill VN_prevStruct

@@ -64,7 +64,7 @@ class Object
   public:
     explicit Object(const __VN_GrafNode *node);
     __VN_GrafNode *node() const; // null: it isn't in the scene now
-    __VN_Model *model() const;   // likewise
+    __VN_Model *model() const;   // null then, or another kind of object
     const void *record() const { return data; }
 
   private:

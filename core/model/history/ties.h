@@ -27,7 +27,7 @@ class Ties
 
     void restoreLooks(__VN_GrafNode *node) const; // colours and displays
     void restoreShaders(__VN_Model *root);        // before the elements come back
-    void restoreShaders(__VN_Material *material); // likewise
+    void restoreShaders(__VN_Material *material); // before it comes back
     void restore();                               // once they are there
 
   private:

@@ -24,5 +24,5 @@ struct VN_FastPlay {
     int32_t count, first, last;
     vn_fastPlayFrame *frames; // owned, null until the first recording
     uint32_t changes;         // private: of the scene, when it was looked at last
-    vn_PlayCamera camera;     // likewise
+    vn_PlayCamera camera;     // private: where it was looked at from
 };

@@ -40,7 +40,7 @@ vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, cons
 // The nearest of them, as vn_boxTreeTrace
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
 
-// Ray packets: the same for many rays at once, each with the triangle that it leaves. They take less time together the
+// Ray packets: many rays are traced at once, each with the triangle that it leaves. They take less time together the
 // more they go the same way: half of it as neighbours on the picture do. The results are those of single rays
 constexpr int vn_mostBundled = 32;
 void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *const *from, int count,
