@@ -1,0 +1,59 @@
+// The keys of an f-curve as a list of numbers that can be changed
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "editor/info_dialog/point_list.h"
+#include "editor/view/settings/dialog.h"
+
+void vn_dialogCurveKeys(__VN_GrafNode *node)
+{
+    auto *fcv = static_cast<fcurve *>(node->data);
+    vn_PointList list;
+    list.first = 1;
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        list.rows.push_back(
+            {{double(fcv->keys[i].time), double(fcv->keys[i].value), double(fcv->keys[i].leftSlope), 0},
+             false});
+    const auto fill = [&](__VN_Dialog *dialog) {
+        VN_setItemTitle(dialog, VN_POINTS_KIND, "FCURVE");
+        VN_setItemTitle(dialog, VN_POINTS_NAME, fcv->name);
+        for (const int item : vn_pointSpaces) {
+            VN_setStateItem(dialog, item, 0);
+            VN_setStateGhost(dialog, item, 1);
+        }
+        list.show(dialog, 0);
+    };
+    const auto clicked = [&](__VN_Dialog *dialog, int item) { list.click(dialog, item); };
+    const auto accept = [&](__VN_Dialog *) {
+        if (!list.isChanged())
+            return;
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            VN_Fcvkey &key = fcv->keys[i];
+            const vn_PointRow &row = list.rows[size_t(i)];
+            if (!row.changed)
+                continue;
+            key.time = float(row.values[0]);
+            key.value = float(row.values[1]);
+            if (float(row.values[2]) != key.leftSlope) {
+                key.leftSlope = float(row.values[2]);
+                key.slopeFlags |= VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER;
+            }
+        }
+        VN_fcurveSortKeys(fcv);
+        VN_fcvMinMaxValue(fcv);
+        vn_fcurveSetChanged(fcv);
+        VN_dopeFlagsSet(1, 0, 0, 1);
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    };
+    vn_runDialog(VN_POINTS_DIALOG, fill, clicked, accept);
+    if (__VN_Dialog *dialog = VN_dialogGet(VN_POINTS_DIALOG))
+        VN_setTexview(dialog, VN_POINTS_LIST, 0, nullptr);
+    VN_refreshAll(1);
+}
