@@ -63,8 +63,7 @@ class Boxes
     {
         __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, -1, obstacle);
         entry->surfContact->obstacleKind = kind;
-        entry->next = body->consList; // in order anyway, and the search for its place would take a while
-        body->consList = entry;
+        VN_conslistAddConstraint(body, entry, 0);
     }
 
     std::vector<__VN_Model *> all;

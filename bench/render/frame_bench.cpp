@@ -500,6 +500,39 @@ void BundledRays(benchmark::State &state)
     scene.finish();
 }
 
+// From neighbours on the ground to the light, as their shadows ask; on one core
+void ShadowRays(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    scene.prepare();
+    const VN_FrameState &frame = VN_database;
+    std::vector<VN_Ray> rays;
+    std::vector<const tn *> from;
+    for (int row = 100; row < 1000; row += 50)
+        for (int column = 0; column < 1920; ++column) {
+            VN_Ray ray = {};
+            ray.direction = {frame.gridOrigin.x + float(column) * frame.gridStep[0],
+                             frame.gridOrigin.y + float(row) * frame.gridStep[1], frame.gridOrigin.z};
+            if (!vn_trace(&ray, nullptr))
+                continue;
+            from.push_back(ray.triangle);
+            ray.origin = ray.t * ray.direction;
+            ray.direction = frame.lights->renPosition - ray.origin;
+            ray.t = length(ray.direction);
+            ray.direction *= 1 / ray.t;
+            rays.push_back(ray);
+        }
+    size_t at = 0;
+    for (auto _ : state) {
+        vn_Obstacle found[vn_mostBundled];
+        vn_boxTreeObstacleBundle(frame.boxes, &rays[at], &from[at], vn_mostBundled, vn_rayMargin, found);
+        benchmark::DoNotOptimize(found);
+        at = at + 2 * vn_mostBundled < rays.size() ? at + vn_mostBundled : 0;
+    }
+    state.SetItemsProcessed(state.iterations() * vn_mostBundled);
+    scene.finish();
+}
+
 void steps(benchmark::internal::Benchmark *bench)
 {
     bench->ArgsProduct({{100, 1000, 4000}, {NONE, SHADOWS, REFLECTIONS}})
@@ -521,11 +554,7 @@ BENCHMARK(ManyModels)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
-BENCHMARK(BendingSkin)
-    ->Arg(1000)
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime()
-    ->MeasureProcessCPUTime();
+BENCHMARK(BendingSkin)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);
 BENCHMARK(Memory)
@@ -547,4 +576,5 @@ BENCHMARK(FileForRays)
     ->UseRealTime();
 BENCHMARK(HiddenLines)->Args({666, NONE})->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Rays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});
+BENCHMARK(ShadowRays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});
 BENCHMARK(BundledRays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});

@@ -3,6 +3,7 @@
 #include <mutex>
 #include <stdlib.h>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/database/sceneelem.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
@@ -126,6 +127,37 @@ void vn_conslistConstrFree(__VN_DynaConstrInfo *entry)
 
 // ---- Lists
 
+// Lists may be long, and most that is looked for isn't there: so each is known by its models, too. A model that is gone may
+// still stand there, which only costs a walk.
+static std::mutex heldMutex;
+static std::unordered_map<const __VN_Model *, std::unordered_set<const __VN_Model *>> held; // by owner
+
+static bool mayHold(const __VN_Model *owner, const __VN_Model *model)
+{
+    if (!owner->consList)
+        return false;
+
+    const std::lock_guard lock(heldMutex);
+    const auto [known, isNew] = held.try_emplace(owner);
+    if (isNew)
+        for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
+            known->second.insert(entry->model);
+    return known->second.contains(model);
+}
+
+static void noteHeld(const __VN_Model *owner, const __VN_Model *model)
+{
+    const std::lock_guard lock(heldMutex);
+    if (const auto known = held.find(owner); known != held.end())
+        known->second.insert(model);
+}
+
+static void forgetHeld(const __VN_Model *owner)
+{
+    const std::lock_guard lock(heldMutex);
+    held.erase(owner);
+}
+
 __VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priority, int type,
                                                    __VN_Model *model, int match, int *found)
 {
@@ -140,50 +172,59 @@ __VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priori
     return before;
 }
 
-static __VN_DynaConstrInfo *&linkBehind(__VN_Model *owner, __VN_DynaConstrInfo *before)
+// Behind all of its priority. From the first of each the way leads to the last.
+static void insert(__VN_Model *owner, __VN_DynaConstrInfo *entry)
 {
+    __VN_DynaConstrInfo **link = &owner->consList, *first = nullptr;
+    while (*link && (*link)->priority >= entry->priority) {
+        first = *link;
+        link = &first->lastAlike->next;
+    }
+    entry->next = *link;
+    *link = entry;
+    entry->lastAlike = entry;
+    if (first && first->priority == entry->priority)
+        first->lastAlike = entry;
+    noteHeld(owner, entry->model);
+}
+
+__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *model)
+{
+    if (model && !mayHold(owner, model))
+        return nullptr;
+
+    int found;
+    __VN_DynaConstrInfo *before =
+        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
+    if (!found)
+        return nullptr;
     return before ? before->next : owner->consList;
 }
 
 int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int checkDuplicate)
 {
-    int found;
-    __VN_DynaConstrInfo *before = VN_conslistFindPrevConstraint(owner, entry->priority, entry->type,
-                                                                entry->model, checkDuplicate, &found);
+    int found = 0;
+    if (checkDuplicate)
+        VN_conslistFindPrevConstraint(owner, entry->priority, entry->type, entry->model, 1, &found);
     if (found) {
         VN_statusDisplayMessage("Constraint already exits !!", VN_SEVERITY_MESSAGE);
         return 0;
     }
 
-    __VN_DynaConstrInfo *&link = linkBehind(owner, before);
-    entry->next = link;
-    link = entry;
+    insert(owner, entry);
     return 1;
-}
-
-__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *model)
-{
-    int found;
-    __VN_DynaConstrInfo *before =
-        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
-    return found ? linkBehind(owner, before) : nullptr;
 }
 
 int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
 {
-    // Lists may be long: one walk tells whether it is there, and where it belongs.
-    int found;
-    __VN_DynaConstrInfo *before =
-        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
-    __VN_DynaConstrInfo *entry = found ? nullptr : VN_conslistConstrAllocate(type, -1, model);
+    __VN_DynaConstrInfo *entry =
+        vn_conslistFind(owner, type, model) ? nullptr : VN_conslistConstrAllocate(type, -1, model);
     if (!entry)
         return 0;
 
     if (entry->surfContact)
         entry->surfContact->obstacleKind = obstacleKind;
-    __VN_DynaConstrInfo *&link = linkBehind(owner, before);
-    entry->next = link;
-    link = entry;
+    insert(owner, entry);
     VN_edSelectDynaConstraint(owner, model, type);
     return 1;
 }
@@ -193,9 +234,13 @@ template <class Drop>
 static int removeWhere(__VN_Model *owner, Drop drop)
 {
     int removed = 0;
+    __VN_DynaConstrInfo *first = nullptr; // of its priority
     for (__VN_DynaConstrInfo **link = &owner->consList; *link;) {
         __VN_DynaConstrInfo *entry = *link;
         if (!drop(*entry)) {
+            if (!first || first->priority != entry->priority)
+                first = entry;
+            first->lastAlike = entry;
             link = &entry->next;
             continue;
         }
@@ -205,6 +250,8 @@ static int removeWhere(__VN_Model *owner, Drop drop)
         vn_conslistConstrFree(entry);
         ++removed;
     }
+    if (removed)
+        forgetHeld(owner);
     return removed;
 }
 

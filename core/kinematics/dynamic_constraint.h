@@ -54,6 +54,7 @@ struct __VN_DynaConstrInfo {
     VN_Vector moment;              // besides; axes of the body
     VN_SurfOfContact *surfContact; // owned; obstacles only
     __VN_DynaConstrInfo *next;
+    __VN_DynaConstrInfo *lastAlike;                   // of its priority; only the first of them knows it
     __VN_DynaConstrInfo *nextNear;                    // see __VN_DynaJntVars
     __VN_DynaConstrInfo *sameModel, *sameModelBefore; // links: entries of any lists that hold the same model
 };

@@ -149,6 +149,18 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
         }
     VN_historyDispose();
 
+    // What comes back stands in its place among the others, as the order of their work asks.
+    __VN_Model *second = cube("second wall", {1, 1, 1}, {9, 0, 0}),
+               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ(0, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ(1, vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, second));
+    EXPECT_EQ(nullptr, vn_conslistFind(box, VN_DYNCONS_OBSTACLE, second));
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ("9 9 9 9 6 ", linksOf(box));
+    EXPECT_EQ(second, box->consList->next->next->next->model);
+
     // A skin is no obstacle course: nothing acts on it any more.
     EXPECT_EQ(1, vn_dynamicEnvelopPrepare(box));
     EXPECT_EQ(nullptr, box->consList);

@@ -145,12 +145,15 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     frame.prepare();
 
     int found[3] = {};
-    for (const int size : {1, 7, vn_mostBundled, vn_mostBundled}) {
+    for (int round = 0; round < 24; ++round) {
+        const int size = round % 3 == 0 ? 1 + round : vn_mostBundled;
+        const bool isBeam = round % 2; // from neighbours to a light
+        const VN_Vector place = inside(1), light = inside(1);
         VN_Ray rays[vn_mostBundled], alone[vn_mostBundled];
         const tn *from[vn_mostBundled];
         for (int i = 0; i < size; ++i) {
-            const VN_Vector origin = inside(1);
-            rays[i] = rayFrom(origin, inside(1) - origin);
+            const VN_Vector origin = isBeam ? place + inside(0.02f) : inside(1);
+            rays[i] = rayFrom(origin, (isBeam ? light : inside(1)) - origin);
             rays[i].t = 1e30f;
             alone[i] = rays[i];
             from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;

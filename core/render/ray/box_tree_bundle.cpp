@@ -1,11 +1,15 @@
 // Ray packets: many rays at a time through a box tree. Those that meet a box are followed into it together, so that it
 // is fetched once; and as no ray's step waits for another's, a core works on several at once.
 
+#include <math.h>
 #include <stdint.h>
+#include <string.h>
 
+#include <algorithm>
 #include <new>
 
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/box_tree_cut.h"
 #include "core/render/ray/box_tree_meet.h"
 
 namespace
@@ -53,85 +57,258 @@ VN_LANES_INLINE void fetch(const vn_BoxTree &boxes, int32_t child)
         __builtin_prefetch(record + at);
 }
 
-// Rays that end early leave the others. kinds: what each has found, as vn_FoundHit tells it
-template <vn_Seek seek>
-VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
-                            float tmin, int *kinds)
+// Each ray as triangles see it, and what it has found
+class Seekers
 {
-    alignas(vn_BoxRay) char boxRayMemory[vn_mostBundled * sizeof(vn_BoxRay)];
-    alignas(vn_TriangleRay) char triangleRayMemory[vn_mostBundled * sizeof(vn_TriangleRay)];
-    alignas(vn_FoundHit) char foundMemory[vn_mostBundled * sizeof(vn_FoundHit)];
-    auto *boxRays = reinterpret_cast<vn_BoxRay *>(boxRayMemory);
-    auto *triangleRays = reinterpret_cast<vn_TriangleRay *>(triangleRayMemory);
-    auto *found = reinterpret_cast<vn_FoundHit *>(foundMemory);
-    for (int i = 0; i < count; ++i) {
-        new (&boxRays[i]) vn_BoxRay(rays[i]);
-        new (&triangleRays[i]) vn_TriangleRay(rays[i].origin, rays[i].direction);
-        new (&found[i]) vn_FoundHit(rays[i].t);
-    }
-
-    uint32_t open = uint32_t((uint64_t{1} << count) - 1);
-    Waiting waiting[vn_boxTreeDepth * 7 + 1] = {{boxes.root, open}};
-    for (int nbWaiting = 1; nbWaiting > 0;) {
-        const Waiting next = waiting[--nbWaiting];
-        if (next.node >= 0) {
-            const vn_BoxNode &node = boxes.nodes[next.node];
-            Meetings meetings;
-            VN_Floats nearest;
-            vn_spread(INFINITY, nearest);
-            for (uint32_t rest = next.rays & open; rest; rest &= rest - 1) {
-                const int i = __builtin_ctz(rest);
-                VN_Floats in;
-                VN_Ints met;
-                vn_meetBoxes(node, boxRays[i], tmin, found[i].farthest, in, met);
-                meetings.set(i, vn_laneBits(met));
-                if (seek != vn_Seek::OBSTACLE)
-                    nearest = met & (in < nearest) ? in : nearest;
-            }
-
-            // The child that any ray enters first goes on top.
-            float distances[8];
-            const int first = nbWaiting;
-            for (unsigned children = meetings.children(); children; children &= children - 1) {
-                const int child = __builtin_ctz(children);
-                int place = nbWaiting++;
-                if (seek != vn_Seek::OBSTACLE) {
-                    for (; place > first && distances[place - first - 1] < nearest[child]; --place) {
-                        waiting[place] = waiting[place - 1];
-                        distances[place - first] = distances[place - first - 1];
-                    }
-                    distances[place - first] = nearest[child];
-                }
-                waiting[place] = {node.child[child], meetings.raysOf(child)};
-                fetch(boxes, node.child[child]);
-            }
-        } else {
-            const vn_TriangleBlock &block = boxes.blocks[~next.node];
-            for (uint32_t rest = next.rays & open; rest; rest &= rest - 1) {
-                const int i = __builtin_ctz(rest);
-                vn_BlockHits hits;
-                vn_meetBlock(block, triangleRays[i], tmin, found[i].farthest, hits);
-                if (found[i].take<seek>(boxes, block, hits, from[i], rays[i]))
-                    open &= ~(1u << i);
-            }
+  public:
+    Seekers(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count, float tmin)
+        : boxes(boxes), rays(rays), from(from), count(count), tmin(tmin)
+    {
+        for (int i = 0; i < count; ++i) {
+            new (&triangleRays()[i]) vn_TriangleRay(rays[i].origin, rays[i].direction);
+            new (&found()[i]) vn_FoundHit(rays[i].t);
         }
     }
-    for (int i = 0; i < count; ++i) {
-        found[i].finish(boxes, rays[i]);
-        kinds[i] = found[i].kind;
+
+    uint32_t all() const { return uint32_t((uint64_t{1} << count) - 1); }
+    float farthest(int ray) const { return found()[ray].farthest; }
+
+    // The rays that have found all they seek
+    template <vn_Seek seek>
+    VN_LANES_INLINE uint32_t meet(const vn_TriangleBlock &block, uint32_t which)
+    {
+        uint32_t ended = 0;
+        for (; which; which &= which - 1) {
+            const int i = __builtin_ctz(which);
+            vn_BlockHits hits;
+            vn_meetBlock(block, triangleRays()[i], tmin, found()[i].farthest, hits);
+            if (found()[i].take<seek>(boxes, block, hits, from[i], rays[i]))
+                ended |= 1u << i;
+        }
+        return ended;
+    }
+
+    void finish(int *kinds)
+    {
+        for (int i = 0; i < count; ++i) {
+            found()[i].finish(boxes, rays[i]);
+            kinds[i] = found()[i].kind;
+        }
+    }
+
+  private:
+    vn_TriangleRay *triangleRays() { return reinterpret_cast<vn_TriangleRay *>(triangleRayMemory); }
+    vn_FoundHit *found() { return reinterpret_cast<vn_FoundHit *>(foundMemory); }
+    const vn_FoundHit *found() const { return reinterpret_cast<const vn_FoundHit *>(foundMemory); }
+
+    alignas(vn_TriangleRay) char triangleRayMemory[vn_mostBundled * sizeof(vn_TriangleRay)];
+    alignas(vn_FoundHit) char foundMemory[vn_mostBundled * sizeof(vn_FoundHit)];
+    const vn_BoxTree &boxes;
+    VN_Ray *rays;
+    const tn *const *from;
+    int count;
+    float tmin;
+};
+
+// Rays that end early leave the others.
+template <vn_Seek seek>
+VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int count, float tmin,
+                            Seekers &seekers)
+{
+    alignas(vn_BoxRay) char boxRayMemory[vn_mostBundled * sizeof(vn_BoxRay)];
+    auto *boxRays = reinterpret_cast<vn_BoxRay *>(boxRayMemory);
+    for (int i = 0; i < count; ++i)
+        new (&boxRays[i]) vn_BoxRay(rays[i]);
+
+    uint32_t open = seekers.all();
+    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not cleared: that takes as long as some boxes
+    waiting[0] = {boxes.root, open};
+    for (int nbWaiting = 1; nbWaiting > 0;) {
+        const Waiting next = waiting[--nbWaiting];
+        if (next.node < 0) {
+            open &= ~seekers.meet<seek>(boxes.blocks[~next.node], next.rays & open);
+            continue;
+        }
+
+        const vn_BoxNode &node = boxes.nodes[next.node];
+        Meetings meetings;
+        VN_Floats nearest;
+        vn_spread(INFINITY, nearest);
+        for (uint32_t rest = next.rays & open; rest; rest &= rest - 1) {
+            const int i = __builtin_ctz(rest);
+            VN_Floats in;
+            VN_Ints met;
+            vn_meetBoxes(node, boxRays[i], tmin, seekers.farthest(i), in, met);
+            meetings.set(i, vn_laneBits(met));
+            nearest = met & (in < nearest) ? in : nearest;
+        }
+
+        // The child that any ray enters first goes on top.
+        float distances[8];
+        const int first = nbWaiting;
+        for (unsigned children = meetings.children(); children; children &= children - 1) {
+            const int child = __builtin_ctz(children);
+            int place = nbWaiting++;
+            for (; place > first && distances[place - first - 1] < nearest[child]; --place) {
+                waiting[place] = waiting[place - 1];
+                distances[place - first] = distances[place - first - 1];
+            }
+            distances[place - first] = nearest[child];
+            waiting[place] = {node.child[child], meetings.raysOf(child)};
+            fetch(boxes, node.child[child]);
+        }
+    }
+}
+
+// Rays that go much the same way, as those of neighbours to a light do. Boxes are asked of all together first, by the least
+// and the greatest of their numbers (interval arithmetic, after Boulos, Wald and Shirley, 2006): rounding never turns numbers
+// around, so a box that these miss is missed by each ray. Then one box is asked of eight rays at once.
+class Beam
+{
+  public:
+    VN_LANES_INLINE Beam(const VN_Ray *rays, int count)
+    {
+        const vn_BoxRay first(rays[0]);
+        for (int side = 0; side < 2; ++side) {
+            sides[0][side] = first.x[side];
+            sides[1][side] = first.y[side];
+            sides[2][side] = first.z[side];
+        }
+        for (int i = 0; i < (count + 7) / 8 * 8; ++i) {
+            const VN_Ray &traced = rays[std::min(i, count - 1)];
+            const vn_BoxRay ray(traced);
+            isOne &= ray.x[0] == first.x[0] && ray.y[0] == first.y[0] && ray.z[0] == first.z[0];
+            const vn_Quad numbers[] = {{ray.origin.x, ray.origin.y, ray.origin.z},
+                                       {ray.nearSide.x, ray.nearSide.y, ray.nearSide.z},
+                                       {ray.farSide.x, ray.farSide.y, ray.farSide.z}};
+            for (int what = 0; what < 3; ++what) {
+                limits[what].add(numbers[what], numbers[what]);
+                for (int axis = 0; axis < 3; ++axis)
+                    lanes[what][axis][i / 8][i % 8] = numbers[what][axis];
+            }
+            ends[i / 8][i % 8] = traced.t;
+            farthest = std::max(farthest, traced.t);
+        }
+        // A direction of -0 goes neither way.
+        for (int axis = 0; axis < 3; ++axis)
+            isOne &= (sides[axis][0] > sides[axis][1]) == (limits[NEAR_SIDE].low[axis] < 0);
+    }
+
+    bool isOne = true; // false: some go backwards where others go forwards
+
+    // The children that some ray may meet
+    VN_LANES_INLINE unsigned meet(const vn_BoxNode &node, float nearest) const
+    {
+        VN_Floats in, out;
+        vn_spread(nearest, in);
+        vn_spread(farthest, out);
+        for (int axis = 0; axis < 3; ++axis) {
+            const bool isForwards = sides[axis][0] < sides[axis][1];
+            const float low = limits[ORIGIN].low[axis], high = limits[ORIGIN].high[axis];
+            const VN_Floats nearBy = node.bounds[sides[axis][0]] - (isForwards ? high : low),
+                            farOff = node.bounds[sides[axis][1]] - (isForwards ? low : high);
+            const VN_Floats ins[] = {nearBy * limits[NEAR_SIDE].low[axis],
+                                     nearBy * limits[NEAR_SIDE].high[axis]},
+                            outs[] = {farOff * limits[FAR_SIDE].low[axis],
+                                      farOff * limits[FAR_SIDE].high[axis]};
+            const VN_Floats first = ins[0] < ins[1] ? ins[0] : ins[1],
+                            last = outs[0] > outs[1] ? outs[0] : outs[1];
+            in = first > in ? first : in;
+            out = last < out ? last : out;
+        }
+        return vn_laneBits(in <= out);
+    }
+
+    // Those of `which` that meet one child, step by step as vn_meetBoxes finds it
+    VN_LANES_INLINE uint32_t raysThrough(const vn_BoxNode &node, int child, float nearest,
+                                         uint32_t which) const
+    {
+        uint32_t met = 0;
+        for (int i = 0; i < vn_mostBundled / 8; ++i) {
+            if (!(which >> 8 * i & 0xff))
+                continue;
+            VN_Floats in, out, nextIn, nextOut;
+            enter(node, child, 0, i, in, out);
+            for (int axis = 1; axis < 3; ++axis) {
+                enter(node, child, axis, i, nextIn, nextOut);
+                in = nextIn > in ? nextIn : in;
+                out = out < nextOut ? out : nextOut;
+            }
+            in = nearest > in ? nearest : in;
+            out = out < ends[i] ? out : ends[i];
+            met |= vn_laneBits(in <= out) << 8 * i;
+        }
+        return met & which;
+    }
+
+  private:
+    enum { ORIGIN, NEAR_SIDE, FAR_SIDE }; // as vn_BoxRay
+
+    // Where eight rays come between two sides of a box, and where they leave them
+    VN_LANES_INLINE void enter(const vn_BoxNode &node, int child, int axis, int eight, VN_Floats &in,
+                               VN_Floats &out) const
+    {
+        const VN_Floats &origin = lanes[ORIGIN][axis][eight];
+        in = (node.bounds[sides[axis][0]][child] - origin) * lanes[NEAR_SIDE][axis][eight];
+        out = (node.bounds[sides[axis][1]][child] - origin) * lanes[FAR_SIDE][axis][eight];
+    }
+
+    int32_t sides[3][2]; // of each axis, which of a node's bounds are met first and last
+    vn_Box limits[3];
+    VN_Floats lanes[3][3][vn_mostBundled / 8], ends[vn_mostBundled / 8];
+    float farthest = 0;
+};
+
+// Whatever stands in the way is as good as the nearest: there is no order, and no ray's way grows shorter. A box that lies in
+// others is met by no ray that misses these, so it is enough to ask each ray before its triangles, and where ways part.
+VN_LANES_INLINE void followBeam(const vn_BoxTree &boxes, const Beam &beam, float tmin, Seekers &seekers)
+{
+    constexpr int fewWays = 2;
+    uint32_t open = seekers.all();
+    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not cleared: that takes as long as some boxes
+    waiting[0] = {boxes.root, open};
+    for (int nbWaiting = 1; nbWaiting > 0;) {
+        const Waiting next = waiting[--nbWaiting];
+        const uint32_t rays = next.rays & open;
+        if (!rays)
+            continue;
+        if (next.node < 0) {
+            open &= ~seekers.meet<vn_Seek::OBSTACLE>(boxes.blocks[~next.node], rays);
+            continue;
+        }
+
+        const vn_BoxNode &node = boxes.nodes[next.node];
+        const unsigned met = beam.meet(node, tmin);
+        const bool isFork = __builtin_popcount(met) > fewWays;
+        for (unsigned children = met; children; children &= children - 1) {
+            const int i = __builtin_ctz(children);
+            const int32_t child = node.child[i];
+            const uint32_t through = isFork || child < 0 ? beam.raysThrough(node, i, tmin, rays) : rays;
+            if (!through)
+                continue;
+            waiting[nbWaiting++] = {child, through};
+            fetch(boxes, child);
+        }
     }
 }
 
 VN_EIGHT_LANES void traced(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
                            float tmin, int *kinds)
 {
-    follow<vn_Seek::TRACED>(boxes, rays, from, count, tmin, kinds);
+    Seekers seekers(boxes, rays, from, count, tmin);
+    follow<vn_Seek::TRACED>(boxes, rays, count, tmin, seekers);
+    seekers.finish(kinds);
 }
 
 VN_EIGHT_LANES void obstacles(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
                               float tmin, int *kinds)
 {
-    follow<vn_Seek::OBSTACLE>(boxes, rays, from, count, tmin, kinds);
+    Seekers seekers(boxes, rays, from, count, tmin);
+    if (const Beam beam(rays, count); beam.isOne)
+        followBeam(boxes, beam, tmin, seekers);
+    else
+        follow<vn_Seek::OBSTACLE>(boxes, rays, count, tmin, seekers);
+    seekers.finish(kinds);
 }
 
 } // namespace

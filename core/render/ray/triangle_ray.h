@@ -33,6 +33,7 @@ class vn_TriangleRay
                               Mask &inside) const
     {
         Number x[3], y[3], z[3];
+#pragma GCC unroll 3 // else they lie in memory
         for (int k = 0; k < 3; ++k) {
             z[k] = corners[along][k] - origin[along];
             x[k] = corners[across][k] - origin[across] - shearAcross * z[k];

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <bit>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
@@ -28,8 +29,7 @@ inline Channels channelsOf(const VN_RGBAZO &colour)
 inline VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
 {
     VN_RGBAZO middle;
-    const Channels channels =
-        (channelsOf(c[0]) + channelsOf(c[1]) + channelsOf(c[2]) + channelsOf(c[3])) / 4;
+    const Channels channels = (channelsOf(c[0]) + channelsOf(c[1]) + channelsOf(c[2]) + channelsOf(c[3])) / 4;
     memcpy(&middle, &channels, sizeof channels);
     middle.z = std::max(std::max(c[0].z, c[1].z), std::max(c[2].z, c[3].z));
     middle.o = std::min(std::min(c[0].o, c[1].o), std::min(c[2].o, c[3].o));
@@ -50,7 +50,8 @@ inline unsigned differing(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
                    d = channelsOf(c[2]) - middle, e = channelsOf(c[3]) - middle;
 
     // From the channels of each corner to the corners of each channel
-    const Channels ab = __builtin_shufflevector(a, b, 0, 4, 1, 5), de = __builtin_shufflevector(d, e, 0, 4, 1, 5),
+    const Channels ab = __builtin_shufflevector(a, b, 0, 4, 1, 5),
+                   de = __builtin_shufflevector(d, e, 0, 4, 1, 5),
                    abRest = __builtin_shufflevector(a, b, 2, 6, 3, 7),
                    deRest = __builtin_shufflevector(d, e, 2, 6, 3, 7);
     const Channels red = __builtin_shufflevector(ab, de, 0, 1, 4, 5),
@@ -125,7 +126,7 @@ class Candidates
                         pairs.push_back({pixel, int32_t(found.size() - 1)});
                     }
             });
-        triangles.reserve(found.size());
+        triangles.reserve(std::bit_ceil(found.size())); // the next rows have a few more
         vn_forTriangles(found, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
 
         first.assign(wanted.size() + 1, 0);
@@ -369,7 +370,7 @@ class Refinement
     const Division division;
     const Candidates &candidates;
     const vn_SampleRows *corners;
-    size_t width; // of their rows
+    size_t width;                                  // of their rows
     std::vector<Entry> edges[2], sides[2], inside; // edges: by cell, then by column
 
     int column, row, first; // the pixel in hand, and its first sample
@@ -382,8 +383,12 @@ class Refinement
 
 } // namespace
 
+// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
+static VN_ObjectPool<Candidates> spareCandidates;
+
 struct vn_PixelRefiner::Memory {
-    Candidates candidates;
+    VN_ObjectPool<Candidates>::Lent lent{spareCandidates};
+    Candidates &candidates = *lent;
     Refinement refinement{candidates};
     std::vector<std::pair<int, int>> coarse; // pixels
 };
@@ -394,7 +399,7 @@ vn_PixelRefiner::~vn_PixelRefiner() = default;
 void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
 {
     const VN_ObjectPool<Memory>::Lent memory(spares);
-    auto &[candidates, refinement, coarse] = *memory;
+    auto &[lent, candidates, refinement, coarse] = *memory;
     candidates.begin(pixels, low, high);
     coarse.clear();
     for (int row = high; row >= low; --row)

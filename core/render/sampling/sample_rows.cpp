@@ -104,10 +104,10 @@ size_t vn_RowWork::countSamples(int step, int band) const
 vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
     const std::lock_guard guard(lock);
-    for (Samples &spare : spares)
-        if (spare.count >= count) {
-            const Samples taken = std::exchange(spare, spares.back());
-            spares.pop_back();
+    for (size_t i = spares.size(); i-- > 0;) // what was given back last may still be in the cache
+        if (spares[i].count >= count) {
+            const Samples taken = spares[i];
+            spares.erase(spares.begin() + ptrdiff_t(i));
             return taken;
         }
     return {room.items.get() + std::exchange(used, used + count), count};

@@ -69,9 +69,9 @@ class vn_SpanIndex
     {
         for (int number = int(groups.size()) - 1; number >= low / groupHeight; --number) {
             const Group &group = groups[number];
-            const int above = number - high / groupHeight;
-            if (above > 0) {
-                for (const vn_SampleSpan *span : above == 1 ? group.leaving : group.far)
+            const int above = number * groupHeight - high; // of the lowest row
+            if (above >= 0) {
+                for (const vn_SampleSpan *span : above <= groupHeight ? group.leaving : group.far)
                     if (span->last <= high)
                         visit(*span);
                 continue;
@@ -84,7 +84,7 @@ class vn_SpanIndex
     }
 
   private:
-    // Neighbouring scanlines. Some spans reach into the group below, few farther
+    // Neighbouring scanlines. Some spans reach the lowest of them or the group below, few farther
     struct Group {
         std::vector<vn_SpanRun> runs;
         std::vector<const vn_SampleSpan *> leaving, far;
