@@ -84,16 +84,16 @@ static bool waitForAnswer()
 bool vn_userStops(int useStatusLine)
 {
     static const char question[] = "<middle mouse> to exit, <left mouse> to continue";
-    if (useStatusLine) {
-        VN_statusDisplayMessage(question, VN_SEVERITY_STATUS);
-        const bool stops = waitForAnswer();
-        if (!stops)
-            VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
-        return stops;
+    if (!useStatusLine) {
+        const Notice notice(question);
+        return waitForAnswer();
     }
 
-    const Notice notice(question);
-    return waitForAnswer();
+    VN_statusDisplayMessage(question, VN_SEVERITY_STATUS);
+    const bool stops = waitForAnswer();
+    if (!stops)
+        VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+    return stops;
 }
 
 // A tablet has to be asked; else the queue waits, and misses no short click.

@@ -1,9 +1,9 @@
-#include "core/editor_calls.h"
 #include "core/matter/render/messages.h"
 
 #include <stdio.h>
 #include <string>
 
+#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -51,14 +51,10 @@ void VN_warning(const char *text1, const char *text2, int seconds)
 
 int VN_voluntaryExit(int status, int useStatusLine)
 {
-    gl::qreset();
+    gl::qreset(); // the press that stops the render means nothing else
     if (VN_ren.renmode != 1) {
-        if (!vn_userStops(useStatusLine)) {
-            short value;
-            if (gl::qtest())
-                gl::qread(&value);
+        if (!vn_userStops(useStatusLine))
             return 0;
-        }
         keepMessage("Voluntary exit...");
     }
 
@@ -69,12 +65,8 @@ int VN_voluntaryExit(int status, int useStatusLine)
 
 int vn_renInterruptPoll()
 {
-    if (VN_standaloneRenderer)
+    if (VN_standaloneRenderer || !VN_abortion())
         return 0;
-
-    if (!VN_abortion())
-        return 0;
-
     VN_voluntaryExit(4, !VN_ren.dispfb);
     return 1;
 }
