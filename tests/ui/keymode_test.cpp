@@ -1,4 +1,5 @@
 #include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -178,6 +179,32 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
 
     VN_shwTag = tags;
     VN_shwAer = areas;
+}
+
+TEST_F(HeldKeys, StepThroughTheFrames)
+{
+    const auto former = std::tuple(VN_frameStart, VN_frameEnd, VN_frameCurrent);
+    const struct {
+        VN_TSupraMode key;
+        int frame;
+    } cases[] = {{VN_KEYMODE_NEXTFRAME, 6},
+                 {VN_KEYMODE_PREVIOUSFRAME, 4},
+                 {VN_KEYMODE_FIRSTFRAME, 1},
+                 {VN_KEYMODE_LASTFRAME, 10}};
+    for (const auto &each : cases) {
+        VN_frameStart = 1;
+        VN_frameEnd = 10;
+        VN_frameCurrent = 5;
+        VN_Event event = {};
+        event.code = each.key;
+        EXPECT_EQ(1, VN_fastKey(&event));
+        EXPECT_EQ(each.frame, VN_frameCurrent) << each.key;
+    }
+    std::tie(VN_frameStart, VN_frameEnd, VN_frameCurrent) = former;
+
+    VN_Event escape = {};
+    escape.code = VN_KEYMODE_ESCAPEMODE;
+    EXPECT_EQ(0, VN_fastKey(&escape)) << "the module ends its mode itself";
 }
 
 // ---- With a person at the keys ----
