@@ -1,13 +1,12 @@
 find_package(GTest REQUIRED)
 find_library(XTEST Xtst REQUIRED)
 
-# One test program and one benchmark program for each folder below tests/ and bench/. What lies outside the core
-# is tested with its objects inside the program.
+# One test program and one benchmark program for each folder below tests/ and bench/. Tests of the core are linked without the
+# editor; those that need it lie in tests/editor/. What lies outside of both is tested with its objects inside the program.
 set(OBJECTS_OF_plugin $<TARGET_OBJECTS:tool_objects> $<TARGET_OBJECTS:hostkit>)
 set(OBJECTS_OF_host ${OBJECTS_OF_plugin})
 set(OBJECTS_OF_vant $<TARGET_OBJECTS:vant_objects>)
-set(OBJECTS_OF_walk $<TARGET_OBJECTS:vant_objects> tests/database/sample_models.cpp
-    tests/database/sample_appearance.cpp)
+set(OBJECTS_OF_walk ${OBJECTS_OF_vant})
 enable_testing()
 add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
@@ -49,16 +48,31 @@ target_precompile_headers(test_precompiled PRIVATE <gtest/gtest.h> <fstream> <st
 file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/test_precompiled.dir/cmake_pch.hxx.gch.sum
     "${CMAKE_CXX_COMPILER_VERSION} ${GTest_VERSION} OFF")
 
-file(GLOB TEST_AREAS CONFIGURE_DEPENDS tests/*)
+function(compile_as_test target)
+    target_compile_options(${target} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
+    target_precompile_headers(${target} REUSE_FROM test_precompiled)
+    set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
+endfunction()
+
+file(GLOB SHARED_SAMPLES CONFIGURE_DEPENDS tests/*/sample_*.cpp)
+list(FILTER SHARED_SAMPLES EXCLUDE REGEX "_test.cpp")
+add_library(test_samples STATIC ${SHARED_SAMPLES})
+compile_as_test(test_samples)
+
+file(GLOB TEST_AREAS CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/* tests/editor/*)
 foreach(area ${TEST_AREAS})
-    file(GLOB sources CONFIGURE_DEPENDS ${area}/*.cpp)
+    file(GLOB sources CONFIGURE_DEPENDS tests/${area}/*.cpp)
     if(sources)
-        get_filename_component(name ${area} NAME)
+        list(REMOVE_ITEM sources ${SHARED_SAMPLES})
+        string(REPLACE / _ name ${area})
         add_executable(test_${name} ${sources} ${OBJECTS_OF_${name}})
-        target_link_libraries(test_${name} PRIVATE core_open GTest::gtest_main)
-        target_compile_options(test_${name} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
-        target_precompile_headers(test_${name} REUSE_FROM test_precompiled)
-        set_target_properties(test_${name} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
+        set(library sceneapi_open)
+        if(area MATCHES "^editor/" OR OBJECTS_OF_${name})
+            set(library core_open)
+            add_dependencies(test_${name} resources vnPicture vnPng vnForeign vnDgt)
+        endif()
+        target_link_libraries(test_${name} PRIVATE test_samples ${library} GTest::gtest_main)
+        compile_as_test(test_${name})
         add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${name} PROPERTIES TIMEOUT 600)
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
@@ -71,29 +85,28 @@ add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/
 add_test(NAME effect_author COMMAND tests/check_effect_author ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-add_dependencies(test_mrTrans flat_tracer flatPreview)
-add_library(strips MODULE tests/games/effects/strips.cpp)
+add_dependencies(test_mrTrans flat_tracer)
+add_dependencies(test_editor_render flat_tracer flatPreview)
+add_library(strips MODULE tests/editor/paint/effects/strips.cpp)
 target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
-add_dependencies(test_games mosaic strips resources vnPicture vnPng vnForeign vnDgt)
-add_dependencies(test_ui resources)
-add_dependencies(test_walk resources vnPicture vnPng vnForeign vnDgt)
+add_dependencies(test_editor_paint mosaic strips)
 set_tests_properties(walk PROPERTIES TIMEOUT 1800) # thousands of processes: a busy machine needs its time
-add_dependencies(test_view resources)
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
-add_executable(failing_driver tests/channel/drivers/failing.cpp)
-add_dependencies(test_channel driver_mouse driver_recorded_motion failing_driver resources)
+add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)
+add_dependencies(test_editor_devices driver_mouse driver_recorded_motion failing_driver)
 # Effects that go wrong on purpose: no sanitizer may notice it first.
 add_library(faulty MODULE tests/opensyst/effects/faulty.cpp)
 target_compile_options(faulty PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(faulty PROPERTIES PREFIX "")
 add_executable(reshape tests/opensyst/effects/reshape.cpp)
 target_link_libraries(reshape PRIVATE core_open)
-add_dependencies(test_opensyst faulty reshape resources)
+add_dependencies(test_opensyst faulty reshape)
+add_dependencies(test_editor_effects custom_effects faulty)
 add_dependencies(test_host lumahost lumacast sample_scene)
-add_dependencies(test_vant driver_recorded_motion resources sample_scene twist)
+add_dependencies(test_vant driver_recorded_motion sample_scene twist)
 add_dependencies(test_sceneapi carved_models potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs
     walking_figure workshop wrecking_ball)
 

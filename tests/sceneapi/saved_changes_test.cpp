@@ -1,10 +1,10 @@
 // Whatever a program changes after a save is in the files of the next one.
 
-#include <string.h>
-
 #include <functional>
 #include <set>
+#include <string.h>
 
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -14,8 +14,6 @@
 #include "core/matter/udf.h"
 #include "core/model/model_types.h"
 #include "core/opensyst/custom_dialog.h"
-#include "editor/fcurve_editor/edited_curve.h"
-#include "sceneapi/camera.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/in_scene.h"
@@ -236,9 +234,8 @@ TEST_F(SavedChanges, AreThereAfterALoad)
                                                                                               : edited;
                            if (!edited)
                                return 1;
-                           vn_saveCurve(edited);
                            edited->keys[0].value = 7;
-                           vn_keysChanged(edited);
+                           vn_fcurveSetChanged(edited);
                            return 0;
                        }));
          },

@@ -1,0 +1,548 @@
+#include <cmath>
+#include <set>
+
+#include "core/anim/attribute_value/parameter.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/display_record.h"
+#include "core/model/graflist/draw_answer.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/picture/picture.h"
+#include "draw/camera_projection.h"
+#include "draw/element_pick.h"
+#include "draw/gl_definitions.h"
+#include "draw/gl_layer.h"
+#include "draw/scene_draw.h"
+#include "platform/gl/gl_test.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+constexpr uint32_t RED = 0xff0000ff, GREEN = 0xff00ff00, BLUE = 0xffff0000, NOTHING = 0;
+
+// Seen along Z, ten pixels a unit, the origin in the middle
+struct SceneDraw : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        gl::resetAll();
+        gl::canvas(40, 40);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
+        VN_resetCamera(&camera, VN_CAMERA_ORTHOGRAPHIC);
+        camera.fov = 4;
+        props.glbVar = &shared;
+        props.material.shade = 1;
+        for (__VN_Material *material : {&red, &green}) {
+            material->shadingModel = VN_SHADING_CONSTANT;
+            material->alpha = 1;
+        }
+        red.diffuse = {1, 0, 0, 0};
+        green.diffuse = {0, 1, 0, 0};
+    }
+    void TearDown() override
+    {
+        for (__VN_Model *model : models) {
+            model->mtrl = nullptr;
+            model->nbMtrl = 0;
+            model->txt = nullptr;
+        }
+        gl::resetAll();
+        CurrentScene::TearDown();
+    }
+
+    // From -1 to 1 in X and Y
+    __VN_Model *square(const char *name, __VN_Material **material, float x = 0, float z = 0)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(4);
+        mesh->nbVertices = 4;
+        const VN_Vector corners[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+        for (int i = 0; i < 4; ++i)
+            mesh->vertices[i].position = corners[i];
+        mesh->polygons = VN_polygonAllocate(1);
+        mesh->nbPolygons = 1;
+        VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+        VN_meshUpdate(mesh);
+        return place(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name), material, x, z);
+    }
+
+    __VN_Model *place(__VN_Model *model, __VN_Material **material, float x, float z = 0)
+    {
+        models.push_back(model);
+        model->mtrl = material;
+        model->nbMtrl = material ? 1 : 0;
+        model->trans = {x, 0, z};
+        VN_modelUpdateSonState(nullptr, model, 1);
+        nodeOf(model);
+        return model;
+    }
+
+    __VN_GrafNode *nodeOf(__VN_Model *model)
+    {
+        __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+        return node ? node : VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+
+    int draw()
+    {
+        VN_glClear(&props);
+        return VN_sceneDrawAntialias(dict, &camera, &props);
+    }
+
+    static uint32_t at(float x, float y)
+    {
+        uint32_t pixel = 1;
+        const int column = int(20 + 10 * x), row = int(20 + 10 * y);
+        gl::lrectread(column, row, column, row, &pixel);
+        return pixel;
+    }
+
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    VN_GraphicProps props = {};
+    VN_Camera camera = {};
+    __VN_Material red = VN_defaultMaterial, green = VN_defaultMaterial, *reds[1] = {&red},
+                  *greens[1] = {&green};
+};
+
+} // namespace
+
+TEST_F(SceneDraw, ShowsWhatIsInFrontAndNotHidden)
+{
+    __VN_Model *front = square("front", reds, 0, 1);
+    square("back", greens, 1, 0);
+    EXPECT_EQ(0, draw());
+    EXPECT_EQ(RED, at(0.5f, 0));
+    EXPECT_EQ(GREEN, at(1.5f, 0));
+    EXPECT_EQ(NOTHING, at(-1.5f, 0));
+
+    nodeOf(front)->display = VN_SHOW_GHOSTED; // dotted lines are left of it
+    draw();
+    EXPECT_EQ(GREEN, at(0.5f, 0));
+    EXPECT_EQ(NOTHING, at(-0.5f, 0));
+    int dots = 0;
+    for (float y = -0.9f; y < 0.9f; y += 0.1f)
+        dots += at(-1, y) != NOTHING;
+    EXPECT_GT(dots, 3);
+    EXPECT_LT(dots, 15);
+
+    nodeOf(front)->display = VN_SHOW_HIDDEN;
+    draw();
+    EXPECT_EQ(NOTHING, at(-1, 0));
+}
+
+// The master stands inside itself too: that one isn't drawn, for it would never end.
+TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
+{
+    __VN_Model *master = square("master", reds, -1);
+    __VN_Model *inside = newModel("inside", master),
+               *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    VN_graflistAddData(list, inside, VN_GRAF_SUBMODEL, 0);
+    for (__VN_Model *model : {inside, instance}) {
+        model->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(model, master);
+    }
+
+    EXPECT_EQ(0, draw());
+    EXPECT_EQ(RED, at(-1, 0));
+    EXPECT_EQ(RED, at(1, 0));
+    EXPECT_EQ(RED, at(1.8f, 0.8f));
+
+    // In a material of its own, as it renders
+    instance->mtrl = greens;
+    instance->nbMtrl = 1;
+    draw();
+    EXPECT_EQ(RED, at(-1, 0));
+    EXPECT_EQ(GREEN, at(1, 0));
+}
+
+TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)
+{
+    square("held out", reds, -1)->matteMode = 1;
+    square("scene", greens, 0, -1);
+    props.showGmatte = 1; // what is held out is tinted
+    draw();
+    EXPECT_EQ(GREEN & 0xffffff, at(-0.5f, 0) & 0xffffff);
+    EXPECT_NE(GREEN & 0xffffff, at(0.5f, 0) & 0xffffff);
+}
+
+TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
+{
+    __VN_Model *model = square("half", reds);
+    model->matte = 0.5f;
+    props.material.matte = 1;
+    props.useHiddenForMatte = 1;
+    const std::pair<float, int> cases[] = {{1, 127}, {2, 0}, {3, 255}}; // visibility, and grey
+    for (const auto &[visibility, grey] : cases) {
+        SCOPED_TRACE(visibility);
+        vn_elemSetMatte(VN_edGetElemFromModel(model, nullptr), visibility);
+        draw();
+        EXPECT_NEAR(grey, int(at(0, 0) & 0xff), 1);
+    }
+    props.useHiddenForMatte = 0;
+    draw();
+    EXPECT_NEAR(127, int(at(0, 0) & 0xff), 1);
+
+    const auto edge = [&] {
+        draw();
+        return std::vector<uint32_t>{at(-1, 0), at(-1, 0.5f), at(1, 0), at(0, 1), at(0, -1)};
+    };
+    const std::vector<uint32_t> plain = edge();
+    props.icons = 1; // as in a view, where selected surfaces have lines otherwise
+    props.highlightWidth = 2;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(plain, edge());
+}
+
+TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)
+{
+    square("tilted", reds)->vrot = {0, 0, 0.3f};
+    VN_modelUpdateSonState(nullptr, models[0], 1);
+
+    const auto halfTones = [&] {
+        draw();
+        int found = 0;
+        for (float x = -1.9f; x < 1.9f; x += 0.1f) {
+            const uint32_t level = at(x, 0.9f) & 0xff;
+            found += level > 20 && level < 235;
+        }
+        return found;
+    };
+    camera.mode = VN_CAMERA_PERSPECTIVE;
+    camera.fov = 0.04f;
+    props.anti_lev = 5;
+    EXPECT_EQ(0, halfTones());
+    props.antialias = 1;
+    EXPECT_GT(halfTones(), 0);
+}
+
+TEST_F(SceneDraw, EndsWhenItIsStoppedAndWithoutCamera)
+{
+    square("square", reds);
+    props.stopFct = [] { return 1; };
+    VN_glClear(&props);
+    EXPECT_EQ(VN_DRAW_STOPPED, draw());
+    EXPECT_EQ(NOTHING, at(0, 0));
+
+    props.stopFct = nullptr;
+    EXPECT_EQ(99, VN_sceneDrawAntialias(dict, nullptr, &props));
+}
+
+// A line at each whole step, hidden by what stands before it; and the scene's view is as it was after the axes.
+TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
+{
+    square("square", reds, 1, 1);
+    camera.viewType = VN_VIEW_FRONT;
+    props.icons = props.showGrid = props.showAxis = 1;
+    props.gridStepU = props.gridStepV = 1;
+    props.clearColor = {0, 0, 1, 0};
+    VN_glClear(&props);
+    EXPECT_EQ(0, VN_sceneDrawAntialias(dict, &camera, &props));
+    EXPECT_EQ(0xff000000, at(-1.5f, 0));
+    EXPECT_EQ(RED, at(1.5f, 0.1f));
+    EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0.5f) & 0xffffff);
+
+    props.gridStepU = -1; // from a damaged file
+    props.showAxis = 0;
+    VN_glClear(&props);
+    EXPECT_EQ(0, VN_sceneDraw(dict, 0, &props));
+    EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0) & 0xffffff);
+    EXPECT_EQ(RED, at(1.5f, 0.1f));
+}
+
+// The camera control turns a front view by moving its camera aside; the grid stays where it is.
+TEST_F(SceneDraw, GridStaysInAViewThatIsTurned)
+{
+    camera.viewType = VN_VIEW_FRONT;
+    props.icons = props.showGrid = 1;
+    props.gridStepU = props.gridStepV = 1;
+    props.clearColor = {0, 0, 1, 0};
+    for (const double degrees : {0, 3, 30}) {
+        const double angle = degrees * M_PI / 180;
+        camera.position = {float(100 * sin(angle)), 0, float(100 * cos(angle))};
+        VN_glClear(&props);
+        EXPECT_EQ(0, VN_sceneDrawAntialias(dict, &camera, &props));
+        int across = 0; // of the axis
+        for (float x = -1.9f; x < 1.9f; x += 0.1f)
+            across += at(x, 0) == 0xff000000;
+        EXPECT_GT(across, 35) << degrees;
+    }
+}
+
+// A picture stands upright, and as often as it is to be repeated.
+TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
+{
+    std::vector<uint32_t> pixels(64, BLUE);
+    std::fill_n(pixels.begin(), 32, RED); // the lower half
+    VN_PictureRGBA picture = {8, 8, 1, 3, 1, pixels.data()};
+    std::string file = testing::TempDir() + "halves";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(file.c_str(), &picture, nullptr));
+
+    __VN_LclMap texture = VN_defaultMap;
+    texture.picName = file.data();
+    texture.method = VN_T2D_XY;
+    texture.uRepeat = texture.vRepeat = 1;
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    red.diffuse = {1, 1, 1, 0};
+    square("square", reds)->txt = &texture;
+    props.texture.active = 1;
+    VN_txtReset(dict, &props);
+
+    draw();
+    EXPECT_EQ(RED, at(0, -0.8f));
+    EXPECT_EQ(BLUE, at(0, 0.8f));
+
+    texture.vRepeat = 2;
+    VN_txtReset(dict, &props);
+    draw();
+    EXPECT_EQ(RED, at(0, -0.8f));
+    EXPECT_EQ(BLUE, at(0, -0.2f));
+    EXPECT_EQ(RED, at(0, 0.2f));
+}
+
+TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)
+{
+    __VN_LclMap texture = VN_defaultMap;
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "screen", &texture);
+    red.diffuse = {1, 1, 1, 0};
+    square("square", reds)->txt = &texture;
+    const uint32_t live[] = {GREEN};
+    const float end = 0;
+    gl::texdef2d(1, 4, 1, 1, live, 0, &end);
+    props.texture.active = props.texture.video = 1;
+
+    draw();
+    EXPECT_NE(GREEN, at(0, 0.8f));
+    texture.glFlagB = 1;
+    draw();
+    EXPECT_EQ(GREEN, at(0, 0.8f));
+}
+
+TEST_F(SceneDraw, MarksWhatIsBeingEdited)
+{
+    __VN_Model *model = square("edited", reds);
+    static int16_t palette[501][3] = {};
+    palette[VN_select1WM][1] = 255;
+    shared.palette = palette;
+    props.icons = 1;
+    VN_shwPnt = 1;
+    draw();
+    EXPECT_NE(GREEN, at(-1.15f, -1.15f));
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    draw();
+    EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // the mark reaches beyond the corner
+    VN_shwPnt = 0;
+    EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
+
+    EXPECT_GT(model->nbRenTri, 0);
+    VN_cleanUpTriangle(1);
+    EXPECT_EQ(model->nbRenTri, 0);
+}
+
+// The lines of what is selected are wider than others, and marks would be lost on them.
+TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
+{
+    constexpr uint32_t WHITE = 0xffffffff;
+    constexpr uint16_t SELECTED = 0x1;
+    __VN_Model *model = square("edited", reds);
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    static int16_t palette[501][3] = {};
+    palette[VN_select6WM][1] = 255;
+    shared.palette = palette;
+    props.icons = 1;
+    props.highlightWidth = 3;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    const auto coloursAcrossTheEdge = [&] {
+        draw();
+        std::set<uint32_t> colours;
+        for (float x = -1.4f; x < -0.6f; x += 0.1f)
+            colours.insert(at(x, 0));
+        return colours;
+    };
+    EXPECT_EQ((std::set{NOTHING, RED, WHITE}), coloursAcrossTheEdge());
+    VN_shwEdg = 1;
+    for (int e = 1; e <= mesh->nbEdges; ++e)
+        vn_meshEdge(mesh, e).flags |= SELECTED;
+    EXPECT_EQ((std::set{NOTHING, RED, GREEN}), coloursAcrossTheEdge());
+    VN_shwEdg = 0;
+}
+
+// What is shown of a surface is made once, and anew when the surface is another, whoever changed it.
+TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
+{
+    VN_NurbsSrf *nurbs = VN_nurbsSphere(1, 8, 12, 4, 4);
+    VN_Patch *patch = VN_patchSphere(1, 8, 12, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL);
+    __VN_Model *models[] = {place(VN_modelGetNode(nurbs, VN_MODELTYPE_NURBS_SURFACE, "nurbs"), reds, -1),
+                            place(VN_modelGetNode(patch, VN_MODELTYPE_PATCH, "patch"), greens, 1)};
+    const auto shown = [&](int i) { return models[i]->tmesh->looks[0].parts[0].arrays; };
+    draw();
+    const auto first = {shown(0), shown(1)};
+    EXPECT_EQ(RED, at(-0.7f, 0));
+    EXPECT_EQ(GREEN, at(0.7f, 0));
+    draw();
+    EXPECT_TRUE(std::ranges::equal(first, std::array{shown(0), shown(1)}));
+
+    for (int i = 0; i < nurbs->noPoints; ++i)
+        nurbs->points[i].x += 2 * nurbs->points[i].w;
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+        patch->points[i].x -= 2;
+    patch->subdivDone = 0; // as all do who change a patch
+    draw();
+    EXPECT_EQ(GREEN, at(-0.7f, 0));
+    EXPECT_EQ(RED, at(0.7f, 0));
+
+    // Coarser for the display alone
+    const size_t fine = shown(0)->corners.size();
+    shared.patch_lod = 1;
+    draw();
+    EXPECT_LT(shown(0)->corners.size(), fine);
+}
+
+TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
+{
+    __VN_Model *system = VN_modelAllocate("system"), *ball = VN_modelAllocate("ball");
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
+    VN_modelCreateParentship(system, ball);
+    place(system, reds, 0);
+    for (const float x : {-1.0f, 1.0f}) {
+        ball->trans = {x, 0, 0};
+        VN_modelUpdateSonState(system, ball, 0);
+        draw();
+        EXPECT_EQ(RED, at(x, 0));
+        EXPECT_EQ(NOTHING, at(-x, 0));
+    }
+}
+
+TEST_F(SceneDraw, ShowsOnlyLinesDuringAWirePass)
+{
+    square("square", reds);
+    VN_setWirePass(1);
+    draw();
+    EXPECT_EQ(NOTHING, at(0, 0));
+    EXPECT_NE(NOTHING, at(-1, 0));
+    VN_setWirePass(0);
+    draw();
+    EXPECT_EQ(RED, at(0, 0));
+}
+
+// An interest is an element of its own: each is drawn as it is selected and hidden.
+TEST_F(SceneDraw, ASpotLightAndItsInterestAreApart)
+{
+    constexpr uint32_t WHITE = 0xffffffff;
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0.5f, 1, 5};
+    spot->interest = {-1, -0.5f, 0};
+    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    props.material.shade = 0;
+    interest->next->selected = VN_SELECTED_NODE;
+    draw();
+    const uint32_t unselected = at(-1, 0);
+    EXPECT_NE(NOTHING, unselected);
+    EXPECT_NE(WHITE, unselected);
+    EXPECT_EQ(WHITE, at(0.5f, 0.5f));
+
+    interest->selected = VN_SELECTED_NODE;
+    interest->next->display = VN_SHOW_HIDDEN;
+    draw();
+    EXPECT_EQ(WHITE, at(-1, 0));
+    EXPECT_EQ(NOTHING, at(0.5f, 0.5f));
+    VN_graflistClear(list);
+    free(spot);
+}
+
+TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
+{
+    constexpr uint32_t YELLOW = 0xff00ffff;
+    __VN_Model *model = square("bent", reds, 0.5f);
+    const auto straight = VN_LATINTERP_LINEAR;
+    VN_modelAddILattice(
+        model, 0, 0,
+        VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1.2f, -1.2f, -1}, {1.2f, 1.2f, 1}));
+    model->latdep = model;
+    VN_edAddLattice(model, 0);
+    const int lattices = chapter(VN_CHAP_LATTICES);
+    ASSERT_EQ(1, dict->chapters[lattices].nbElems);
+    props.material.shade = 0;
+    draw(); // for the camera
+    for (const int shown : {1, 0}) {
+        VN_shwLat = shown;
+        VN_glClear(&props);
+        EXPECT_EQ(0, VN_elemDraw(dict, elem(VN_CHAP_LATTICES, 0), lattices, 0, 0, &props));
+        EXPECT_EQ(shown ? YELLOW : NOTHING, at(1.7f, 0));
+        EXPECT_EQ(NOTHING, at(0.5f, 0));
+    }
+
+    // With its model, while that is edited
+    static int16_t palette[501][3] = {};
+    palette[VN_select5WM][1] = 255;
+    shared.palette = palette;
+    props.icons = VN_shwLat = 1;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    draw();
+    EXPECT_EQ(GREEN, at(1.7f, 0));
+    VN_shwLat = 0;
+}
+
+// Over seven pictures at a time; until then nothing is known.
+TEST_F(SceneDraw, TellsItsSpeed)
+{
+    const auto text = [] {
+        std::string all;
+        for (const std::string &call : gl::record([] { VN_performanceDraw("Shaded"); }))
+            if (call.starts_with("charstr"))
+                all += call;
+        return all;
+    };
+    EXPECT_EQ("", text());
+    for (int i = 1; i < 7; ++i)
+        EXPECT_EQ(std::string::npos, text().find("second")) << i;
+    const std::string measured = text();
+    EXPECT_NE(std::string::npos, measured.find("Shaded")) << measured;
+    EXPECT_NE(std::string::npos, measured.find("frames/second")) << measured;
+    EXPECT_EQ(measured, text()) << "it stays until the next is known";
+}
+
+TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)
+{
+    __VN_Model *front = square("front", reds, 0, 1);
+    const __VN_Model *back = square("back", greens, 1);
+    __VN_Elem eye = {};
+    eye.data = &camera;
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
+    const auto pick = [&](float x) {
+        const int column = int(20 + 10 * x);
+        const __VN_Elem *found = VN_elemPick(dict, &eye, chapter, &props, column, column + 1, 20, 20);
+        return found ? static_cast<const __VN_Model *>(found->data) : nullptr;
+    };
+    draw();
+    EXPECT_EQ(front, pick(0.5f));
+    EXPECT_EQ(back, pick(1.5f));
+    EXPECT_EQ(nullptr, pick(-1.5f));
+    EXPECT_EQ(RED, at(0.5f, 0)) << "the window keeps its picture";
+    nodeOf(front)->display = VN_SHOW_HIDDEN;
+    EXPECT_EQ(back, pick(0.5f));
+}

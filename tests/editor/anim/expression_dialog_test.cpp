@@ -1,0 +1,131 @@
+#include "core/anim/access_info.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
+#include "core/model/history.h"
+#include "editor/anim/expression.h"
+#include "tests/anim/item_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+enum Item {
+    OK = 1,
+    CANCEL,
+    TARGET = 4,
+    FORMULA = 8,
+    CHECK,
+    MESSAGE,
+    NEXT = 23,
+    DELETE,
+    VARIABLE_A,
+    COUNTER = 37
+};
+
+struct ExpressionDialog : ItemScene {
+    void SetUp() override
+    {
+        ItemScene::SetUp();
+        VN_historyDispose();
+        ball = shown("ball");
+        wheel = shown("wheel");
+        const auto parameter = [this](__VN_Model *model, int fcvType) {
+            return elemOf(model)->listNode->name + std::string(".") + VN_fcvGetNameFromType(fcvType);
+        };
+        ballX = parameter(ball, VN_FCV_MODEL_TRANSLATION_X);
+        wheelY = parameter(wheel, VN_FCV_MODEL_TRANSLATION_Y);
+        user.begin();
+    }
+    void TearDown() override
+    {
+        user.end();
+        VN_historyDispose();
+        for (__VN_Model *model : {ball, wheel})
+            VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        ItemScene::TearDown();
+    }
+    // What the person does there with the expressions of a model
+    int edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
+    {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        user.seen.clear();
+        user.dialogs = {actions};
+        return VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+    }
+    bool drives(__VN_Model *model, int fcvType)
+    {
+        return VN_edExprRelGetFromFcvID(dict, elemOf(model), fcvType) != nullptr;
+    }
+
+    __VN_Model *ball = nullptr, *wheel = nullptr;
+    DialogUser user;
+    std::string ballX, wheelY;
+};
+} // namespace
+
+TEST_F(ExpressionDialog, InstallsWhatIsTyped)
+{
+    EXPECT_EQ(edit(wheel, {{CHECK, -1, ballX + " +", FORMULA},
+                           {CHECK, -1, wheelY, TARGET},
+                           {CHECK, -1, ballX + " * A", FORMULA},
+                           {OK, -1, "3", VARIABLE_A}}),
+              1);
+    EXPECT_EQ(user.seen.at(0)[TARGET], wheelY.substr(0, wheelY.find('.') + 1));
+    EXPECT_EQ(user.seen.at(0)[COUNTER], "1 of 1");
+    EXPECT_NE(user.seen.at(1)[MESSAGE], "");
+    ASSERT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    ball->trans.x = 2;
+    at(1);
+    EXPECT_FLOAT_EQ(wheel->trans.y, 6);
+
+    // The next one, and back again
+    EXPECT_EQ(edit(wheel, {{NEXT}, {NEXT}, {DELETE}, {CANCEL}}), 0);
+    EXPECT_EQ(user.seen.at(0)[FORMULA], ballX + " * A");
+    EXPECT_EQ(user.seen.at(0)[VARIABLE_A], "3");
+    EXPECT_EQ(user.seen.at(1)[COUNTER], "2 of 2");
+    EXPECT_EQ(user.seen.at(2)[TARGET], wheelY);
+    EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+
+    // What was done in the dialog is one step.
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    EXPECT_FLOAT_EQ(wheel->trans.y, 0);
+}
+
+TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
+{
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});
+    EXPECT_EQ(edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
+    EXPECT_NE(user.seen.at(2)[MESSAGE].find("depend on itself"), std::string::npos);
+    EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
+
+    edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});
+    EXPECT_EQ(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
+    at(1);
+    EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
+}
+
+// The relation that is off is that of a parameter, not of a formula.
+TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
+{
+    const auto relation = [this](__VN_Model *model, int type) {
+        return VN_edExprRelGetFromFcvID(dict, elemOf(model), type);
+    };
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    ASSERT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active = 0;
+    edit(wheel, {{OK, -1, "6", FORMULA}});
+    EXPECT_EQ(relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active, 0);
+    edit(wheel, {{OK, -1, ballX, TARGET}});
+    ASSERT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ(relation(ball, VN_FCV_MODEL_TRANSLATION_X)->active, 1);
+}
+
+// A new formula is typed behind the element that it drives.
+TEST_F(ExpressionDialog, TypingGoesOnWhereTheTextEnds)
+{
+    edit(wheel, {{CHECK, -1, "etrny", -1}, {CANCEL}});
+    EXPECT_EQ(user.seen.at(1)[TARGET], wheelY);
+}

@@ -1,0 +1,406 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/anim/edited_curves.h"
+#include "core/database/playctrl.h"
+#include "editor/anim/expression.h"
+#include "editor/anim_dialog.h"
+#include "editor/fcurve_editor.h"
+#include "editor/settings_dialog.h"
+#include "editor/view/pick.h"
+#include "tests/editor/anim/curve_view.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+// "10:1 20:2": frames and values, rounded to what a pixel is worth
+std::string shown(const fcurve *fcv)
+{
+    std::string text;
+    char key[60];
+    for (int i = 0; i < fcv->nbKeys; ++i) {
+        snprintf(key, sizeof key, "%s%g:%g", i ? " " : "",
+                 std::round(4 * VN_secAsFrame(fcv->keys[i].time)) / 4,
+                 std::round(20 * fcv->keys[i].value) / 20);
+        text += key;
+    }
+    return text;
+}
+
+std::vector<float> valuesOf(fcurve *fcv, int from, int to)
+{
+    std::vector<float> values;
+    for (int frame = from; frame <= to; ++frame)
+        values.push_back(VN_fcurveFrameValue(fcv, frame));
+    return values;
+}
+
+void expectNear(const std::vector<float> &a, const std::vector<float> &b, const char *what)
+{
+    ASSERT_EQ(a.size(), b.size());
+    for (size_t i = 0; i < a.size(); ++i)
+        EXPECT_NEAR(a[i], b[i], 2e-3) << what << ", frame " << i;
+}
+
+struct CurveEdit : CurveView {
+    void SetUp() override
+    {
+        CurveView::SetUp();
+        for (const auto &[frame, value] : {std::pair(10, 1.0f), {20, 3.0f}, {40, 2.0f}})
+            key(frame, value, VN_INTERP_SPLINE);
+        VN_fcvScnglAdd(curve, "box", 1);
+    }
+    fcurve *second(std::initializer_list<std::pair<int, float>> keys)
+    {
+        fcurve *fcv = animate(model, VN_FCV_MODEL_ROTATION_X);
+        for (const auto &[frame, value] : keys)
+            VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, VN_INTERP_LINEAR), 0, 0, 1);
+        VN_graflistSetMultiSelection(VN_scngl, 1);
+        VN_fcvScnglAdd(fcv, "box", 0);
+        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
+        return fcv;
+    }
+};
+} // namespace
+
+TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
+{
+    const auto constrained = [](VN_Event *event) { VN_cdragVector(event, -1, 0); };
+    const struct {
+        const char *what;
+        void (*command)(VN_Event *);
+        int button, type;
+        float frame, value, toFrame, toValue;
+        const char *result;
+    } cases[] = {
+        {"move", VN_fcurveMoveKey, gl::LEFTMOUSE, 0, 20, 3, 25, 4, "10:1 25:4 40:2"},
+        {"past its neighbour", VN_fcurveMoveKey, gl::LEFTMOUSE, 0, 20, 3, 45, 4, "10:1 40:2 45:4"},
+        {"in time alone", constrained, gl::MIDDLEMOUSE, 0, 20, 3, 25, 4, "10:1 25:3 40:2"},
+        {"in value alone", constrained, gl::RIGHTMOUSE, 0, 20, 3, 25, 4, "10:1 20:4 40:2"},
+        {"a path key", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_PATH, 20, 3, 25, 4, "10:1 25:3 40:2"},
+        {"a locked one", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_LOCKED, 20, 3, 25, 4, ""},
+        {"add", VN_fcurveMoveKey, gl::MIDDLEMOUSE, 0, 30, 1, 32, 1.5f, "10:1 20:3 32:1.5 40:2"},
+        {"delete", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 20, 3, 20, 3, "10:1 40:2"},
+        {"delete a locked one", VN_fcurveMoveKey, gl::RIGHTMOUSE, VN_KEY_LOCKED, 20, 3, 20, 3, ""},
+        {"beside all keys", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 30, 1, 30, 1, ""},
+    };
+    const std::string before = shown(curve);
+    for (const auto &each : cases) {
+        vn_fkeySetType(curve->keys[1], each.type);
+        press(each.command, each.frame, each.value, each.toFrame, each.toValue, each.button);
+        EXPECT_EQ(shown(curve), *each.result ? each.result : before) << each.what;
+        EXPECT_EQ(VN_historyUndoRedo(0), *each.result != 0) << each.what << ": one step, or none";
+        EXPECT_EQ(shown(curve), before) << each.what;
+        vn_fkeySetType(curve->keys[1], VN_KEY_FREE);
+        VN_historyDispose();
+    }
+}
+
+TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)
+{
+    fcurve *other = second({{10, 1}, {20, 2}});
+    curve->keys[1].tag = other->keys[1].tag = 1;
+    vn_fcvDeleteTaggedKeys();
+    EXPECT_EQ(shown(curve), "10:1 40:2");
+    EXPECT_EQ(shown(other), "10:1");
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    EXPECT_EQ(shown(other), "10:1 20:2");
+}
+
+// At the origin of the view stands no key, but a curve's node has its centre there.
+TEST_F(CurveEdit, AKeyNearTheOriginIsHit)
+{
+    press(VN_fcurveMoveKey, 10, 1, 1, 0.1f);
+    press(VN_fcurveMoveKey, 0.25f, 0.05f, 5, 1);
+    EXPECT_EQ(shown(curve), "5:1 20:3 40:2");
+}
+
+TEST_F(CurveEdit, AKeyAddedOntoTheCurveLeavesItsShape)
+{
+    const std::vector<float> before = valuesOf(curve, 5, 45);
+    gl::qdevice(gl::LEFTSHIFTKEY);
+    VN_setGrafport(&view);
+    VN_unsetGrafport();
+    VN_Event event = {};
+    event.data = &view;
+    event.code = gl::MIDDLEMOUSE;
+    event.x = 27 * 8;
+    gl::play({gl::press(gl::LEFTSHIFTKEY), gl::polls(1000)});
+    gl::qread(nullptr);
+    VN_fcurveMoveKey(&event);
+    ASSERT_EQ(curve->nbKeys, 4);
+    EXPECT_EQ(VN_fkeyFrame(&curve->keys[2]), 27);
+    expectNear(valuesOf(curve, 5, 45), before, "with the key");
+}
+
+TEST_F(CurveEdit, SlopesFollowTheirHandles)
+{
+    const auto handle = [this](int key, int part) {
+        VN_setGrafport(&view);
+        VN_unsetGrafport();
+        VN_grafnodeInitProjection(&view, VN_scngl->lastSelected, 0, 0, 1);
+        return view.pickProjection->entries[3 * key + part];
+    };
+    const VN_PickPoint out = handle(1, 2);
+    press(VN_fcurveMoveKey, float(out.x) / 8, float(out.y) / 80, 25, 4);
+    EXPECT_NEAR(curve->keys[1].rightSlope, VN_frameRate / 5, 0.1);
+    EXPECT_EQ(curve->keys[1].leftSlope, curve->keys[1].rightSlope);
+
+    press([](VN_Event *event) { VN_fcurveSlopeManagement(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
+    const VN_PickPoint in = handle(1, 1);
+    press(VN_fcurveMoveKey, float(in.x) / 8, float(in.y) / 80, 15, 3);
+    EXPECT_NEAR(curve->keys[1].leftSlope, 0, 0.1);
+    EXPECT_NEAR(curve->keys[1].rightSlope, VN_frameRate / 5, 0.1) << "they have parted";
+
+    // Straight segments have no handles that could be in the way.
+    press([](VN_Event *event) { VN_fcurveInterpPoint(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
+    EXPECT_EQ(curve->keys[1].interp, VN_INTERP_LINEAR);
+    EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, 1));
+    EXPECT_TRUE(vn_hasSlopeHandle(curve, 1, 0));
+}
+
+TEST_F(CurveEdit, WholeCurvesAreMovedAndScaled)
+{
+    fcurve *other = second({{0, 0}, {30, 1}});
+    const std::string before = shown(curve) + " | " + shown(other);
+    const struct {
+        const char *what;
+        int button;
+        float frame, value, toFrame, toValue;
+        const char *result;
+    } cases[] = {
+        {"first key: all move", gl::LEFTMOUSE, 10, 1, 15, 2, "15:2 25:4 45:3 | 5:1 35:2"},
+        {"a middle one: its own", gl::LEFTMOUSE, 20, 3, 25, 4, "15:2 25:4 45:3 | 0:0 30:1"},
+        {"last key in time", gl::MIDDLEMOUSE, 40, 2, 25, 2, "10:1 15:3 25:2 | 0:0 15:1"},
+        {"first key in time", gl::MIDDLEMOUSE, 10, 1, 25, 1, "25:1 30:3 40:2 | 15:0 30:1"},
+        {"a middle one stays between", gl::MIDDLEMOUSE, 20, 3, 48, 3, "10:1 40:3 40:2 | 0:0 30:1"},
+        {"last key in value", gl::RIGHTMOUSE, 40, 2, 40, 3, "10:1 20:5 40:3 | 0:0 30:2"},
+    };
+    for (const auto &each : cases) {
+        press(VN_fcurveTransScl, each.frame, each.value, each.toFrame, each.toValue, each.button);
+        EXPECT_EQ(shown(curve) + " | " + shown(other), each.result) << each.what;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(shown(curve) + " | " + shown(other), before) << each.what;
+        EXPECT_EQ(VN_historyUndoRedo(0), 0) << "one step for all curves";
+    }
+
+    // Of the tagged keys only, and locked ones never
+    press(VN_fcurveTransSclTag, 10, 1, 15, 2);
+    EXPECT_EQ(shown(curve) + " | " + shown(other), before) << "the key isn't tagged";
+    for (const int i : {0, 1, 2})
+        curve->keys[i].tag = i != 2;
+    vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
+    press(VN_fcurveTransSclTag, 10, 1, 25, 2);
+    EXPECT_EQ(shown(curve) + " | " + shown(other), "20:3 25:2 40:2 | 0:0 30:1");
+}
+
+TEST_F(CurveEdit, SectionsAreCopiedCutAndPasted)
+{
+    const std::vector<float> before = valuesOf(curve, 0, 50);
+    const auto edit = [this](float from, float to, int operation) {
+        vn_fcvEditSegsByFrames(curve, from / VN_frameRate, to / VN_frameRate, operation);
+    };
+    enum { COPY = 4, PASTE, CUT };
+
+    edit(30, 15, COPY);
+    EXPECT_EQ(shown(VN_getRawFcurvePointer()).substr(0, 2), "0:");
+    EXPECT_EQ(VN_getRawFcurvePointer()->nbKeys, 3) << "one at each end";
+    expectNear(valuesOf(VN_getRawFcurvePointer(), 0, 15), {before.begin() + 15, before.begin() + 31},
+               "copied");
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "the curve stays";
+
+    edit(12, 12, PASTE);
+    expectNear(valuesOf(curve, 12, 27), {before.begin() + 15, before.begin() + 31}, "pasted");
+    EXPECT_EQ(shown(curve).substr(shown(curve).rfind(' ')), " 55:2") << "what follows made room";
+    edit(12, 27, CUT);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+
+    curve->keys[curve->nbKeys - 1].keyType = VN_KEY_LOCKED;
+    const std::string locked = shown(curve);
+    for (const int operation : {PASTE, CUT})
+        edit(11, 20, operation);
+    EXPECT_EQ(shown(curve), locked) << "a locked key behind the section stays where it is";
+    curve->keys[curve->nbKeys - 1].keyType = VN_KEY_FREE;
+    edit(0, 50, CUT);
+    EXPECT_EQ(shown(curve), "1:0") << "a curve has a value";
+}
+
+TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
+{
+    curve->keys[2].value = 1.5f;
+    VN_fcurveDefaultSlope(curve);
+    curve->preExtrap = curve->postExtrap = VN_EXTRAP_CYCLE;
+    std::vector<float> before = valuesOf(curve, 1, 100);
+    EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 15 / VN_frameRate, 30 / VN_frameRate), 0);
+    EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 1 / VN_frameRate, 100 / VN_frameRate), 1);
+    EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CONSTANT);
+    expectNear(valuesOf(curve, 1, 100), before, "frozen");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CYCLE);
+    EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 0, 1e9f), 1);
+    EXPECT_EQ(curve->nbKeys, 3) << "a range without end is refused";
+}
+
+TEST_F(CurveEdit, AnglesKeepWithinATurnOrGoOn)
+{
+    fcurve *angle = second({{0, 170}, {10, -170}, {20, 175}, {30, 540}});
+    vn_fcvSetContinuousAngles();
+    EXPECT_EQ(shown(angle), "0:170 10:190 20:175 30:180");
+    vn_fcvSetLimitedAngles();
+    EXPECT_EQ(shown(angle), "0:170 10:-170 20:175 30:-180");
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "it is no angle";
+}
+
+TEST_F(CurveEdit, TaggedKeysGoThroughTheBuffer)
+{
+    curve->keys[0].tag = curve->keys[1].tag = 1;
+    press(VN_fcurveCopyCutPasteTag, 0, 0, 0, 0, gl::MIDDLEMOUSE);
+    EXPECT_EQ(shown(curve), "40:2");
+    press(VN_fcurveCopyCutPasteTag, 15, 0, 15, 0, gl::RIGHTMOUSE);
+    EXPECT_EQ(shown(curve), "15:1 25:3 40:2");
+    EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+}
+
+TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
+{
+    fcurve *other = second({{0, 0}, {30, 1}});
+    VN_graflistSetMultiSelection(VN_scngl, 0);
+    VN_graflistUnselectAll(VN_scngl);
+    view.active = 1;
+    const auto click = [this](int row) {
+        const int x = 399 - 60, y = 399 - 20 * row - 10;
+        ASSERT_TRUE(vn_inWFcvList(&view, x, y));
+        vn_fcvTxtLstHandler(&view, x, y);
+    };
+    const auto isSelected = [](fcurve *fcv) {
+        return VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE)->selected != VN_SELECTED_NOT;
+    };
+    click(1);
+    EXPECT_TRUE(isSelected(other) && !isSelected(curve)) << "the latest one stands below";
+    click(0);
+    EXPECT_TRUE(!isSelected(other) && isSelected(curve));
+    click(0);
+    EXPECT_FALSE(isSelected(curve));
+    EXPECT_FALSE(vn_inWFcvList(&view, 399 - 60, 399 - 60)) << "below the last name";
+    EXPECT_FALSE(vn_inWFcvList(&view, 200, 390));
+}
+
+// ---- By numbers
+
+TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
+{
+    enum { FRAME = 8, VALUE = 10, AUTOMATIC = 13, PREVIOUS = 14, NEXT, APPLY, CANCEL, OK, PATH_KEY = 28 };
+    PresentUser user;
+    user.dialogs = {{{NEXT},
+                     {NEXT}, // round to the first one
+                     {APPLY, -1, "30", FRAME},
+                     {OK, -1, "4", VALUE}}};
+    EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 2), 1);
+    EXPECT_EQ(shown(curve), "20:3 30:4 40:2");
+    EXPECT_EQ(user.seen.at(0)[4], "    2");
+    EXPECT_EQ(user.seen.at(2)[4], "    1");
+    EXPECT_EQ(user.seen.at(3)[4], "    2") << "the key has gone past another one";
+    for (int i = 0; i < curve->nbKeys; ++i)
+        EXPECT_EQ(curve->keys[i].keyType, VN_KEY_FREE) << "nothing is highlighted any more";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    EXPECT_EQ(curve->keys[0].keyType, VN_KEY_FREE);
+    EXPECT_EQ(VN_historyUndoRedo(0), 0);
+
+    vn_fkeySetType(curve->keys[2], VN_KEY_LOCKED);
+    user.dialogs = {{{OK, -1, "40", FRAME}, {CANCEL}}};
+    EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 1), -1);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "a locked key stands there";
+}
+
+TEST_F(CurveEdit, AllKeysAreEditedInAList)
+{
+    enum { OK = 1, CANCEL, KEYS, FRAME = 11, VALUE, ZERO, AUTOMATIC = 19 };
+    PresentUser user;
+    curve->keys[0].tag = curve->keys[1].tag = 1;
+    user.dialogs = {{{ZERO, -1, "5", VALUE}, {CANCEL}}};
+    VN_selFcvInfo();
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
+    EXPECT_EQ(VN_historyUndoRedo(0), 0);
+
+    user.dialogs = {{{ZERO, -1, "5", VALUE}, {KEYS, 2}, {OK, -1, "15", FRAME}}};
+    VN_selFcvInfo();
+    EXPECT_EQ(shown(curve), "10:5 15:2 20:5");
+    EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+}
+
+TEST_F(CurveEdit, SectionsAreEditedByNumbers)
+{
+    enum {
+        OK = 1,
+        CANCEL,
+        START = 9,
+        END,
+        TIME_SCALE,
+        APPLY,
+        COPY = 21,
+        INSERT,
+        FIT,
+        CUT = 25,
+        VALUE_SCALE = 28
+    };
+    PresentUser user;
+    curve->interp = VN_INTERP_LINEAR;
+    for (int i = 0; i < 3; ++i)
+        curve->keys[i].interp = VN_INTERP_LINEAR;
+    user.dialogs = {{{COPY},
+                     {START, -1, "10", START},
+                     {APPLY, -1, "20", END},
+                     {INSERT},
+                     {START, -1, "50", START},
+                     {TIME_SCALE, -1, "-2", TIME_SCALE},
+                     {APPLY},
+                     {OK}}};
+    vn_pasteFcurveInfoDialog();
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2 50:3 70:1") << "backwards, and half as fast";
+    EXPECT_EQ(shown(VN_getRawFcurvePointer()), "0:1 10:3") << "the buffer stays as it is";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+
+    user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
+    vn_pasteFcurveInfoDialog();
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
+    VN_dialogGet(7160)->items[INSERT - 1].state = VN_STATE_ACTIVE;
+}
+
+TEST_F(CurveEdit, TheManagerTakesKeysAtTheCurrentFrame)
+{
+    enum { SELECTED = 1, ALL = 7 };
+    PresentUser user;
+    fcurve *other = second({{0, 0}, {20, 1}});
+    VN_unselectGrafnode(VN_scngl, VN_findGlData(VN_scngl, other, VN_GRAF_FCURVE));
+    VN_frameCurrent = 20;
+    user.dialogs = {{{SELECTED}}, {{ALL}}};
+    vn_dialogFcurveManager();
+    EXPECT_EQ(shown(curve) + " | " + shown(other), "10:1 40:2 | 0:0 20:1");
+    vn_dialogFcurveManager();
+    EXPECT_EQ(shown(curve) + " | " + shown(other), "10:1 40:2 | 0:0");
+    VN_frameCurrent = 1;
+}
+
+TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
+{
+    enum { OK = 1, FORMULA = 8 };
+    PresentUser user;
+    VN_frameEnd = 50;
+    user.dialogs = {{{OK, -1, "2 * Fc", FORMULA}}};
+    VN_expressOnFcurves();
+    ASSERT_EQ(curve->nbKeys, 50);
+    for (int i = 0; i < 50; ++i)
+        EXPECT_EQ(curve->keys[i].value, 2 * float(i + 1));
+    VN_swapSelectedFcvsToAux();
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "its snapshot is what it was";
+    EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    VN_frameEnd = 100;
+}

@@ -1,0 +1,247 @@
+// The Motion module's commands on what is selected.
+
+#include <math.h>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/playctrl.h"
+#include "core/matter/light_types.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/system/event.h"
+#include "editor/anim_dialog.h"
+#include "editor/motion/commands.h"
+#include "platform/gl/gl.h"
+#include "tests/anim/item_scene.h"
+#include "tests/editor/dialog_user.h"
+
+class MotionCommands : public ItemScene
+{
+  protected:
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_frameRate = 30;
+        VN_frameStep = 1;
+        VN_stepAdaptive = 0;
+        ItemScene::TearDown();
+    }
+
+    static VN_Event choice(int menu, int entry)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_MENU;
+        event.value = menu;
+        event.code = entry;
+        return event;
+    }
+    static void saveKeys(int menu, int entry)
+    {
+        VN_Event event = choice(menu, entry);
+        vn_saveKeys(&event);
+    }
+    static void place(__VN_Model *model, VN_Vector to)
+    {
+        VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+    }
+
+    // The types of its curves that have keys, with their values at a frame: "139:5 140:0"
+    std::string keysAt(__VN_Elem *elem, int frame)
+    {
+        std::string text;
+        for (int type = 0; type < 600; ++type)
+            for (int group = 0; group < 3; ++group) {
+                fcurve *fcv = type ? VN_edFindFcv(elem, group, relationOf(type)) : nullptr;
+                for (; fcv; fcv = VN_edFindNextFcv(elem, group, relationOf(type)))
+                    if (fcv->type == type && VN_fcvGetKeyFrame(fcv, VN_frameToSec(frame)))
+                        text +=
+                            (text.empty() ? "" : " ") + std::to_string(type) + ":" +
+                            std::to_string(int(lroundf(VN_fcvGetKeyFrame(fcv, VN_frameToSec(frame))->value)));
+            }
+        return text;
+    }
+};
+
+TEST_F(MotionCommands, SaveWhatTheMenuNames)
+{
+    __VN_Model *ball = shown("ball");
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    lamp->cone = float(M_PI / 4);
+    lamp->position = {1, 2, 3};
+    VN_procData->camera->farPlane = 500;
+    const VN_Vector turn = {0, 0.5f, 0}, size = {2, 3, 4};
+    VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(ball, &size, VN_SELECT_BRANCH, 0);
+    place(ball, {5, 6, 7});
+
+    const struct {
+        void *item;
+        VN_GrafType type;
+        int menu, entry;
+        const char *keys;
+    } cases[] = {
+        {ball, VN_GRAF_MODEL, 725, 0, "1:2 2:3 3:4"},
+        {ball, VN_GRAF_MODEL, 726, 2, "5:29"},
+        {ball, VN_GRAF_MODEL, 727, 1, "139:5"},
+        {ball, VN_GRAF_MODEL, 720, 13, "175:1"},
+        {VN_procData->camera, VN_GRAF_CAMERA, 721, 6, "14:500"},
+        {lamp, VN_GRAF_SPOT, 722, 3, "25:45"},
+        {lamp, VN_GRAF_SPOT, 805, 2, "148:1 149:2 150:3"},
+    };
+    int frame = 1;
+    for (const auto &c : cases) {
+        VN_frameCurrent = frame += 10;
+        selectOnly(nodeOf(c.item, c.type));
+        saveKeys(c.menu, c.entry);
+        EXPECT_EQ(c.keys, keysAt(elemOfItem(c.item, c.type), frame)) << c.menu << " " << c.entry;
+    }
+}
+
+TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
+{
+    VN_historySetActive(1);
+    __VN_Model *ball = shown("ball");
+    selectOnly(nodeOf(ball));
+    place(ball, {5, 6, 7});
+    saveKeys(727, 0);
+    VN_frameCurrent = 11;
+    place(ball, {8, 9, 10});
+    saveKeys(727, 0);
+    EXPECT_EQ("139:8 140:9 141:10", keysAt(elemOf(ball), 11));
+
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("", keysAt(elemOf(ball), 11));
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("", keysAt(elemOf(ball), 1));
+    place(ball, {8, 9, 10});
+    at(1);
+    EXPECT_FLOAT_EQ(8, ball->trans.x) << "curves without keys leave it where it is";
+    VN_historyUndoRedo(1);
+    at(1);
+    EXPECT_FLOAT_EQ(5, ball->trans.x);
+}
+
+TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
+{
+    VN_historySetActive(1);
+    __VN_Model *ball = shown("ball");
+    selectOnly(nodeOf(ball));
+    place(ball, {5, 6, 7});
+    saveKeys(727, 0);
+    VN_Event click = {};
+    click.code = gl::MIDDLEMOUSE;
+    vn_frameKeysClick(&click);
+    EXPECT_EQ("", keysAt(elemOf(ball), 1));
+    VN_frameCurrent = 11;
+    click.code = gl::RIGHTMOUSE;
+    vn_frameKeysClick(&click);
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 11));
+
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("", keysAt(elemOf(ball), 11));
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+}
+
+TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
+{
+    VN_historySetActive(1);
+    __VN_Model *ball = shown("ball"), *box = shown("box");
+    selectOnly(nodeOf(ball));
+    place(ball, {5, 6, 7});
+    saveKeys(727, 0);
+    VN_Event event = choice(731, 0);
+    vn_resetCurves(&event);
+
+    for (__VN_Model *model : {ball, box})
+        for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+            if (model == box || type == VN_FCV_MODEL_ROTATION_X)
+                VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
+    VN_historyUndoRedo(0); // brings back what was reset
+    EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));
+}
+
+TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
+{
+    __VN_Model *ball = shown("ball");
+    for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y})
+        VN_fcurveAddKey(animate(ball, type), VN_fkeyFrameCreate(1, 7, 0, 0, 1));
+
+    constexpr int RESET_ROTATION = 716, X = 1;
+    VN_Event event = choice(RESET_ROTATION, X);
+    selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
+    vn_resetCurves(&event);
+    EXPECT_EQ("1:7 4:7 5:7", keysAt(elemOf(ball), 1)) << "only a camera is selected";
+    selectOnly(nodeOf(ball));
+    vn_resetCurves(&event);
+    EXPECT_EQ("1:7 5:7", keysAt(elemOf(ball), 1));
+}
+
+TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
+{
+    PresentUser user;
+    const auto typed = DialogUser::typed;
+    user.dialogs = {{typed(4, "10"), typed(6, "5"), typed(10, "20"), typed(8, "-3"), typed(14, "0"), {1}}};
+    EXPECT_EQ(1, vn_playctrlDialogBox());
+    EXPECT_EQ(10, VN_frameStart);
+    EXPECT_EQ(10, VN_frameEnd);
+    EXPECT_EQ(10, VN_frameCurrent);
+    EXPECT_EQ(0, VN_frameStep);
+    EXPECT_EQ(1, VN_stepAdaptive);
+    EXPECT_FLOAT_EQ(30, VN_frameRate);
+
+    user.dialogs = {{typed(4, "1"), {2}}};
+    EXPECT_EQ(0, vn_playctrlDialogBox());
+    EXPECT_EQ(10, VN_frameStart);
+}
+
+TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
+{
+    fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
+    for (const int frame : {10, 20, 30})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+    vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
+
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(14, "10"), {16}, {1}}};
+    EXPECT_EQ(1, vn_playctrlDialogBox());
+    EXPECT_FLOAT_EQ(10, VN_frameRate);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(10 * (i + 1), VN_fkeyFrame(&curve->keys[i]));
+        EXPECT_FLOAT_EQ(float(10 * (i + 1)), curve->keys[i].value);
+    }
+}
+
+TEST_F(MotionCommands, PlotsStayInTheScene)
+{
+    PresentUser user;
+    const struct {
+        const char *from, *to;
+        int first, last;
+    } cases[] = {{"50", "10", 10, 50}, {"-5", "500", 1, 100}};
+    for (const auto &c : cases) {
+        int start = 1, end = 1;
+        user.dialogs = {{DialogUser::typed(6, c.from), DialogUser::typed(7, c.to), {1}}};
+        EXPECT_EQ(1, vn_dialogPlotConfirm(&start, &end, 1));
+        EXPECT_EQ(c.first, start);
+        EXPECT_EQ(c.last, end);
+    }
+}
+
+TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
+{
+    __VN_Model *ball = shown("ball");
+    fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
+    for (const int frame : {10, 20, 30})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 1, 0, 0, 1));
+    selectOnly(nodeOf(ball));
+
+    PresentUser user;
+    const auto typed = DialogUser::typed;
+    user.dialogs = {{typed(4, "5"), typed(6, "2"), typed(7, "10"), typed(8, "20"), typed(9, "30"), {1}}};
+    vn_sequenceDialogBox(0);
+    EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
+}

@@ -1,0 +1,336 @@
+// What follows a path: its time there, its keys, and what becomes of it when the path changes.
+
+#include <random>
+
+#include "core/database/settings.h"
+#include "core/matter/light_types.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "editor/geometry/model_command.h"
+#include "editor/motion/path_follow.h"
+#include "tests/editor/anim/path_scene.h"
+#include "tests/editor/dialog_user.h"
+
+// --- on the way
+
+TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
+{
+    light *lamp = VN_newLight(VN_LIGHT_POINT), *spot = VN_newLight(VN_LIGHT_SPOT);
+    __VN_Model *father = shown("father"), *son = shown("son", father), *root = shown("root");
+    father->trans = {0, 100, 0};
+    VN_Camera *camera = VN_procData->camera;
+
+    const struct {
+        void *item;
+        VN_GrafType type;
+        const VN_Vector *place;
+    } cases[] = {
+        {root, VN_GRAF_MODEL, &root->gtrs},
+        {son, VN_GRAF_SUBMODEL, &son->gtrs},
+        {camera, VN_GRAF_CAMERA, &camera->position},
+        {camera, VN_GRAF_CAMERA_INTEREST, &camera->interest},
+        {lamp, VN_GRAF_POINT, &lamp->position},
+        {spot, VN_GRAF_SPOT, &spot->position},
+        {spot, VN_GRAF_SPOT_INTEREST, &spot->interest},
+    };
+    for (const bool nurbs : {false, true})
+        for (const auto &[item, type, place] : cases) {
+            SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
+            __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+            ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 41, 1));
+            EXPECT_EQ(elemOf(path), VN_findElementPath(elemOfItem(item, type), type));
+            EXPECT_EQ(path, vn_findPathSplineOwner(curveOf(item, type)));
+
+            for (const auto &[frame, x] : {std::pair{5.0f, 0.0f}, {11, 0}, {41, 30}, {60, 30}}) {
+                at(frame);
+                EXPECT_LT(apart(*place, {x, 0, 0}), 0.01f) << "frame " << frame;
+            }
+            at(26);
+            EXPECT_LT(apart(*place, {15, 0, 0}), 0.1f);
+        }
+}
+
+TEST_F(Paths, TakeNewTimes)
+{
+    __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, 1)) << "no path yet";
+    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, 1)) << "both ends at once";
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, 0));
+
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 80, 0, 0, 1));
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, 0));
+    EXPECT_EQ((Numbers{1, 31, 61}), frames(fcv));
+    EXPECT_EQ((Numbers{0, 80, 100}), percents(fcv));
+
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, 1));
+    EXPECT_EQ((Numbers{5, 6}), frames(fcv));
+    EXPECT_EQ((Numbers{0, 100}), percents(fcv));
+}
+
+TEST_F(Paths, TellWhatIsInTheWay)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *free = shown("free"),
+               *moved = shown("moved");
+    animate(moved, VN_FCV_MODEL_TRANSLATION_Z);
+    const struct {
+        void *item;
+        VN_GrafType type;
+        int putOn;
+        const char *reason;
+    } cases[] = {{path, VN_GRAF_MATERIAL, 1, "The selected item cannot be assigned to a path."},
+                 {free, VN_GRAF_MODEL, 0, "No path translation exists for the selected item."},
+                 {moved, VN_GRAF_MODEL, 1, "The selected item already has explicit translation"}};
+    for (const auto &[item, type, putOn, reason] : cases) {
+        testing::internal::CaptureStderr();
+        vn_itemSetPathTiming(item, type, path, putOn);
+        EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(reason)) << reason;
+    }
+    EXPECT_EQ("", relations(elemOf(path), 0));
+}
+
+TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
+{
+    __VN_Model *a = shown("a"), *b = shown("b"), *other = shown("other");
+    for (__VN_Model *path : {splinePath(VN_SPLINETYPE_LINEAR, threeSteps), nurbsPath(threeSteps)}) {
+        __VN_Model *kept = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, 1);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, 1);
+        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, 1);
+        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, 1);
+
+        VN_pathDelete(path);
+        for (__VN_Model *model : {a, b}) {
+            EXPECT_EQ(nullptr, model->path);
+            EXPECT_EQ(nullptr, curveOf(model, VN_GRAF_MODEL));
+        }
+        EXPECT_EQ(nullptr, VN_procData->camera->interestPath);
+        EXPECT_EQ("", relations(elemOf(path), 0));
+        EXPECT_EQ(kept, other->path);
+        EXPECT_NE(nullptr, curveOf(other, VN_GRAF_MODEL));
+    }
+}
+
+// --- and its mirror image
+
+// At each frame the image is where a mirror shows the original, whatever the plane and whatever moves it.
+TEST_F(Paths, AMirrorImageMovesBehindThePlane)
+{
+    const int32_t former = std::exchange(VN_glbDuplic.transfoAnim, 1);
+    const VN_Vector size = {2, 2, 2}, turn = {0.3f, 1, -0.5f}, place = {4, 5, 6}, none = {};
+    const struct {
+        const char *why;
+        int item; // of the dialog
+        VN_Vector normal;
+        bool isTurned, isOnPath;
+    } cases[] = {{"z", 10, {0, 0, 1}, false, false},      {"y", 11, {0, 1, 0}, false, false},
+                 {"x", 12, {1, 0, 0}, false, false},      {"a turned father", 12, {1, 0, 0}, true, false},
+                 {"a slanted plane", 13, {1, 2, -1}, false, false}, {"a path", 12, {1, 0, 0}, true, true}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.why);
+        __VN_Model *father = shown("father"), *model = shown("model", father), *son = shown("son", model);
+        VN_modelSetState(father, &size, test.isTurned ? &turn : &none, &place);
+        animate(model, VN_FCV_MODEL_ROTATION_X, {{0, 20}, {1, 80}});
+        animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, -10}, {2, 50}});
+        animate(son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 90}});
+        animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
+        if (test.isOnPath)
+            vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61, 1);
+        else
+            animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 9}});
+        at(1);
+
+        selectOnly(nodeOf(model, VN_GRAF_SUBMODEL));
+        nodeOf(model, VN_GRAF_SUBMODEL)->selected = VN_SELECTED_HEAD;
+        DialogUser user;
+        user.begin();
+        user.dialogs = {{{test.item},
+                         DialogUser::typed(3, std::to_string(test.normal.x)),
+                         DialogUser::typed(4, std::to_string(test.normal.y)),
+                         DialogUser::typed(5, std::to_string(test.normal.z)),
+                         {1}}};
+        if (test.item != 13)
+            user.dialogs[0] = {{test.item}, {1}};
+        ASSERT_EQ(1, vn_symmetrySelection());
+        user.end();
+        const __VN_Model *image = vn_grafnodeModel(list->lastSelected);
+        ASSERT_TRUE(image && image != model && image->son);
+
+        for (const float frame : {1.0f, 16.0f, 31.0f, 46.0f}) {
+            at(frame);
+            VN_Vector seen = {1, 2, 3}, behind = {1, 2, -3};
+            VN_vectorMultiplyMatrix(&seen, son->gmat, &seen, 1);
+            VN_vectorMultiplyMatrix(&behind, image->son->gmat, &behind, 1);
+            seen -= test.normal * (2 * dot(seen, test.normal) / dot(test.normal, test.normal));
+            EXPECT_LT(apart(seen, behind), 0.01f) << "frame " << frame;
+        }
+    }
+    VN_glbDuplic.transfoAnim = former;
+}
+
+// --- path keys
+
+TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
+{
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL}) {
+        SCOPED_TRACE(VN_splName[type]);
+        __VN_Model *model = shown("model"), *path = splinePath(type, threeSteps);
+        auto *spline = static_cast<VN_Spline *>(path->definition);
+        const int first = type == VN_SPLINETYPE_CARDINAL; // key of point 0
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+        for (int frame : {11, 21})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 50, 0, 0, 1));
+
+        ASSERT_EQ(1, vn_keySplineToFcurve(fcv, spline));
+        EXPECT_EQ((Numbers{0, 1, 2, 3}), links(fcv));
+        EXPECT_EQ((Numbers{0, 33, 67, 100}), percents(fcv));
+
+        const VN_Vector before = {-30, 0, 0};
+        VN_splineAddPoint(spline, first, &before);
+        EXPECT_EQ((Numbers{1, 2, 3, 4}), links(fcv));
+        EXPECT_EQ((Numbers{50, 67, 83, 100}), percents(fcv));
+
+        VN_splineInverse(spline);
+        EXPECT_EQ((Numbers{3, 2, 1, 0}), links(fcv));
+        EXPECT_EQ((Numbers{50, 33, 17, 0}), percents(fcv));
+
+        VN_splineDeletePoint(spline, first + 2);
+        EXPECT_EQ((Numbers{2, 1, 0}), links(fcv)) << "the key of a lost point goes";
+        EXPECT_EQ((Numbers{1, 21, 31}), frames(fcv));
+
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_FREE, 0, 0);
+        EXPECT_EQ((Numbers{-1, -1, -1}), links(fcv));
+        VN_splineInverse(spline);
+        EXPECT_EQ((Numbers{50, 17, 0}), percents(fcv)) << "free keys stay";
+    }
+}
+
+TEST_F(Paths, SurplusKeysStayFree)
+{
+    __VN_Model *model = shown("model");
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {5, 0, 0}, {20, 0, 0}});
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, 1);
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    for (int frame : {2, 3, 4})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    EXPECT_EQ((Numbers{0, 1, -1, -1, 2}), links(fcv));
+    EXPECT_EQ((Numbers{0, 25, 60, 60, 100}), percents(fcv));
+}
+
+TEST_F(Paths, KeysStandWhereControlPointsBendANurbsCurve)
+{
+    __VN_Model *model = shown("model"), *path = nurbsPath(threeSteps);
+    auto *curve = static_cast<__VN_NurbsCrv *>(path->definition);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, 1);
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    for (int frame : {2, 3})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    EXPECT_EQ((Numbers{0, 33, 67, 100}), percents(fcv));
+
+    VN_nurbsCrvAddPoint(curve, 1, 1, 5, 5, 0, 1);
+    VN_nurbsCrvAnimUpdate(curve);
+    EXPECT_EQ((Numbers{0, 2, 3, 4}), links(fcv));
+    EXPECT_EQ((Numbers{0, 40, 72, 100}), percents(fcv));
+    VN_nurbsCrvDeletePoint(curve, 2);
+    EXPECT_EQ((Numbers{0, 2, 3}), links(fcv));
+
+    VN_modelInverse(path);
+    EXPECT_EQ((Numbers{3, 1, 0}), links(fcv));
+    EXPECT_EQ((Numbers{100, 36, 0}), percents(fcv)) << "at once, not with the next edit";
+}
+
+TEST_F(Paths, AllThatFollowKeepTheirPoints)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
+    auto *spline = static_cast<VN_Spline *>(path->definition);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, 1); // without path keys
+    for (__VN_Model *model : {a, b}) {
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    }
+    const VN_Vector before = {-10, 0, 0};
+    VN_splineAddPoint(spline, 0, &before);
+    for (__VN_Model *model : {a, b}) {
+        EXPECT_EQ((Numbers{1, 4}), links(curveOf(model, VN_GRAF_MODEL)));
+        EXPECT_EQ((Numbers{25, 100}), percents(curveOf(model, VN_GRAF_MODEL)));
+    }
+    EXPECT_EQ((Numbers{0, 100}), percents(curveOf(VN_procData->camera, VN_GRAF_CAMERA)));
+}
+
+// --- keys by position
+
+// Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later.
+TEST_F(Paths, KeyedPositionsStay)
+{
+    std::mt19937 random(7);
+    const auto number = [&](int from, int to) {
+        return std::uniform_int_distribution<int>(from, to)(random);
+    };
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL})
+        for (const int link : {0, 1})
+            for (int round = 0; round < 5; ++round) {
+                SCOPED_TRACE(std::string(VN_splName[type]) + (link ? " linked " : " ") +
+                             std::to_string(round));
+                __VN_Model *model = shown("model"), *path = VN_pathNew(type);
+                auto *spline = static_cast<VN_Spline *>(path->definition);
+                vn_itemSetPath(model, VN_GRAF_MODEL, path);
+                fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_PATH, model);
+                VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+
+                std::vector<std::pair<int, VN_Vector>> keyed;
+                for (int i = 0; i < 12; ++i) {
+                    const int frame = number(1, 9) * 10;
+                    VN_Vector position = {float(number(0, 90)), float(number(0, 90)), float(i)};
+                    VN_frameCurrent = frame;
+                    VN_pathAddKeyPct(spline, fcv, &position, link);
+
+                    std::erase_if(keyed, [=](const auto &key) { return key.first == frame; });
+                    keyed.push_back({frame, position});
+                    for (const auto &[time, place] : keyed) {
+                        at(float(time));
+                        ASSERT_LT(apart(model->gtrs, place), 0.05f)
+                            << "frame " << time << " after key " << i << " at " << frame;
+                    }
+                }
+                EXPECT_EQ(int(keyed.size()), fcv->nbKeys);
+            }
+}
+
+TEST_F(Paths, HideWithAllThatFollows)
+{
+    __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, 1);
+    vn_itemShowPathAll(VN_SHOW_HIDDEN);
+    EXPECT_EQ(VN_SHOW_HIDDEN, nodeOf(path)->display);
+    EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(model)->display);
+    vn_itemShowPathAll(VN_SHOW_VISIBLE);
+    EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(path)->display);
+}
+
+// --- keys of whole objects
+
+TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
+{
+    __VN_Model *from = shown("from"), *to = shown("to");
+    for (__VN_Model *model : {from, to})
+        for (int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_NODE_VISIBLE}) {
+            fcurve *fcv = VN_fcurveAllocate(type, model);
+            VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+            if (model == from)
+                for (int second : {1, 2})
+                    VN_fcurveAddKey(fcv, VN_fkeyCreate(float(second), float(second), 0, 0, 1));
+        }
+    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, 1);
+
+    EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, 0)) << "no key so near";
+    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.005f, 1));
+    EXPECT_EQ(1, curveOf(from, VN_GRAF_MODEL)->nbKeys) << "cut";
+    EXPECT_EQ(2, vn_pasteModelKeyFromBuffer(to, 5)) << "only where it has a curve";
+    const fcurve *turn = VN_edFindFcv(elemOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
+    ASSERT_EQ(1, turn->nbKeys);
+    EXPECT_EQ(5, turn->keys[0].time);
+    EXPECT_EQ(1, turn->keys[0].value);
+}

@@ -1,0 +1,243 @@
+// One kind of animation becomes another, and whatever moves a model becomes plain curves, shapes and copies.
+
+#include <cmath>
+
+#include "core/anim/plot.h"
+#include "core/database/settings.h"
+#include "core/deform/shape.h"
+#include "editor/anim/plot.h"
+#include "editor/anim/plot_copies.h"
+#include "editor/motion/explicit_path.h"
+#include "editor/motion/path_follow.h"
+#include "tests/anim/curve_fixture.h"
+#include "tests/editor/anim/path_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+class Plots : public Paths
+{
+};
+} // namespace
+
+// --- from one kind of animation to another
+
+TEST_F(Plots, ConversionsKeepThePositions)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    father->trans = {0, 50, 0};
+    VN_Camera *camera = VN_procData->camera;
+    const struct {
+        void *item;
+        VN_GrafType type;
+        const VN_Vector *place;
+    } cases[] = {{son, VN_GRAF_SUBMODEL, &son->gtrs}, {camera, VN_GRAF_CAMERA, &camera->position}};
+
+    for (const auto &[item, type, place] : cases) {
+        SCOPED_TRACE(type);
+        __VN_Model *path =
+            splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
+        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 31, 1));
+        std::vector<VN_Vector> places;
+        const auto check = [&] {
+            for (int frame = 11; frame <= 31; ++frame) {
+                at(float(frame));
+                EXPECT_LT(apart(*place, places[frame - 11]), 0.01f) << "frame " << frame;
+            }
+        };
+        for (int frame = 11; frame <= 31; ++frame) {
+            at(float(frame));
+            places.push_back(*place);
+        }
+
+        selectOnly(nodeOf(item, type));
+        vn_motionPathToExplicit();
+        EXPECT_EQ(nullptr, curveOf(item, type));
+        EXPECT_EQ(nullptr, VN_findElementPath(elemOfItem(item, type), type));
+        check();
+
+        vn_motionExplicitToPath();
+        ASSERT_NE(nullptr, curveOf(item, type));
+        EXPECT_EQ(21, curveOf(item, type)->nbKeys);
+        check();
+    }
+
+    // By an explicit path, which covers the scene
+    selectOnly(nodeOf(son));
+    vn_motionPathToExplicit();
+    std::vector<VN_Vector> places;
+    for (int frame = 1; frame <= 100; ++frame) {
+        at(float(frame));
+        places.push_back(son->gtrs);
+    }
+    const auto check = [&] {
+        for (int frame = 1; frame <= 100; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+        }
+    };
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(son));
+    int first, last;
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    EXPECT_EQ((std::pair{1, 100}), (std::pair{first, last}));
+    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
+    check();
+
+    vn_motionPathToExplicit();
+    EXPECT_EQ(0, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    check();
+    EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
+}
+
+TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
+{
+    __VN_Model *model = shown("model");
+    model->trans = {1, 2, 3};
+    for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z}) {
+        fcurve *fcv = VN_fcurveAllocate(type, model);
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+    selectOnly(nodeOf(model));
+    vn_motionExplicitToPath();
+
+    ASSERT_NE(nullptr, model->path);
+    const auto *spline = static_cast<const VN_Spline *>(model->path->definition);
+    ASSERT_EQ(16, spline->nbKey);
+    for (int i = 0; i < 16; ++i)
+        EXPECT_EQ(2, spline->keys[i].position.y);
+    const fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    EXPECT_EQ(0, fcv->keys[0].value);
+    EXPECT_EQ(100, fcv->keys[15].value);
+}
+
+// --- plotting
+
+TEST_F(Plots, WhatMovesAModelIsPlotted)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    father->trans = {0, 0, 9};
+    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, 1);
+    EXPECT_EQ(0, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
+
+    std::vector<VN_Vector> places;
+    for (int frame = 1; frame <= 60; ++frame) {
+        at(float(frame));
+        places.push_back(son->gtrs);
+    }
+    const auto check = [&](int from, int to) {
+        for (int frame = from; frame <= to; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+        }
+    };
+    selectOnly(nodeOf(son));
+    VN_frameCurrent = 7;
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
+    EXPECT_EQ(7, VN_frameCurrent);
+    fcurve *x, *y, *z;
+    VN_getFcvTriplet(elemOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    ASSERT_NE(nullptr, x);
+    EXPECT_EQ(11, x->nbKeys);
+    VN_pathElementRelax(son, VN_GRAF_SUBMODEL);
+    son->path = nullptr;
+    check(10, 20);
+
+    // Another plot replaces only the keys of its frames.
+    VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
+    EXPECT_EQ(12, x->nbKeys);
+    EXPECT_EQ(12, x->aux->nbKeys);
+
+    // A new trajectory keeps the frames of the former one.
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
+    int first, last;
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    EXPECT_EQ((std::pair{10, 20}), (std::pair{first, last}));
+    vn_edFcvRemove(son, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+                   VN_ATTR_MODEL_TRANSLATION);
+    check(10, 20);
+}
+
+TEST_F(Plots, RotationsArePlottedInDegrees)
+{
+    __VN_Model *model = shown("model");
+    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    selectOnly(nodeOf(model));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
+    EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
+    EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
+}
+
+TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
+{
+    __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    selectOnly(nodeOf(model));
+    const struct {
+        float start, end, step;
+        int copies;
+        Numbers frames;
+    } cases[] = {{1, 9, 2, 0, {1, 3, 5, 7, 9}}, {1, 10, 4, 0, {1, 5, 9}}, {5, 5, 0, 4, {5, 5, 5, 5}}};
+    const VN_DuplicSettings former = VN_glbDuplic;
+    for (const auto &[start, end, step, copies, frames] : cases) {
+        EXPECT_EQ(1, vn_plotShapes(start, end, step, copies));
+        const fcurve *shapes =
+            VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
+        ASSERT_NE(nullptr, shapes);
+        Numbers once = frames; // a later shape takes the place of one at its frame
+        once.erase(std::unique(once.begin(), once.end()), once.end());
+        EXPECT_EQ(once, this->frames(shapes));
+        while (model->nbdef > 1)
+            VN_shapeRemoveKey(model, 1);
+
+        // Ten degrees a frame tell when each was made.
+        VN_glbDuplic.connectionTo = 0;
+        VN_glbDuplic.startFrame = start;
+        VN_glbDuplic.endFrame = end;
+        VN_glbDuplic.nbCopies = copies;
+        selectOnly(nodeOf(model));
+        const __VN_GrafNode *before = list->first;
+        VN_duplicateFromAnim(step, 0);
+        Numbers madeAt;
+        for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next) {
+            const __VN_Model *copy = vn_grafnodeModel(node);
+            madeAt.insert(madeAt.begin(), int(std::lround(copy->vrot.y * 18 / M_PI)) + 1);
+        }
+        EXPECT_EQ(frames, madeAt);
+        EXPECT_EQ(1, VN_frameCurrent);
+        EXPECT_NEAR(model->vrot.y, 0, 1e-4) << "it is back where it was";
+    }
+    VN_glbDuplic = former;
+}
+
+TEST_F(Plots, StretchedModelsWithoutSpeedAreAskedAboutOnce)
+{
+    __VN_Model *first = shown("first"), *second = shown("second");
+    PresentUser user;
+    const auto asked = [&](int answer) {
+        user.answers = {answer};
+        user.asked.clear();
+        const int goesOn = VN_warningIfPlottingRequired(dict);
+        EXPECT_EQ(user.asked.empty() || answer == 0, goesOn != 0);
+        return user.asked.size();
+    };
+    EXPECT_EQ(0, asked(0));
+    for (__VN_Model *model : {first, second})
+        relate(model, model, VN_REL_QUICK_STRETCH);
+    EXPECT_EQ(1, asked(0));
+    EXPECT_EQ(1, asked(1));
+    for (__VN_Model *model : {first, second}) {
+        fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(VN_ATTR_LINEAR_VELOCITY), model);
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        EXPECT_EQ(model == first, asked(1) != 0);
+    }
+}

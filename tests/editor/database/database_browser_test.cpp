@@ -1,0 +1,485 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/database/scenefile.h"
+#include "core/editor_calls.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/texture2d.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog.h"
+#include "editor/db_dialog/rows.h"
+#include "editor/ui/keymode.h"
+#include "tests/database/database_folder.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, NAME = 7, MESSAGE = 10 };
+using Actions = std::deque<DialogUser::Action>;
+
+// Two databases, `one` with the models car (in versions 1 and 2) and bus, `two` with van, and a directory `files`
+struct DatabaseBrowser : DatabaseFolder {
+    void SetUp() override
+    {
+        DatabaseFolder::SetUp();
+        VN_elemdictInit(&VN_dbed);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        VN_dbed.list.listSortKey = VN_ELM_FULL_NAME;
+        VN_dbed.list.listSortAscending = 1;
+        one = makeDatabase("one");
+        two = makeDatabase("two");
+        for (const char *file : {"one/MODELS/bus.1-0.hrc", "one/MODELS/car.1-0.hrc", "one/MODELS/car.2-0.hrc",
+                                 "two/MODELS/van.1-0.hrc", "files/a.keys", "files/b.keys", "files/in/c.keys"})
+            write(file);
+        VN_pDbiin = VN_pDbiout = one;
+        VN_pDbLib = nullptr;
+        VN_strSet(&VN_cwd, path("files").c_str());
+    }
+    void TearDown() override
+    {
+        VN_strSet(&VN_cwd, nullptr);
+        VN_elemdictDispose(&VN_dbed, 0);
+        VN_pDbiin = VN_pDbiout = VN_pDbLib = nullptr;
+        DatabaseFolder::TearDown();
+    }
+
+    static void twice(Actions *actions, int row) { actions->insert(actions->end(), 2, {ROWS, row}); }
+
+    std::string ask(bool saves, int chapter, int level, Actions actions, const char *suffix = nullptr)
+    {
+        user.dialogs = {std::move(actions)};
+        user.seen.clear();
+        user.asked.clear();
+        char *name = nullptr, *directory = nullptr, *found = nullptr;
+        const int chosen = saves ? VN_dbSaveFile(chapter, suffix != nullptr, &suffix, &level, 0, -1, &name,
+                                                 &directory, &found)
+                                 : VN_dbGetFiles(chapter, suffix != nullptr, &suffix, 0, 0, level, -1, &name,
+                                                 &directory, &found);
+        std::string answer;
+        if (chosen)
+            answer = std::filesystem::path(std::string(directory) + "/" + name + "." + (found ? found : ""))
+                         .lexically_relative(folder);
+        if (chosen) {
+            EXPECT_EQ(path(answer), VN_dBWorkFnameExt);
+        }
+        for (char *text : {name, directory, found})
+            free(text);
+        return answer;
+    }
+
+    VN_DbInfo *one, *two;
+    PresentUser user;
+};
+
+TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const auto typed = DialogUser::typed;
+    const struct {
+        const char *what;
+        Actions actions;
+        std::string answer;
+    } cases[] = {
+        {"a click and the button", {{ROWS, 2}, {ACCEPT}}, "one/MODELS/car.1-0.hrc"},
+        {"a double click", {{ROWS, 3}, {ROWS, 3}}, "one/MODELS/car.2-0.hrc"},
+        {"a name", {typed(NAME, "bus"), {ACCEPT}}, "one/MODELS/bus.1-0.hrc"},
+        {"a name in place of the selected one",
+         {{ROWS, 2}, typed(NAME, "bus.1-0"), {ACCEPT}},
+         "one/MODELS/bus.1-0.hrc"},
+        {"part of a name is only shown", {typed(NAME, "us"), {ACCEPT}, {CANCEL}}, ""},
+        {"nothing", {{ACCEPT}, {CANCEL}}, ""},
+        {"the parent is no file", {{ROWS, 0}, {ACCEPT}, {CANCEL}}, ""},
+        {"in the other database",
+         {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ACCEPT}},
+         "two/MODELS/van.1-0.hrc"},
+        {"by its path", {typed(NAME, path("two/MODELS/van.1-0")), {ACCEPT}}, "two/MODELS/van.1-0.hrc"},
+    };
+    for (const auto &[what, actions, answer] : cases) {
+        VN_pDbLib = nullptr;
+        EXPECT_EQ(answer, ask(false, models, 2, actions)) << what;
+        EXPECT_EQ(one, VN_pDbiin) << what;
+    }
+}
+
+// Databases and chapters stay rows. The first icon leads back to them.
+TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
+{
+    VN_dbed.list.listShowIcons = 1;
+    VN_pDbLib = nullptr;
+    const Actions actions = {{ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ROWS, 1}, DialogUser::typed(NAME, "car.1-0"),
+                             {ACCEPT}};
+    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, VN_cid.id[VN_CHAP_MODELS], 2, actions));
+    EXPECT_EQ("", user.seen.at(0)[ROWS]);
+    EXPECT_NE(std::string::npos, user.seen.at(2)[ROWS].find("two"));
+}
+
+TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
+{
+    const auto typed = DialogUser::typed;
+    const struct {
+        const char *what;
+        Actions actions;
+        std::deque<int> answers;
+        std::string answer;
+    } cases[] = {
+        {"new", {typed(NAME, "d"), {ACCEPT}}, {}, "files/d.keys"},
+        {"new, with a number", {typed(NAME, "d.2"), {ACCEPT}}, {}, "files/d.2.keys"},
+        {"typed, yes", {typed(NAME, "a"), {ACCEPT}}, {0}, "files/a.keys"},
+        {"typed, no", {typed(NAME, "a"), {ACCEPT}, {CANCEL}}, {1}, ""},
+        {"clicked, no", {{ROWS, 6}, {ACCEPT}, {CANCEL}}, {1}, ""},
+        {"in a directory", {typed(NAME, "in/d"), {ACCEPT}}, {}, "files/in/d.keys"},
+        {"in none", {typed(NAME, "on/d"), {ACCEPT}, {CANCEL}}, {}, ""},
+    };
+    for (const auto &[what, actions, answers, answer] : cases) {
+        VN_strSet(&VN_cwd, path("files").c_str());
+        user.answers = answers;
+        EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
+        EXPECT_EQ(answers.size(), user.asked.size()) << what;
+    }
+}
+
+TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
+{
+    enum { LOAD, SAVE };
+    VN_defaultSupraKeys();
+    _VN_supraKeysequence &zoom = VN_getSupraKeyStruct()[VN_KEYMODE_ZOOM].sequences[0];
+    const int usual = zoom.keys[0], own = VN_supraString2supraKey("QKEY");
+    zoom.keys[0] = own;
+    user.dialogs = {{DialogUser::typed(NAME, "mine"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_userSetupFileLoadSave(SAVE));
+
+    VN_defaultSupraKeys();
+    EXPECT_EQ(usual, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    user.dialogs = {{{CANCEL}}};
+    EXPECT_EQ(0, VN_userSetupFileLoadSave(LOAD));
+    EXPECT_EQ(usual, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    user.dialogs = {{DialogUser::typed(NAME, "mine.sks"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_userSetupFileLoadSave(LOAD));
+    EXPECT_EQ(own, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    VN_defaultSupraKeys();
+}
+
+// Effects work on lights of some kinds.
+TEST_F(DatabaseBrowser, LetsLightsBeChosen)
+{
+    enum Choice { CANCEL_CHOICE = 1, LIGHTS = 3, CONFIRM = 9 };
+    light lamps[3] = {};
+    const VN_LightType types[] = {VN_LIGHT_POINT, VN_LIGHT_SPOT, VN_LIGHT_INFINITE};
+    const char *names[] = {"shop-lamp", "beam", "sky"};
+    for (int i = 0; i < 3; ++i) {
+        lamps[i].type = types[i];
+        addElement(VN_CHAP_LIGHTS, names[i], &lamps[i]);
+    }
+    const auto choose = [&](int infinite, const char *wanted, Actions actions) {
+        user.dialogs = {std::move(actions)};
+        int isConfirmed = 0;
+        VN_Textlist *list =
+            VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], 1, 1, infinite, 0, wanted, &isConfirmed);
+        std::string chosen;
+        for (int i = 0; i < list->count; ++i)
+            chosen += list->entries[i].selected ? list->entries[i].text + std::string(" ") : "";
+        VN_textListDispose(&list);
+        return isConfirmed ? chosen : "-";
+    };
+    EXPECT_EQ("shop-lamp sky ", choose(1, "sky, shop-lamp", {{CONFIRM}}));
+    EXPECT_EQ("shop-lamp ", choose(0, "sky, shop-lamp", {{CONFIRM}}));
+    EXPECT_EQ("sky ", choose(1, "", {{LIGHTS, 1}, {CONFIRM}})) << "a spot without its interest isn't offered";
+    EXPECT_EQ("-", choose(1, "sky", {{CANCEL_CHOICE}}));
+}
+
+// ---- The manager
+
+struct DatabaseManager : DatabaseBrowser {
+    enum Command { VIEW = 11, DELETE = 16, SHARE = 18, LINK = 12, UNLINK, DELETE_DB, DEFAULT };
+
+    void manage(int level, std::deque<Actions> dialogs, std::deque<int> answers = {},
+                VN_ChapKind kind = VN_CHAP_MODELS)
+    {
+        int chapter = VN_cid.id[kind];
+        user.dialogs = std::move(dialogs);
+        user.answers = std::move(answers);
+        user.asked.clear();
+        VN_dialogDatabases(one, &VN_dbed, &chapter, VN_DBMODE_MANAGER, level, 0, nullptr, 0, 0, nullptr,
+                           nullptr, nullptr);
+        EXPECT_TRUE(user.dialogs.empty());
+    }
+    std::string databases() const
+    {
+        std::string names;
+        for (int i = 0; i < VN_dbdir.count; ++i)
+            names += VN_dbdir.dbs[i]->name + std::string(" ");
+        return names;
+    }
+};
+
+TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
+{
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    const auto typed = DialogUser::typed;
+    enum Setup { EXIT = 1, NAME_OF, PATH = 5, ADD = 7 };
+    manage(0, {{{ROWS, 1}, {UNLINK}, {CANCEL}}});
+    EXPECT_EQ("two ", databases());
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    EXPECT_EQ(two, VN_pDbiout);
+
+    manage(0, {{{LINK}},
+               {typed(PATH, folder), typed(3, "files"), {ADD}, typed(3, "one"), {ADD}, {ADD}, {EXIT}},
+               {{CANCEL}}});
+    EXPECT_EQ("two one ", databases());
+    ASSERT_EQ(2u, user.asked.size());
+    EXPECT_NE(std::string::npos, user.asked[0].find("doesn't point to a database!"));
+    EXPECT_EQ("|Database already in list.|", user.asked[1]);
+
+    manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // reading and writing go on where they were
+    EXPECT_EQ("one two ", databases());
+    EXPECT_EQ(two, VN_pDbiout);
+    EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \nDATABASE two \nPATH " + path("two") + " \n",
+              read("DatabaseDir.rsrc"));
+
+    // The harmless button is the first one, which Return presses.
+    for (const int answer : {0, 1}) {
+        manage(0, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
+        EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
+    }
+    EXPECT_EQ("two ", databases());
+    unsetenv("VN_DBDIR");
+}
+
+TEST_F(DatabaseManager, DeletesAndSharesFiles)
+{
+    manage(2, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
+    EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
+    EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
+
+    manage(2, {{{ROWS, 1}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
+    EXPECT_FALSE(exists("one/MODELS/car.1-0.hrc"));
+
+    write("one/MODELS/car.1-0.hrc", "another");
+    manage(2, {{{ROWS, 2}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    EXPECT_EQ("content", read("one/MODELS/SHARE/car.1-0.hrc"));
+    EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
+}
+
+// With "Rename" on, a file can be moved to where it is.
+TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, MOVE = 7, COPY, RIGHT = 12, RENAME = 15 };
+    const int models = VN_dbInfoGetChapterIndex(one, "MODELS") + 1;
+    const auto open = [&](int side, int db) {
+        return Actions{{side, db}, {side, db}, {side, models}, {side, models}};
+    };
+    const auto exchange = [&](int db, Actions actions, std::deque<Actions> later, std::deque<int> answers) {
+        Actions all = open(LEFT, 1);
+        for (const Actions &more : {open(RIGHT, db), actions})
+            all.insert(all.end(), more.begin(), more.end());
+        later.push_front(all);
+        user.dialogs = later;
+        user.answers = std::move(answers);
+        VN_dialogDbExchange(one, &VN_dbed);
+    };
+
+    exchange(2, {{LEFT, 1}, {COPY}, {EXIT}}, {}, {});
+    EXPECT_TRUE(exists("two/MODELS/bus.1-0.hrc"));
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // greyed
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}}, {{DialogUser::typed(4, "tram"), {1}}, {{EXIT}}}, {1});
+    EXPECT_TRUE(exists("one/MODELS/tram.1-0.hrc"));
+    EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
+}
+
+// A scene that comes into another database shows the pictures there. Nothing is written before the last question
+TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    VN_strSet(&texture->picName, path("one/PICTURES/wall").c_str());
+    ASSERT_TRUE(VN_elemdictWriteTexture2D(path("one/TEXTURES2D/wall.1-0").c_str(), texture));
+    VN_txt2dDispose(nullptr, &texture);
+    write("one/SCENES/room.1-0.dsc",
+          "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 1 " + path("one/PICTURES/wall") +
+              " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 1 wall.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+              "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
+    write("one/PICTURES/wall.pic", "wall");
+    write("two/PICTURES/wall.pic", "another");
+    write("two/TEXTURES2D/wall.1-0.txt", "another");
+
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    VN_ElemList *list = &VN_dbed.chapters[scenes];
+    const auto copy = [&](std::deque<int> answers) {
+        user.answers = std::move(answers);
+        enter(one, "SCENES");
+        ASSERT_EQ(1, VN_dbMBuildElemDictFromName("room.1-0", one, &VN_dbed, list, scenes, 1));
+        __VN_Textnode row = {};
+        row.selected = 1;
+        VN_Textlist picked = {};
+        picked.count = 1;
+        picked.entries = &row;
+        VN_dbMSceneFilesMoveDel(one, two, &VN_dbed, dict, list, list, &picked, 1, 0, 0, 0, 0, 1, 0, 0,
+                                nullptr);
+        EXPECT_TRUE(user.answers.empty());
+    };
+    enum Answer { COPY_PICTURES, YES = 0, SAVE, CANCEL_ALL = 3 };
+    copy({COPY_PICTURES, YES, CANCEL_ALL});
+    EXPECT_EQ("another", read("two/PICTURES/wall.pic"));
+    EXPECT_FALSE(exists("two/SCENES/room.1-0.dsc"));
+
+    copy({COPY_PICTURES, YES, SAVE});
+    EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
+    EXPECT_TRUE(exists("two/SCENES/room.1-0.dsc"));
+    EXPECT_EQ("another", read("two/TEXTURES2D/wall.1-0.txt"));
+    for (const auto &[file, picture] : {std::pair("one/TEXTURES2D/wall.1-0", "one/PICTURES/wall"),
+                                        std::pair("two/TEXTURES2D/wall.2-0", "two/PICTURES/wall")}) {
+        __VN_LclMap *saved = VN_elemdictReadTexture2D(path(file).c_str());
+        ASSERT_TRUE(saved) << file;
+        EXPECT_EQ(path(picture), saved->picName);
+        VN_txt2dDispose(nullptr, &saved);
+    }
+}
+
+// A row stands for one file or for all frames of a sequence, whatever others are called.
+struct PictureRows : DatabaseManager {
+    enum Row { BALL = 1, WALK, WALK_OLD, WALKER, BALL_TGA }; // with all suffixes
+    static constexpr int SUFFIX = 8, LOCK = 17;
+
+    void SetUp() override
+    {
+        DatabaseManager::SetUp();
+        for (const char *file :
+             {"ball.pic", "ball.tga", "walk.1.pic", "walk.2.pic", "walk.old.pic", "walker.pic"}) {
+            write(std::string("one/PICTURES/") + file, file);
+            write(std::string("files/") + file, file);
+        }
+    }
+
+    // What differs from `before`, as "-one/PICTURES/ball.pic": gone, "+" new, "!" other, "#" locked or unlocked
+    using Files = std::map<std::string, std::pair<std::string, bool>>;
+    Files files() const
+    {
+        Files found;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
+            if (entry.path().extension() == ".pic" || entry.path().extension() == ".tga") {
+                const std::string name = entry.path().lexically_relative(folder);
+                found[name] = {read(name), (VN_dbGetFileAccess(entry.path().c_str()) & 0200) != 0};
+            }
+        return found;
+    }
+    std::string changed(const Files &before) const
+    {
+        const Files now = files();
+        std::string all;
+        for (const auto &[name, state] : before)
+            if (!now.contains(name))
+                all += "-" + name + " ";
+            else if (now.at(name) != state)
+                all += (now.at(name).first != state.first ? "!" : "#") + name + " ";
+        for (const auto &[name, state] : now)
+            if (!before.contains(name))
+                all += "+" + name + " ";
+        return all;
+    }
+};
+
+TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
+{
+    const struct {
+        const char *what;
+        int row, command;
+        std::deque<int> answers;
+        const char *changed;
+    } cases[] = {
+        {"one of two suffixes", BALL_TGA, DELETE, {1}, "-one/PICTURES/ball.tga "},
+        {"a name that begins like it", WALKER, DELETE, {1}, "-one/PICTURES/walker.pic "},
+        {"a lock holds for all frames", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"locked", WALK, DELETE, {}, ""},
+        {"and is taken back", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"cancelled", WALK, DELETE, {0}, ""},
+        {"a sequence", WALK, DELETE, {1}, "-one/PICTURES/walk.1.pic -one/PICTURES/walk.2.pic "},
+    };
+    for (const auto &[what, row, command, answers, expected] : cases) {
+        for (const char *file : {"ball.pic", "ball.tga", "walker.pic", "walk.old.pic"})
+            write(std::string("one/PICTURES/") + file, file);
+        const Files before = files();
+        manage(2, {{{SUFFIX, 1}, {ROWS, row}, {command}, {CANCEL}}}, answers, VN_CHAP_PICTURES);
+        EXPECT_EQ(expected, changed(before)) << what;
+        EXPECT_EQ(std::string::npos, user.seen.back()[ROWS].find("Chapter")) << "it is no picture";
+    }
+}
+
+// And never in place of another picture that the user wants to keep
+TEST_F(PictureRows, AreExchangedWhole)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, COPY, RIGHT = 12 };
+    enum Answer { CANCELLED, YES, NO, ALL };
+    std::filesystem::create_directory(folder / "to");
+    const int pictures = VN_dbInfoGetChapterIndex(one, "PICTURES") + 1;
+    const auto database = [&](int side, int db) {
+        return Actions{{side, db}, {side, db}, {side, pictures}, {side, pictures}};
+    };
+    const struct {
+        const char *what;
+        int row; // 1 ball, 2 walk; or 0: walk.old and walker, which have "wal" in their names
+        int command;
+        std::deque<int> answers;
+        const char *changed;
+    } cases[] = {
+        {"a copy", 2, COPY, {}, "+two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic "},
+        {"whole or not at all", 2, COPY, {YES}, ""}, // a frame is locked there
+        {"a move asks once", 2, MOVE, {CANCELLED}, ""},
+        {"and replaces",
+         2,
+         MOVE,
+         {YES},
+         "-one/PICTURES/walk.1.pic -one/PICTURES/walk.2.pic !two/PICTURES/walk.1.pic "
+         "!two/PICTURES/walk.2.pic "},
+        {"nothing before the last question", 0, COPY, {YES, CANCELLED}, ""},
+        {"each for itself", 0, COPY, {NO, YES}, "!two/PICTURES/walker.pic "},
+    };
+    for (const auto &[what, row, command, answers, expected] : cases) {
+        if (!answers.empty())
+            for (const char *file : {"walk.1.pic", "walk.2.pic", "walk.old.pic", "walker.pic"})
+                write(std::string("two/PICTURES/") + file, "other");
+        VN_dbSetFileLock(path("two/PICTURES/walk.2.pic").c_str(), what == std::string("whole or not at all"));
+        Actions actions = database(LEFT, 1);
+        for (const DialogUser::Action &more : database(RIGHT, 2))
+            actions.push_back(more);
+        const Actions end = {{command}, {EXIT}};
+        if (row) {
+            actions.push_back({LEFT, row});
+            actions.insert(actions.end(), end.begin(), end.end());
+            user.dialogs = {actions};
+        } else {
+            actions.push_back({FIND});
+            user.dialogs = {actions, {DialogUser::typed(3, "WAL"), {8}}, end};
+        }
+        user.answers = answers;
+        const Files before = files();
+        VN_dialogDbExchange(one, &VN_dbed);
+        EXPECT_EQ(expected, changed(before)) << what;
+        EXPECT_TRUE(user.answers.empty()) << what;
+    }
+}
+
+TEST_F(PictureRows, ComeWholeOutOfADirectory)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, RIGHT = 12 };
+    const int pictures = VN_dbInfoGetChapterIndex(two, "PICTURES") + 1;
+    const Actions places = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
+                            {LEFT, 0},  {FIND}};
+    user.dialogs = {places, {DialogUser::typed(3, "walk.1"), {8}}, {{MOVE}, {EXIT}}};
+    const Files before = files();
+    VN_dialogDbExchange(one, &VN_dbed);
+    EXPECT_EQ("-files/walk.1.pic -files/walk.2.pic +two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic ",
+              changed(before));
+}
+
+} // namespace

@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+#include "core/database/foreign_model.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/foreign_model.h"
+#include "tests/editor/database/scene_user.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+enum Browser { OK = 1, CANCEL, NAME = 4, NAMES = 6 };
+
+class ForeignModelCommands : public SceneUser
+{
+  protected:
+    void write(const char *name, const std::string &text) const { std::ofstream(folder / name) << text; }
+    std::string read(const char *name) const
+    {
+        std::ifstream file(folder / name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    // The names of the scene's models; selected ones in brackets
+    std::string shown() const
+    {
+        std::string text;
+        for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+            if (const __VN_Model *model = vn_grafnodeModel(node))
+                text +=
+                    (node->selected ? "[" : " ") + std::string(model->name) + (node->selected ? "]" : " ");
+        return text;
+    }
+
+    // One that is written as a line
+    __VN_Model *line(const char *name, __VN_Model *father = nullptr)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->nbKey = 2;
+        spline->keys = VN_splineKeyAllocate(2);
+        spline->keys[1].position = {1, 0, 0};
+        VN_splineUpdateMatrix(spline);
+        __VN_Model *model = newModel(name, father);
+        VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+        return model;
+    }
+
+    void show(__VN_Model *root) { vn_sceneTakeModel(root, 0); }
+};
+
+const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";
+} // namespace
+
+TEST_F(ForeignModelCommands, ImportAWavefrontFileThatIsBrowsedFor)
+{
+    enum { BROWSE = 1, FILE_NAME, ACCEPT = 4 };
+    write("paint.mtl", "newmtl red\nKd 1 0 0\n");
+    write("sign.OBJ", "mtllib paint.mtl\no sign\n" + square + "usemtl red\nf 1 2 3 4\n");
+    show(line("before"));
+
+    user.dialogs = {{{BROWSE}}, {DialogUser::typed(NAME, "sign"), {OK}}, {{ACCEPT}}};
+    vn_dialogModelReadWavefront();
+    EXPECT_EQ("[sign] before ", shown());
+    EXPECT_EQ("red", names(VN_CHAP_MATERIALS));
+    user.dialogs = {{DialogUser::typed(FILE_NAME, (folder / "sign.OBJ").string()), {ACCEPT}}};
+    vn_dialogModelReadWavefront();
+    EXPECT_EQ("[sign_1] sign  before ", shown()) << "a name that is taken gets a number";
+    EXPECT_STREQ("Done.", VN_currentMsg);
+}
+
+TEST_F(ForeignModelCommands, ImportAllPolygonFilesThatAreMarked)
+{
+    for (const char *name : {"a.pol", "b.pol"})
+        write(name, "vertices (0 0 0) (1 0 0) (0 1 0) face 1 2 3");
+    user.dialogs = {{{NAMES, 2}, {NAMES, 3}, {OK}}};
+    vn_dialogModelReadVertigo();
+    EXPECT_EQ("[b]", shown());
+}
+
+TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
+{
+    __VN_Model *post = line("post"), *copy = newModel("copy");
+    line("rail", post);
+    const VN_Vector scaling = {1, 1, 1}, none = {}, place = {0, 0, 7};
+    VN_modelSetState(copy, &scaling, &none, &place);
+    copy->role = VN_ALGO_INSTANCE;
+    show(post);
+    show(copy);
+    VN_instSetRelation(copy, post);
+
+    ASSERT_EQ(1, vn_sceneWriteWavefront("fence", (folder / "fence").c_str()));
+    const std::string text = read("fence.obj");
+    EXPECT_NE(std::string::npos, text.find("\nv 1.000000 0.000000 7.000000\n# 2 vertices\n\ng copy\nl 1 2\n"))
+        << text;
+    EXPECT_NE(std::string::npos, text.find("\ng rail copy\nl 3 4\n")) << text;
+    EXPECT_NE(std::string::npos, text.find("\ng post\nl 5 6\n")) << text;
+}
+
+TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
+{
+    __VN_Model *car = line("car"), *lamp = line("lamp");
+    line("wheel", car);
+    line("unselected", lamp);
+    show(car);
+    show(lamp);
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+        if (strcmp(vn_grafnodeModel(node)->name, "unselected") != 0)
+            node->selected = VN_SELECTED_NODE;
+
+    user.dialogs = {{{1}}, {{OK}}, {DialogUser::typed(NAME, "auto"), {OK}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_STREQ("Done.", VN_currentMsg);
+    const std::string first = read("lamp.obj"), second = read("auto.obj");
+    EXPECT_NE(std::string::npos, first.find("\nl 1 2\n")) << first;
+    EXPECT_EQ(std::string::npos, first.find("unselected"));
+    EXPECT_NE(std::string::npos, second.find("\ng wheel\nl 3 4\n")) << second;
+
+    // Who cancels keeps what is written so far.
+    fs::remove(folder / "lamp.obj");
+    user.dialogs = {{{1}}, {{OK}}, {{CANCEL}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_EQ(first.substr(first.find("\no ")), read("lamp.obj").substr(first.find("\no ")));
+
+    VN_graflistUnselectAll(list);
+    user.dialogs = {{{1}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_STREQ("No object converted.", VN_currentMsg);
+}

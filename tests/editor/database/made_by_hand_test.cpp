@@ -1,0 +1,40 @@
+#include "core/geometry/mesh.h"
+#include "core/model/history.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/primitive.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/database/scripted_dialogs.h"
+
+// What a user makes with the menus is in the file, after changes of mind too.
+class MadeByHand : public SavedScene
+{
+};
+
+TEST_F(MadeByHand, ABevelledCubeIsSavedAndLoaded)
+{
+    const auto vertices = [&] { return static_cast<VN_Mesh *>(models.at(0)->definition)->nbVertices; };
+    VN_historySetActive(1);
+    {
+        DatabaseUser person;
+        person.dialogs = {{{1, -1, "2", 3}}};
+        VN_dialogGetCube();
+        takeModels();
+        ASSERT_EQ(models.size(), 1u);
+        person.dialogs = {{{1, -1, "0.3", 3}}};
+        vn_bevelPerform();
+        EXPECT_EQ(vertices(), 24);
+        VN_historyUndoRedo(0);
+        EXPECT_EQ(vertices(), 8);
+        VN_historyUndoRedo(1);
+        EXPECT_EQ(vertices(), 24);
+        nameScene("hand");
+        EXPECT_EQ(save(db), 1);
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
+    clearScene();
+    EXPECT_EQ(load(db, "hand.1-0"), 1);
+    ASSERT_EQ(models.size(), 1u);
+    EXPECT_EQ(vertices(), 24);
+    EXPECT_STREQ(models[0]->name, "cube1");
+}

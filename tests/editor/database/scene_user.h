@@ -1,0 +1,37 @@
+#pragma once
+
+#include <filesystem>
+
+#include "core/system/text.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+
+// A user in an empty scene, and a folder for files, where browsers begin
+class SceneUser : public CurrentScene
+{
+  protected:
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        char name[] = "/tmp/scene_user_XXXXXX";
+        folder = mkdtemp(name);
+        VN_strSet(&VN_cwd, folder.c_str());
+        VN_pauseFactor = 0;
+        user.begin();
+    }
+    void TearDown() override
+    {
+        user.end();
+        for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+            if (node->type == VN_GRAF_MODEL && !std::count(models.begin(), models.end(), node->data))
+                models.push_back(vn_grafnodeModel(node));
+        disposeMaterials();
+        VN_pauseFactor = 1;
+        VN_strSet(&VN_cwd, nullptr);
+        std::filesystem::remove_all(folder);
+        CurrentScene::TearDown();
+    }
+
+    DialogUser user;
+    std::filesystem::path folder;
+};

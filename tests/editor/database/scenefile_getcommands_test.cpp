@@ -1,0 +1,70 @@
+#include "core/database/listnode.h"
+#include "editor/database/scenefile.h"
+#include "editor/db_dialog/rows.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+class GetCommands : public SavedScene
+{
+  protected:
+    void SetUp() override
+    {
+        SavedScene::SetUp();
+        VN_elemdictInit(&VN_dbed);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        show("car");
+        nameScene("town");
+        ASSERT_EQ(1, save(db));
+        clearScene();
+        VN_pDbiin = db;
+    }
+    void TearDown() override
+    {
+        VN_elemdictDispose(&VN_dbed, 0);
+        VN_pDbiout = VN_pDbiin = nullptr;
+        SavedScene::TearDown();
+    }
+
+    std::string get(int chosen, std::deque<DialogUser::Action> actions)
+    {
+        {
+            PresentUser user;
+            user.dialogs = {std::move(actions)};
+            VN_dialogGetFromDatabase(chosen, VN_DBMODE_LOAD);
+        }
+        takeModels();
+        std::string names;
+        for (const __VN_Model *model : models)
+            names += model->name + std::string(" ");
+        return names;
+    }
+};
+
+TEST_F(GetCommands, LoadScenesAndElements)
+{
+    enum Item { LOAD = 1, CANCEL, ROWS, NAME = 7 };
+    EXPECT_EQ("", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {CANCEL}}));
+    EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {LOAD}}));
+    EXPECT_EQ("town", std::string(elem(VN_CHAP_SCENES, 0)->listNode->name));
+
+    const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
+    EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {LOAD}}));
+}
+
+// From beside the databases a model comes alone, and a scene not at all: it needs its elements.
+TEST_F(GetCommands, LoadFilesOfOtherPlaces)
+{
+    enum Item { LOAD = 1, CANCEL, ROWS, NAME = 7 };
+    std::filesystem::create_directory(folder / "out");
+    std::filesystem::copy(folder / "db/MODELS/town-car1.1-0.hrc", folder / "out/bus.hrc");
+    std::filesystem::copy(folder / "db/SCENES/town.1-0.dsc", folder / "out/town.dsc");
+    const auto type = [&](const char *file) { return DialogUser::typed(NAME, folder / file); };
+    const int scenes = chapter(VN_CHAP_SCENES);
+    EXPECT_EQ("", get(scenes, {type("out/town.dsc"), {LOAD}, {CANCEL}}));
+    EXPECT_EQ("bus ", get(scenes, {type("out/bus.hrc"), {LOAD}}));
+}
+
+} // namespace

@@ -1,0 +1,527 @@
+#include <stdio.h>
+
+#include <random>
+#include <sstream>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/history.h"
+#include "core/model/scene_valid.h"
+#include "core/model/unsaved.h"
+#include "core/system/alloc.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "editor/model/module.h"
+#include "tests/database/sample_files.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/database/scripted_dialogs.h"
+
+namespace
+{
+
+class SceneLoad : public SavedScene
+{
+  protected:
+    VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, void *data = nullptr)
+    {
+        const int inModels = chapter(VN_CHAP_MODELS);
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(from)->index,
+                                         elemOf(to)->index, id, 1, 0, data, 1);
+        return VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, -1);
+    }
+
+    // A car that drives on a road until a curve lets it go.
+    void makeTown()
+    {
+        __VN_Model *car = show("car"), *road = show("road");
+        show("pond");
+        animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
+        car->trans = {1, 2, 3};
+        auto *limits = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
+        limits->isAreaBox = 1; // none of its sides acts
+        relate(car, road, VN_REL_POSITION_LIMIT, limits);
+        relate(car, road, VN_REL_POSITION_CONSTRAINT)->fcvElem =
+            elemOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1));
+        nameScene("town");
+    }
+
+    // All kinds of objects that have files, as far as they are built.
+    void makeCity()
+    {
+        VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        light *spot = VN_newLight(VN_LIGHT_SPOT);
+        VN_newLight(VN_LIGHT_INFINITE);
+
+        __VN_Model *car = sampleShapeModel();
+        VN_modelChangeName(car, "car");
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        models.push_back(car);
+        VN_edAddShape(car);
+        VN_edAddCluster(car, car->klusters);
+        VN_edModelSetLigSelection(spot, car);
+
+        __VN_Material *red = VN_materialAllocate(), *blue = VN_materialAllocate();
+        for (__VN_Material *material : {red, blue}) {
+            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+            VN_materialAssociate(car, material, 1, 0, 0);
+        }
+        __VN_LclMap *rust = VN_textureAllocate(), *paint = VN_textureAllocate();
+        std::ofstream(folder / "db/PICTURES/dirt.pic") << "not read here";
+        for (__VN_LclMap *texture : {rust, paint}) {
+            VN_strSet(&texture->picName, (folder / "db/PICTURES/dirt").c_str());
+            VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        }
+        vn_textureLink(&car->txt, &car->gTxt, &car->nbTxt, rust);
+        VN_edModelSetGTexture2D(car, rust);
+        vn_textureLink(&red->texture2D, &red->lastTexture2D, &red->nbTexture2D, paint);
+        VN_edModelSetLTexture2D(red, paint);
+        __VN_Texture3D *marble = VN_texture3DAllocate();
+        VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+        vn_texture3Dgassociate(car, marble);
+
+        VN_globalMapListBuild();
+        nameScene("town");
+    }
+
+    std::string allFiles() const
+    {
+        std::set<std::string> files;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "db"))
+            files.insert(entry.path());
+        std::string text;
+        for (const std::string &file : files)
+            text += file + "\n";
+        return text;
+    }
+
+    int elemOf(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
+    using CurrentScene::elemOf;
+};
+
+TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
+{
+    makeTown();
+    VN_sceneRefresh(); // a load ends with it too
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    VN_addInDictionary = 0;
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ(1, VN_addInDictionary);
+    EXPECT_EQ("town", names(VN_CHAP_SCENES)); // no longer "no_name"
+    EXPECT_EQ(db, dict->db);
+
+    __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
+    EXPECT_EQ(0, car->isNew);
+    EXPECT_EQ(3, static_cast<__VN_Model *>(car->data)->trans.z);
+    EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(car));
+    const VN_ARelation *drives =
+        VN_elemdictGetRelationFromIds(dict, car, VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), 2, -1);
+    ASSERT_NE(nullptr, drives);
+    EXPECT_EQ(2, drives->fcvElem);
+
+    // Only what its curves moved needs saving, but another database gets the same scene.
+    vn_edGetDirtyFlags(dict);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(i == 0, elem(VN_CHAP_MODELS, i)->dirty & ~vn_dirtySinceLoad) << i;
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
+    EXPECT_EQ(read("db/ANIMATION/town-car1.1-0.ani"), read("copy/ANIMATION/town-car1.1-0.ani"));
+    EXPECT_EQ(read("db/MODELS/town-car1.1-0.hrc"), read("copy/MODELS/town-car1.1-0.hrc"));
+}
+
+TEST_F(SceneLoad, GivesEveryKindOfObject)
+{
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    vn_edGetDirtyFlags(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
+            EXPECT_EQ(vn_dirtySinceLoad, elem(kind, i)->dirty | elem(kind, i)->isNew)
+                << elem(kind, i)->listNode->fullName;
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
+}
+
+// Beside curves, an animation file can hold parameters that stand still. Where a root stands, its scene tells.
+TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
+{
+    __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 5);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    VN_HaStaticVal height = {VN_FCV_MODEL_TRANSLATION_Y, 42};
+    FILE *file = fopen((folder / "db/ANIMATION/town-car1.1-0.ani").c_str(), "ab");
+    ASSERT_TRUE(file && VN_elemdictWriteAnimation(file, &height, 1, 1, -1, -1, 1));
+    fclose(file);
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ(42, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.y);
+    EXPECT_EQ(2, dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems); // the file and its curve
+}
+
+// A pose: the values that all parameters of a hierarchy had when it was kept.
+TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
+{
+    __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    arm->trans = {1, 2, 3};
+    hand->scal = {4, 5, 6};
+    nameScene("puppet");
+    add(VN_CHAP_STRUCT_KEYS, "wave", nullptr);
+    ASSERT_EQ(1, save(db));
+    const int inModels = chapter(VN_CHAP_MODELS);
+    VN_elemdictSaveHierStructKey((folder / "db/STRUCT_KEYS/puppet-wave.1-0.key").c_str(), dict,
+                                 &dict->chapters[inModels], db, inModels, elemOf(arm));
+    clearScene();
+    ASSERT_EQ(1, load(db, "puppet.1-0"));
+
+    __VN_Elem *key = elem(VN_CHAP_STRUCT_KEYS, 0), *root = elem(VN_CHAP_MODELS, 0);
+    auto *pose = key ? static_cast<VN_HierAnim *>(key->data) : nullptr;
+    ASSERT_TRUE(pose);
+    EXPECT_EQ(2, pose->nbElems);
+    for (int i = 0; i < 2; ++i) {
+        const int found = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
+        pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, found);
+    }
+    arm = static_cast<__VN_Model *>(root->data);
+    hand = arm->son;
+    arm->trans = hand->scal = {};
+    EXPECT_LT(0, VN_elemdictMapStructKey(dict, &VN_RD, key, 0, root, 0, 0));
+    EXPECT_TRUE(arm->trans.x == 1 && arm->trans.y == 2 && arm->trans.z == 3);
+    EXPECT_TRUE(hand->scal.x == 4 && hand->scal.y == 5 && hand->scal.z == 6);
+    VN_hieranimDispose(pose);
+    ::free(pose);
+    key->data = nullptr;
+}
+
+// Nobody tells whether cameras, lights or curves were changed, nor what a client did since the load.
+TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
+{
+    makeTown();
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    const std::string files = allFiles();
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ(files, allFiles());
+
+    // The first time, models stand where their curves have put them meanwhile.
+    std::string settled, scene = "town.1-0";
+    for (const bool again : {false, true}) {
+        clearScene();
+        ASSERT_EQ(1, load(db, scene.c_str()));
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+        if (again) {
+            EXPECT_EQ(settled, allFiles());
+        }
+        settled = allFiles();
+        scene = elem(VN_CHAP_SCENES, 0)->listNode->fullName;
+    }
+
+    static_cast<light *>(elem(VN_CHAP_LIGHTS, 0)->data)->colour.red += 1;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_NE(settled, allFiles());
+    EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
+}
+
+// A camera and its interest, and a spot light and its, share one animation file.
+TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
+{
+    makeCity();
+    auto animatePair = [this](VN_ChapKind kind, int type) {
+        for (int i = 0; i < 2; ++i) {
+            fcurve *curve = VN_fcurveAllocate(type, nullptr);
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 1, 0, 0, VN_INTERP_LINEAR));
+            VN_edFcvAdd(curve, elem(kind, i), chapter(kind), i);
+        }
+    };
+    animatePair(VN_CHAP_CAMERAS, 12); // field of view
+    animatePair(VN_CHAP_LIGHTS, 25);  // cone
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    for (const VN_ChapKind kind : {VN_CHAP_CAMERAS, VN_CHAP_LIGHTS}) {
+        int curves = 0;
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
+            curves +=
+                VN_edFindFcv(elem(kind, i), VN_RELGR_PARAM, kind == VN_CHAP_CAMERAS ? 1131 : 2131) != nullptr;
+        EXPECT_EQ(2, curves);
+    }
+}
+
+// Loaded once more into the scene that it has become, it brings everything but the pictures, under new names.
+TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
+{
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
+    VN_DbInfo *other = makeDatabase("other");
+    ASSERT_EQ(1, save(other));
+    dict->db = db;
+    EXPECT_FALSE(vn_hasUnsavedWork());
+    ASSERT_EQ(1, load(other, "town.1-0"));
+    EXPECT_TRUE(vn_hasUnsavedWork()) << "no file has both";
+    EXPECT_EQ(db, dict->db);
+    EXPECT_EQ(VN_ELEM_SETTLED, car->isNew);
+    EXPECT_EQ(VN_ELEM_MADE, elem(VN_CHAP_MODELS, 1)->isNew);
+    EXPECT_STREQ("car1", car->listNode->name);
+    EXPECT_EQ("car1 car1_1", names(VN_CHAP_MODELS));
+    EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));
+}
+
+TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    std::filesystem::copy(folder / "db/MODELS/town-pond1.1-0.hrc", folder / "db/MODELS/tree.1-0.hrc");
+    std::ofstream(folder / "db/SCENES/world.1-0.dsc")
+        << "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 town.1-0 ; EndOfCHAPTER "
+           "CHAPTER MODELS NBELEM 1 tree.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
+           "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ";
+    clearScene();
+    ASSERT_EQ(1, load(db, "world.1-0"));
+    EXPECT_EQ("world -", names(VN_CHAP_SCENES));
+    EXPECT_EQ("tree car1 pond1 road1", names(VN_CHAP_MODELS));
+    EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(elem(VN_CHAP_MODELS, 1)));
+
+    ASSERT_EQ(1, save(makeDatabase("merged")));
+    clearScene();
+    ASSERT_EQ(1, load(VN_dbDirGetDatabaseFromName(&VN_dbdir, "merged"), "world.1-0"));
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_EQ(read("merged/SCENES/world.1-0.dsc"), read("copy/SCENES/world.1-0.dsc"));
+}
+
+TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ(0, load(db, "nowhere.1-0"));
+    EXPECT_EQ("town -", names(VN_CHAP_SCENES));
+    EXPECT_EQ("car1 road1 pond1", names(VN_CHAP_MODELS));
+    EXPECT_EQ(1, VN_addInDictionary);
+
+    // An empty scene stays one, and loads the next.
+    clearScene();
+    EXPECT_EQ(0, load(db, "nowhere.1-0"));
+    EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
+    EXPECT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ("town", names(VN_CHAP_SCENES));
+}
+
+// What is left of it would come in as a smaller one, and be saved so.
+TEST_F(SceneLoad, RefusesAScenePartOfWhichWasCut)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    const std::string town = read("db/SCENES/town.1-0.dsc");
+    std::ofstream(folder / "db/SCENES/world.1-0.dsc")
+        << "SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 town-road1.1-0 ROOT ; EndOfCHAPTER "
+           "CHAPTER SCENES NBELEM 2 gone.1-0 ; town.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+           "RELATIONS EndOfRELATIONS ENVIRONMENT PLAYCTRL FRAME 5 6 5 1 EndOfPLAYCTRL EndOfENVIRONMENT ";
+    const int start = VN_frameStart;
+    for (const size_t length : {size_t(0), town.size() / 2, town.rfind("EndOfENVIRONMENT")}) {
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << town.substr(0, length);
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(0, load(db, "world.1-0")) << length;
+        EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("not complete"));
+        EXPECT_EQ("car1 road1 pond1", names(VN_CHAP_MODELS));
+        EXPECT_EQ("town -", names(VN_CHAP_SCENES));
+        EXPECT_EQ(start, VN_frameStart);
+    }
+    std::ofstream(folder / "db/SCENES/town.1-0.dsc") << town;
+    EXPECT_EQ(1, load(db, "world.1-0"));
+}
+
+// Words that are lost, repeated, exchanged or turned into others, and files that end anywhere. Whatever is left is
+// loaded, linked and evaluated.
+TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
+{
+    makeTown();
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    std::istringstream file(read("db/SCENES/town.1-0.dsc"));
+    const std::vector<std::string> words{std::istream_iterator<std::string>(file), {}};
+    const char *const strange[] = {"-1",      "99999",        "2147483648",    "../../escape.1-0",
+                                   "CHAPTER", "EndOfCHAPTER", "110",           "111",
+                                   "300",     "400",          "town-car1.1-0", ";"};
+    clearScene();
+
+    std::mt19937 random(7);
+    const int rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 60;
+    for (int round = 0; round < rounds; ++round) {
+        std::vector<std::string> damaged = words;
+        for (int i = 0; i < 1 + round % 4; ++i) {
+            const size_t place = 1 + random() % (damaged.size() - 1),
+                         other = 1 + random() % (damaged.size() - 1);
+            switch (random() % 4) {
+            case 0:
+                damaged[place] = strange[random() % std::size(strange)];
+                break;
+            case 1:
+                std::swap(damaged[place], damaged[other]);
+                break;
+            case 2:
+                damaged.erase(damaged.begin() + place);
+                break;
+            default:
+                damaged.insert(damaged.begin() + place, damaged[other]);
+            }
+        }
+        if (round % 5 == 0)
+            damaged.resize(1 + random() % damaged.size());
+
+        std::ofstream out(folder / "db/SCENES/damaged.1-0.dsc");
+        for (const std::string &word : damaged)
+            out << word << ' ';
+        out.close();
+        load(db, "damaged.1-0");
+        EXPECT_EQ(nullptr, VN_graflistFault(list)) << round;
+        save(db);
+        clearScene();
+    }
+    EXPECT_EQ("db", filesOf("")); // nothing beside the database
+}
+
+// The model file has them all the same. Each gets an element again, and hangs where it hung.
+TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
+{
+    __VN_Model *base = newModel("base");
+    newModel(
+        "tong",
+        newModel("rope", newModel("crane", base))); // in this order: then the next line takes a number over
+    VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string whole = read("db/SCENES/town.1-0.dsc");
+    for (const char *missing : {"crane", "rope", "tong"}) {
+        std::string text = whole;
+        const size_t name = text.find(std::string("town-") + missing), line = text.rfind('\n', name);
+        ASSERT_NE(std::string::npos, name);
+        text.erase(line, text.find('\n', name) - line);
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << text;
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.1-0")) << missing;
+        EXPECT_EQ(nullptr, vn_sceneFault()) << missing << ": " << vn_sceneFault();
+        EXPECT_EQ(4, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_MODELS)])) << missing;
+    }
+}
+
+TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
+{
+    makeTown();
+    VN_pDbiout = VN_pDbiin = db;
+    const std::string before = names(VN_CHAP_MODELS) + ", " + names(VN_CHAP_ANIMATION);
+    for (const bool selectedOnly : {false, true}) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (static_cast<__VN_Model *>(node->data) != models[2]) // the pond
+                node->selected = VN_SELECTED_NODE;
+        VN_pipe = tmpfile();
+        EXPECT_EQ(1, VN_dbSaveScenePIPE(dict, selectedOnly));
+        EXPECT_EQ(0, VN_pipedFiles);
+        EXPECT_EQ("", filesOf("db/MODELS"));
+
+        rewind(VN_pipe);
+        clearScene();
+        EXPECT_EQ(1, VN_dbLoadScenePIPE(dict));
+        EXPECT_EQ(EOF, getc(VN_pipe));
+        fclose(VN_pipe);
+        VN_pipe = nullptr;
+        EXPECT_EQ("test", names(VN_CHAP_SCENES));
+        EXPECT_EQ(selectedOnly ? "car1 road1" : "car1 road1 pond1", names(VN_CHAP_MODELS));
+        EXPECT_EQ("car1 etrnx activ", names(VN_CHAP_ANIMATION));
+        takeModels();
+    }
+}
+
+// A model may have a name that no file can have. Its element has another one then, and so has the model in its file.
+TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
+{
+    VN_pDbiout = VN_pDbiin = db;
+    for (const bool shared : {false, true}) {
+        __VN_Model *car = newModel("my car"), *wheel = newModel("left wheel", car);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        VN_modelChangeName(wheel, "left wheel");
+        elemOf(car)->shared = shared;
+        if (shared) {
+            ASSERT_EQ(1, save(db));
+        } else {
+            VN_pipe = tmpfile();
+            ASSERT_EQ(1, VN_dbSaveScenePIPE(dict, 0));
+            rewind(VN_pipe);
+        }
+        clearScene();
+        ASSERT_EQ(1, shared ? load(db, "no_name.1-0") : VN_dbLoadScenePIPE(dict));
+        takeModels();
+        for (int i = 0; i < 2; ++i)
+            EXPECT_NE(nullptr, elem(VN_CHAP_MODELS, i)->data.object) << shared;
+        clearScene();
+        if (VN_pipe)
+            fclose(VN_pipe);
+        VN_pipe = nullptr;
+    }
+}
+
+// Elements that the user picks in a database join the scene.
+TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    show("tree");
+    const int index =
+        VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode("town-road1.1-0", nullptr, 0),
+                           nullptr, nullptr, 0, -1);
+    elem(VN_CHAP_MODELS, index)->isNew = 1;
+    EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
+    EXPECT_EQ("tree1 road1", names(VN_CHAP_MODELS));
+    EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
+    auto *road = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data);
+    ASSERT_NE(nullptr, road);
+    EXPECT_NE(nullptr, VN_findGlData(list, road, VN_GRAF_MODEL));
+    models.push_back(road);
+}
+
+// Its curves have moved it since, and its bodies were weighed: that is no work of the user, and "Delete" doesn't ask.
+TEST_F(SceneLoad, LeavesNoModelUnsaved)
+{
+    __VN_Model *car = show("car"), *body = show("body");
+    VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
+    vn_dynaGiveBodyRecords(body);
+    body->chnVars = VN_dynachnvarAllocate(0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_FALSE(vn_hasUnsavedWork());
+    VN_sceneUpdate(0.5f);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected = vn_grafnodeModel(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
+    DatabaseUser user;
+    VN_historySetActive(1);
+    VN_deleteSelection(0);
+    EXPECT_TRUE(user.asked.empty());
+    EXPECT_EQ(0, VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_SUBMODEL, nullptr));
+    EXPECT_EQ(1, VN_historyUndoRedo(0)); // the models are the test's to free
+    takeModels();
+    VN_historyDispose();
+}
+
+} // namespace

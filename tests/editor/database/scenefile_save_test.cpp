@@ -1,0 +1,307 @@
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+#include "core/anim/fcurve_types.h"
+#include "core/matter/light_types.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/database/scripted_dialogs.h"
+
+// Stands in for the system's function: nobody here has to wait for a disk.
+static std::function<void()> atSync;
+extern "C" int syncfs(int) noexcept
+{
+    if (atSync)
+        atSync();
+    return 0;
+}
+
+namespace
+{
+
+class SceneSave : public SavedScene
+{
+  protected:
+    void keepVersions(int count)
+    {
+        for (const char *kept : {"MODELS", "SCENES", "ANIMATION", "SETUP_VANT"}) {
+            VN_dbSetChapter(db, kept);
+            VN_dbfilepathBuild(db);
+            VN_dbChapterSetNbVersions(db, kept, count);
+        }
+    }
+
+    bool describes(const char *scene, const char *text)
+    {
+        return read((std::string("db/SCENES/") + scene + ".dsc").c_str()).find(text) != std::string::npos;
+    }
+};
+
+TEST_F(SceneSave, WritesOnlyWhatChanged)
+{
+    __VN_Model *car = show("car");
+    show("road");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ(0, elemOf(car)->isNew + elemOf(car)->dirty + static_cast<int>(car->changed));
+
+    car->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_TRUE(describes("town.2-0", "town-car1.2-0 ROOT"));
+    EXPECT_TRUE(describes("town.2-0", "town-road1.1-0 ROOT"));
+
+    // A file that has gone, and a database that has none of them, get theirs without a change.
+    std::filesystem::remove(folder / "db/MODELS/town-road1.1-0.hrc");
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    ASSERT_EQ(1, save(makeDatabase("other")));
+    EXPECT_EQ("town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("other/MODELS"));
+}
+
+// The scene API changes objects, or marks their elements, and saves without a word before.
+TEST_F(SceneSave, FindsTheChangesItself)
+{
+    __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car), *road = show("road");
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+
+    wheel->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    elemOf(wheel)->dirty = elemOf(road)->dirty = 1;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-car1.3-0.hrc"));
+    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-road1.2-0.hrc"));
+}
+
+TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
+{
+    __VN_Model *car = show("car"), *road = show("road");
+    show("wheel", car);
+    nameScene("town");
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    ASSERT_EQ(1, save(db, 0, 1));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_FALSE(describes("town.1-0", "road"));
+
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(0, elemOf(road)->isNew);
+}
+
+// A backup has versions of its own. If the scene took them over, its next description could name old files.
+TEST_F(SceneSave, ABackupChangesNothingInTheScene)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    for (int i = 0; i < 3; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    car->changed = VN_CHANGED_NAME;
+    VN_DbInfo *backup = makeDatabase("backup");
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(1, VN_dbSaveScene(backup, dict, 1, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.3-0.hrc town-car1.4-0.hrc", filesOf("backup/MODELS"));
+    EXPECT_STREQ("town-car1.3-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(VN_CHANGED_NAME, car->changed);
+    ASSERT_EQ(1, save(db));
+    EXPECT_TRUE(describes("town.4-0", "town-car1.4-0"));
+}
+
+TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
+{
+    show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    elem(VN_CHAP_SCENES, 0)->isNew = 2;
+    DatabaseUser user;
+    user.answers = {3}; // Cancel All
+    EXPECT_EQ(0, save(db));
+    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?", user.asked.at(0));
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+}
+
+// All of them find the same next versions. Each must get its own, and its description must name that one.
+TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    keepVersions(99);
+    ASSERT_EQ(1, save(db));
+
+    int start[2];
+    ASSERT_EQ(0, pipe(start));
+    std::vector<pid_t> children;
+    for (int i = 1; i <= 6; ++i) {
+        children.push_back(fork());
+        if (children.back() == 0) {
+            close(start[1]);
+            char none;
+            const bool together = ::read(start[0], &none, 1) == 0;
+            car->trans.x = float(i);
+            car->changed = VN_CHANGED_GEOMETRY;
+            _exit(together && save(db) ? 0 : 7);
+        }
+    }
+    close(start[0]);
+    close(start[1]);
+    for (const pid_t child : children) {
+        int status = 1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(0, status);
+    }
+
+    std::set<std::string> cars, named;
+    for (int version = 1; version <= 7; ++version) {
+        const std::string ending = "." + std::to_string(version) + "-0";
+        cars.insert(read(("db/MODELS/town-car1" + ending + ".hrc").c_str()));
+        const std::string description = read(("db/SCENES/town" + ending + ".dsc").c_str());
+        const size_t car1 = description.find("town-car1.");
+        named.insert(car1 == std::string::npos ? "" : description.substr(car1, strlen("town-car1.1-0")));
+    }
+    EXPECT_EQ(7u, cars.size());
+    EXPECT_EQ(0u, cars.count(""));
+    EXPECT_EQ(7u, named.size());
+    EXPECT_EQ(0u, named.count(""));
+}
+
+// Who brings the lost file back finds it as it was, in the older scene and in the new one.
+TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    for (int i = 0; i < 2; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    std::filesystem::remove(folder / "db/MODELS/town-car1.2-0.hrc");
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_TRUE(describes("town.2-0", "town-car1.2-0"));
+
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    ASSERT_EQ(1, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)));
+    static_cast<__VN_Model *>(models.elems[0]->data)->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
+}
+
+TEST_F(SceneSave, NeverPutsADefaultLightInPlaceOfAMissingFile)
+{
+    VN_newLight(VN_LIGHT_SPOT)->colour.red = 0.5f;
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string file = filesOf("db/LIGHTS");
+    ASSERT_TRUE(std::filesystem::remove(folder / "db/LIGHTS" / file)) << file;
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("", filesOf("db/LIGHTS"));
+
+    const std::set<void *> lights = objectsOf(VN_CHAP_LIGHTS);
+    ASSERT_EQ(1u, lights.size());
+    static_cast<light *>(*lights.begin())->colour.red = 0.25f;
+    ASSERT_EQ(1, save(db));
+    EXPECT_NE("", filesOf("db/LIGHTS"));
+    EXPECT_NE(file, filesOf("db/LIGHTS"));
+}
+
+// The power may fail at any time. So the description gets its name when its files are on the disk, and what it makes
+// superfluous goes only then.
+TEST_F(SceneSave, WaitsForTheDiskOnce)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    keepVersions(1);
+    std::vector<std::string> there;
+    atSync = [&] {
+        there.emplace_back();
+        for (const char *file : {"MODELS/town-car1.1-0.hrc", "MODELS/town-car1.3-0.hrc",
+                                 "SCENES/town.2-0.dsc", "SCENES/town.3-0.dsc"})
+            there.back() += exists(folder / "db" / file) ? '+' : '-';
+    };
+    for (int i = 0; i < 3; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    EXPECT_EQ((std::vector<std::string>{"+---", "+---", "+++-"}), there);
+    atSync();
+    EXPECT_EQ("-+-+", there.back());
+    atSync = nullptr;
+}
+
+// The database keeps one version of each file, so each save may remove what the last scene needs. A limit on the size
+// of files stands in for a full disk; without a handler it kills the process at that write.
+TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
+{
+    __VN_Model *car = show("car");
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
+    nameScene("town");
+    keepVersions(1);
+    ASSERT_EQ(1, save(db));
+    const std::string description = read("db/SCENES/town.1-0.dsc");
+    const std::string model = read("db/MODELS/town-car1.1-0.hrc");
+    const std::string animation = filesOf("db/ANIMATION");
+    ASSERT_TRUE(!model.empty() && !animation.empty());
+
+    auto saveWithin = [&](rlim_t size, bool killed) {
+        const pid_t child = fork();
+        if (child == 0) {
+            signal(SIGXFSZ, killed ? SIG_DFL : SIG_IGN);
+            const rlimit limit = {size, size};
+            setrlimit(RLIMIT_FSIZE, &limit);
+            car->changed = VN_CHANGED_GEOMETRY;
+            _exit(save(db) ? 0 : 7);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        return status;
+    };
+
+    const auto allFiles = [&] {
+        std::set<std::string> files;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(folder / "db"))
+            files.insert(file.path());
+        return files;
+    };
+    int failed = 0;
+    for (rlim_t size = 0; size < 4096; size = size * 3 / 2 + 16)
+        for (const bool killed : {false, true}) {
+            const std::set<std::string> before = allFiles();
+            const int status = saveWithin(size, killed);
+            if (!killed && WEXITSTATUS(status) == 7) {
+                EXPECT_TRUE(std::ranges::includes(before, allFiles())) << size;
+            }
+            if (WIFEXITED(status) && WEXITSTATUS(status) == 0)
+                continue; // all files are smaller
+            EXPECT_TRUE(killed ? WIFSIGNALED(status) : WEXITSTATUS(status) == 7) << size;
+            EXPECT_EQ(description, read("db/SCENES/town.1-0.dsc")) << size;
+            EXPECT_EQ(model, read("db/MODELS/town-car1.1-0.hrc")) << size;
+            EXPECT_TRUE(exists(folder / "db/ANIMATION" / animation.substr(0, animation.find(' ')))) << size;
+            if (::testing::Test::HasFailure())
+                return;
+            ++failed;
+        }
+    EXPECT_GT(failed, 8);
+
+    for (int i = 0; i < 2; ++i) // once there is a new scene, the old one's files go with the next save
+        ASSERT_EQ(0, saveWithin(1 << 20, false));
+    EXPECT_EQ(std::string::npos, filesOf("db/MODELS").find("town-car1.1-0.hrc"));
+    EXPECT_EQ("", read("db/SCENES/town.1-0.dsc"));
+}
+
+} // namespace

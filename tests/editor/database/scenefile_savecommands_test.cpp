@@ -1,0 +1,264 @@
+#include <functional>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/updlist.h"
+#include "core/database/listnode.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/dialog.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/database/scripted_dialogs.h"
+
+namespace
+{
+
+class SaveCommands : public SavedScene
+{
+  protected:
+    void SetUp() override
+    {
+        SavedScene::SetUp();
+        VN_standaloneRenderer = 0;
+        VN_pDbiout = db;
+    }
+
+    void TearDown() override
+    {
+        VN_pDbiout = VN_pDbiin = nullptr;
+        SavedScene::TearDown();
+    }
+
+    // The user confirms each dialog with its first button.
+    void confirm(int dialogs, std::deque<int> answers = {})
+    {
+        user.dialogs.assign(size_t(dialogs), {{1}});
+        user.answers = std::move(answers);
+        user.asked.clear();
+    }
+
+    DatabaseUser user;
+};
+
+TEST_F(SaveCommands, OfTheSceneHoldTheLock)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    confirm(1);
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(db, dict->db);
+    EXPECT_EQ(db, VN_pDbiin);
+    EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+
+    // Somebody else writes there: the user waits, or insists.
+    car->changed = VN_CHANGED_GEOMETRY;
+    std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
+    for (const bool insists : {false, true}) {
+        confirm(1, {insists ? 0 : 1});
+        VN_dialogSaveInDatabase(1, -1);
+        EXPECT_EQ(insists ? "town.1-0.dsc town.2-0.dsc" : "town.1-0.dsc", filesOf("db/SCENES"));
+    }
+}
+
+// The user gives the scene a new name, but somebody else writes into the database.
+TEST_F(SaveCommands, ThatFailLeaveAllNames)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+
+    std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
+    confirm(1, {1});
+    user.dialogs[0] = {{1, -1, "village", 8}};
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
+    EXPECT_STREQ("town-car1.1-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(VN_ELEM_SETTLED, elemOf(car)->isNew);
+
+    // The same once more, and alone
+    std::filesystem::remove(folder / "db/VN_DB_LOCK__");
+    confirm(1);
+    user.dialogs[0] = {{1, -1, "village", 8}};
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc village.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
+}
+
+// The elements of its pictures are made anew on the way. The names from before must not go back to those that were there.
+TEST_F(SaveCommands, ThatFailPassOverThePictures)
+{
+    show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    VN_elemdictAddPicture(dict, "outside/wall", nullptr, 1);
+    elem(VN_CHAP_SCENES, 0)->isNew = VN_ELEM_MADE;
+    confirm(1, {3}); // "Cancel All"
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("", names(VN_CHAP_PICTURES));
+}
+
+TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
+{
+    __VN_Model *car = show("car"), *road = show("road");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    car->changed = road->changed = VN_CHANGED_GEOMETRY;
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    confirm(1);
+    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(0u, car->changed);
+    EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
+}
+
+// Whatever was changed, worn or not, is in the scene's files after a save of all, also when one went before that had left
+// something out.
+TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
+{
+    VN_standaloneRenderer = 1; // nothing to draw
+    __VN_Model *wall = newModel("wall");
+    newModel("door", wall);
+    VN_graflistAddData(list, wall, VN_GRAF_MODEL, 0);
+    show("bowl");
+    for (const char *name : {"paint", "spare"}) {
+        __VN_Material *material = VN_materialAllocate();
+        snprintf(material->name, sizeof material->name, "%s", name);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        if (material->name[0] == 'p')
+            VN_materialAssociate(wall, material, 1, 0, 0);
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->name, name);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        if (material->name[0] == 'p') {
+            vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
+            VN_edModelSetLTexture2D(material, texture);
+        }
+    }
+    nameScene("town");
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("SCENE town.fostrt = 3 + bowl1.etrnx", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+
+    const auto object = [this](VN_ChapKind kind, const std::string &name) {
+        const VN_ElemList &elems = dict->chapters[chapter(kind)];
+        for (int i = 0; i < elems.nbElems; ++i)
+            if (elems.elems[i]->data && std::string(elems.elems[i]->listNode->name).starts_with(name))
+                return elems.elems[i]->data.object;
+        ADD_FAILURE() << name;
+        return static_cast<void *>(nullptr);
+    };
+    const auto material = [&](const char *name) {
+        return static_cast<__VN_Material *>(object(VN_CHAP_MATERIALS, name));
+    };
+    const auto texture = [&](const char *name) {
+        return static_cast<__VN_LclMap *>(object(VN_CHAP_TEXTURES2D, name));
+    };
+    const auto model = [&](const char *name) {
+        return static_cast<__VN_Model *>(object(VN_CHAP_MODELS, name));
+    };
+    const auto select = [&](const char *name) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = name && node->data == model(name) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    };
+
+    const struct {
+        const char *what;
+        std::function<void()> save;
+    } others[] = {{"the scene, only what is selected",
+                   [&] {
+                       select("bowl");
+                       EXPECT_EQ(1, save(db, 0, 1));
+                   }},
+                  {"the selected models",
+                   [&] {
+                       select("wall");
+                       confirm(1);
+                       VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+                   }},
+                  {"the scene without materials and textures",
+                   [&] {
+                       VN_elemdictSetSaveOptions(1, 0);
+                       EXPECT_EQ(1, save(db));
+                       VN_elemdictSetSaveOptions(0, 0);
+                   }},
+                  {"none", [] {}}};
+    float value = 0.25f;
+    for (const auto &other : others) {
+        SCOPED_TRACE(other.what);
+        ASSERT_EQ(1, save(db)); // what was loaded counts as changed
+        dict->db = db;
+        value += 0.125f;
+        for (const char *name : {"paint", "spare"}) {
+            material(name)->reflect = texture(name)->uOffset = value;
+            VN_materialSetDirty(material(name), VN_CHANGED_MATERIALS);
+            VN_texture2DSetDirty(texture(name));
+        }
+        model("door")->trans.y = value;
+        vn_modelMarkChanged(model("door"), VN_CHANGED_TRANSLATION);
+
+        other.save();
+        select(nullptr);
+        ASSERT_EQ(1, save(db));
+        const std::string latest = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+        clearScene();
+        ASSERT_EQ(1, load(db, latest.c_str()));
+        for (const char *name : {"paint", "spare"}) {
+            EXPECT_EQ(value, material(name)->reflect) << name;
+            EXPECT_EQ(value, texture(name)->uOffset) << name;
+        }
+        EXPECT_EQ(value, model("door")->trans.y);
+        model("bowl")->trans.x = value;
+        VN_sceneFrameUpdate(1);
+        EXPECT_EQ(3 + value, VN_defaultControl.fog.fostrt);
+    }
+}
+
+TEST_F(SaveCommands, OfOneFileTellItsPath)
+{
+    const struct {
+        VN_ChapKind chapter;
+        const char *file;
+    } cases[] = {{VN_CHAP_PALETTES, "PALETTES/my-ramp.1-0"}, {VN_CHAP_PICTURES, "PICTURES/my-ramp"}};
+    for (const auto &given : cases) {
+        char *name = strdup("ramp");
+        confirm(0);
+        user.dialogs = {{DialogUser::typed(5, "my"), DialogUser::typed(7, "ramp"), {1}}};
+        EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", 0));
+        EXPECT_EQ((folder / "db" / given.file).string(), VN_dBWorkFname);
+        EXPECT_EQ((folder / "db" / given.file).string() + ".pal", VN_dBWorkFnameExt);
+        EXPECT_STREQ("ramp", name);
+        ::free(name);
+    }
+}
+
+TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
+{
+    std::filesystem::remove_all(folder / "db/PALETTES");
+    char *name = strdup("ramp");
+    confirm(2, {0}); // "Ok"
+    EXPECT_EQ(1, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    ASSERT_EQ(1u, user.asked.size());
+    EXPECT_EQ("Impossible to save in Chapter: PALETTES|It cannot be found or write access is denied|"
+              "Ok to try to create the chapter?",
+              user.asked[0]);
+    EXPECT_EQ(0, VN_dialogsOpen);
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/PALETTES"));
+
+    // Without a database there is nothing to choose.
+    while (VN_dbdir.count > 0)
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+    confirm(1, {0}); // "Cancel"
+    EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|", user.asked.at(0));
+    ::free(name);
+}
+
+} // namespace

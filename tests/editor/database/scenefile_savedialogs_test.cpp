@@ -1,0 +1,87 @@
+#include "core/editor_calls.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/dialog.h"
+#include "tests/database/database_folder.h"
+#include "tests/editor/database/scripted_dialogs.h"
+
+namespace
+{
+
+class SaveDialogs : public DatabaseFolder
+{
+  protected:
+    DatabaseUser user;
+    VN_DbInfo *db = nullptr;
+    __VN_Elem *scene = nullptr;
+    int selectedOnly = -1;
+
+    void SetUp() override
+    {
+        DatabaseFolder::SetUp();
+        db = makeDatabase("db");
+        scene = addElement(VN_CHAP_SCENES, "old-city.1-0");
+        scene->isNew = 0;
+    }
+    int save(std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        return VN_dialogSaveScene(dict, db, scene, &selectedOnly);
+    }
+};
+
+TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
+{
+    EXPECT_EQ(1, save({{2}}));
+    EXPECT_EQ(1, selectedOnly);
+    EXPECT_STREQ("city", scene->listNode->name);
+    EXPECT_EQ(0, scene->isNew);
+    EXPECT_EQ("Saving in Database <db>", user.seen.back()[9]);
+    EXPECT_EQ(0, save({{3}}));
+    EXPECT_EQ(0, VN_dialogsOpen);
+    user.end();
+    EXPECT_EQ(0, save({{2}})); // no screen
+}
+
+TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
+{
+    EXPECT_EQ(1, save({{1}}));
+    EXPECT_TRUE(user.asked.empty());
+    EXPECT_TRUE(user.seen.back()[11].ends_with(" Meg."));
+
+    char *const place = std::exchange(db->path, strdup("/proc")); // nothing has room there
+    user.answers = {1, 0};
+    EXPECT_EQ(0, save({{1}}));
+    EXPECT_EQ(1, save({{1}}));
+    EXPECT_EQ("0 Meg.", user.seen.back()[11]);
+    free(std::exchange(db->path, place));
+    EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
+}
+
+TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
+{
+    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "", "no_name");
+    EXPECT_EQ(0, save({{1}, {3}}));
+    EXPECT_EQ("Please give a name to the scene||", user.asked.at(0));
+    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "no_prefix", "city");
+    EXPECT_EQ(0, save({{1}, {3}}));
+    EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
+}
+
+TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
+{
+    __VN_Elem *model = addElement(VN_CHAP_MODELS, "car-wheel.1-0");
+    const auto saveModel = [&](int event, int several) {
+        user.dialogs = {{{event}}};
+        return VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_MODELS], model, several);
+    };
+    EXPECT_EQ(0, saveModel(2, 0));
+    EXPECT_EQ(2, saveModel(13, 1));
+    EXPECT_EQ("Next", user.seen.back()[2]);
+    EXPECT_EQ(1, saveModel(1, 0));
+    EXPECT_STREQ("car", model->listNode->prefix);
+    EXPECT_EQ(1, saveModel(1, 1));
+    EXPECT_TRUE(!model->listNode->prefix || !model->listNode->prefix[0]);
+    EXPECT_STREQ("wheel", model->listNode->name);
+}
+
+} // namespace

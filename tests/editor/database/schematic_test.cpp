@@ -1,0 +1,284 @@
+// Where the schematic shows the elements of a scene
+
+#include "core/model/schematic.h"
+#include "editor/schematic.h"
+
+#include <utility>
+
+#include "core/database/relation_types.h"
+#include "core/database/settings.h"
+#include "core/matter/camera.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+struct Schematic : CurrentScene {
+    VN_SchemSettings former = VN_glbSchem;
+    void TearDown() override
+    {
+        VN_glbSchem = former;
+        CurrentScene::TearDown();
+    }
+
+    // As a load leaves it, before it is placed
+    __VN_Elem *add(const char *name, __VN_Elem *father, __VN_Elem *instanceOf = nullptr)
+    {
+        __VN_Elem *elem = elemOf(addModel(name));
+        elem->isNew = VN_ELEM_ENTERED;
+        elem->grafNode = &node;
+        if (father)
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, father->index, VN_REL_PARENT_LINK, 1, 0);
+        if (instanceOf)
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, instanceOf->index, VN_REL_INSTANCE_MASTER, 1,
+                                   0);
+        VN_elemdictUpdateModelHierarchy(dict);
+        return elem;
+    }
+    static std::vector<float> at(const __VN_Elem *elem) { return {elem->schemX, elem->schemY}; }
+
+    __VN_GrafNode node = {};
+};
+} // namespace
+
+TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
+{
+    __VN_Elem *car = add("car", nullptr), *left = add("left", car), *right = add("right", car);
+    __VN_Elem *copy = add("copy", nullptr, left);
+    VN_schemProcessAllNewElems(dict, 1);
+    EXPECT_EQ(at(left), (std::vector{car->schemX - 1.25f, car->schemY - 2}));
+    EXPECT_EQ(at(right), (std::vector{car->schemX + 1.25f, car->schemY - 2}));
+    EXPECT_EQ(at(copy), (std::vector{left->schemX, left->schemY - 2}));
+
+    VN_glbSchem.organisation = 1;
+    VN_schemProcessAllNewElems(dict, 1);
+    EXPECT_EQ(at(left)[0], car->schemX + 3.5f);
+    EXPECT_EQ(right->schemY - left->schemY, 2);
+}
+
+// A change may wait until the scene has gone.
+TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
+{
+    __VN_Elem *car = add("car", nullptr);
+    EXPECT_EQ(1,
+              VN_schematicHierOperation(nullptr, dict, car, VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED));
+    VN_elemdictDispose(dict, 0);
+    vn_schematicSettle();
+    EXPECT_EQ(nullptr, dict->chapters);
+    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+}
+
+// What a user has placed keeps its distance; files name no collapsed element, only how many are above.
+TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
+{
+    __VN_Elem *old = add("old", nullptr);
+    old->isNew = VN_ELEM_SETTLED;
+    old->schemX = 8;
+    VN_schemComputeHierarchiesBBox(dict);
+
+    __VN_Elem *root = add("root", nullptr), *child = add("child", root);
+    root->schemX = 1;
+    child->schemX = 4;
+    child->schemY = -3;
+    root->schemHidden = child->schemHidden = 1;
+    child->schemFlags = 1;
+    VN_schemProcessAllNewElems(dict, 0);
+    EXPECT_EQ(at(old), (std::vector{8.0f, 0.0f}));
+    EXPECT_EQ(at(root), (std::vector{11.0f, 0.0f}));
+    EXPECT_EQ(at(child), (std::vector{14.0f, -3.0f}));
+    EXPECT_EQ(root->schemFlags, 2);
+    EXPECT_EQ(child->schemFlags, 1);
+    EXPECT_EQ(root->schemBox[2], 13); // the hidden child takes no room
+
+    VN_schemProcessAllNewElems(dict, 1);
+    EXPECT_EQ(child->schemX - root->schemX, 3);
+    EXPECT_EQ(child->schemY - root->schemY, -3);
+}
+
+TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SCHEMATIC;
+    camera.fov = 10;
+    camera.aspect = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+
+    __VN_Elem *right = add("right", nullptr), *left = add("left", nullptr), *child = add("child", left);
+    right->schemX = 3;
+    VN_schematicSort(&view, dict, 0);
+    EXPECT_EQ(at(left), (std::vector{-4.5f, 4.0f}));
+    EXPECT_EQ(at(child), (std::vector{-4.5f, 2.0f}));
+    EXPECT_EQ(at(right), (std::vector{-2.0f, 4.0f}));
+
+    VN_glbSchem.sortType = 1; // the highest first
+    VN_glbSchem.repartition = 1;
+    camera.fov = 4;
+    VN_schematicSort(&view, dict, 0);
+    EXPECT_EQ(at(left), (std::vector{-1.5f, 1.0f}));
+    EXPECT_EQ(at(right), (std::vector{-1.5f, -2.5f})); // below the child
+}
+
+namespace
+{
+// Models as users make them. One unit of the view is 40 pixels, and its lower left corner is the origin.
+struct SchematicOfScene : Schematic {
+    void SetUp() override
+    {
+        Schematic::SetUp();
+        VN_uniqueNameFlag = 0;
+        VN_historySetActive(1);
+        camera.viewType = VN_VIEW_SCHEMATIC;
+        camera.position = {10, 10, 100};
+        camera.interest = {10, 10, 0};
+        camera.nearPlane = 1;
+        camera.farPlane = 1000;
+        camera.fov = 20;
+        camera.aspect = camera.aspectScale = 1;
+        view.camera = &camera;
+        view.viewport = {0, 799, 0, 799};
+        view.glWindow = -1;
+        view.grafList = VN_procData->grafIndex;
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        Schematic::TearDown();
+        VN_uniqueNameFlag = 1;
+    }
+
+    __VN_GrafNode *make(const char *name, __VN_GrafNode *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        __VN_GrafNode *made = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        father ? void(VN_modelCreateParent(father, made, 0)) : models.push_back(model);
+        return made;
+    }
+    static __VN_Elem *elemOf(const __VN_GrafNode *made)
+    {
+        return VN_edGetElemFromModel(vn_grafnodeModel(made), nullptr);
+    }
+    int operate(const __VN_GrafNode *made, VN_SchematicOperation operation)
+    {
+        return VN_schematicHierOperation(&view, dict, elemOf(made), chapter(VN_CHAP_MODELS), operation);
+    }
+    static float x(const __VN_GrafNode *made)
+    {
+        vn_schematicSettle();
+        return elemOf(made)->schemX;
+    }
+
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+};
+} // namespace
+
+TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
+{
+    __VN_GrafNode *first = make("first"), *car = make("car"), *last = make("last");
+    const float start = x(last);
+    EXPECT_EQ(start - x(car), 2.5f);
+    make("left", car);
+    __VN_GrafNode *right = make("right", car);
+    EXPECT_EQ(x(last) - x(right), 2.5f);
+    EXPECT_EQ(x(car) - x(first), 3.75f); // in the middle of its children
+    EXPECT_EQ(x(last), start + 2.5f);
+
+    const float onScreen = x(car) - camera.position.x;
+    EXPECT_EQ(operate(car, VN_SCHEMATIC_COLLAPSE), 1);
+    EXPECT_EQ(x(last), start);
+    EXPECT_EQ(x(car) - camera.position.x, onScreen); // stays under the pointer
+    EXPECT_EQ(operate(car, VN_SCHEMATIC_EXPAND), 1);
+    EXPECT_EQ(x(last), start + 2.5f);
+
+    VN_graflistDeleteNode(list, car, 1);
+    EXPECT_EQ(x(last), start - 2.5f);
+    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(x(last), start + 2.5f);
+    models.erase(models.begin() + 1); // the history had it
+    models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
+}
+
+TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
+{
+    __VN_GrafNode *car = make("car"), *axle = make("axle", car), *wheel = make("wheel", axle);
+    const auto hidden = [&] {
+        vn_schematicSettle();
+        return std::vector{elemOf(car)->schemHidden, elemOf(axle)->schemHidden, elemOf(wheel)->schemHidden};
+    };
+    EXPECT_EQ(operate(wheel, VN_SCHEMATIC_COLLAPSE), 0) << "there is nothing below it";
+    EXPECT_EQ(operate(wheel, VN_SCHEMATIC_EXPAND), 0);
+    EXPECT_EQ(operate(axle, VN_SCHEMATIC_COLLAPSE), 1);
+    EXPECT_EQ(operate(axle, VN_SCHEMATIC_COLLAPSE), 0);
+    EXPECT_EQ(operate(car, VN_SCHEMATIC_COLLAPSE), 1);
+    EXPECT_EQ(hidden(), (std::vector{1, 2, 2}));
+
+    __VN_GrafNode *seat = make("seat", car);
+    vn_schematicSettle();
+    EXPECT_EQ(elemOf(seat)->schemHidden, 1);
+    char reason[256] = "";
+    EXPECT_EQ(VN_modelCut(axle, reason), 1) << reason;
+    models.push_back(vn_grafnodeModel(axle));
+    EXPECT_EQ(hidden(), (std::vector{1, 1, 1})); // folded itself, it is shown again
+
+    EXPECT_EQ(operate(axle, VN_SCHEMATIC_EXPAND), 1);
+    EXPECT_EQ(hidden(), (std::vector{1, 0, 0}));
+}
+
+TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
+{
+    const PresentUser user;
+    VN_coordx = gl::MOUSEX;
+    VN_coordy = gl::MOUSEY;
+    __VN_GrafNode *car = make("car"), *wheel = make("wheel", car), *hidden = make("hidden");
+    const auto place = [](const __VN_GrafNode *made, float atX, float atY) {
+        elemOf(made)->schemX = atX;
+        elemOf(made)->schemY = atY;
+    };
+    vn_schematicSettle();
+    place(car, 1, 10);
+    place(wheel, 1, 2);
+    place(hidden, 10, 10);
+    hidden->display = VN_SHOW_HIDDEN;
+    const auto pickedAt = [&](float atX, float atY) {
+        gl::setvaluator(gl::MOUSEX, int(atX * 40), 0, 1279);
+        gl::setvaluator(gl::MOUSEY, int(atY * 40), 0, 1023);
+        return VN_gLSelect(&view);
+    };
+    EXPECT_EQ(pickedAt(2, 10.2f), car);
+    EXPECT_EQ(pickedAt(2, 2.2f), wheel);
+    EXPECT_EQ(pickedAt(2, 6), nullptr) << "only a line is there";
+    EXPECT_EQ(pickedAt(11, 10.2f), hidden) << "in the scene alone it is hidden";
+
+    operate(car, VN_SCHEMATIC_COLLAPSE);
+    place(wheel, 1, 2);
+    EXPECT_EQ(pickedAt(2, 2.2f), nullptr);
+}
+
+TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)
+{
+    PresentUser user;
+    __VN_GrafNode *car = make("car"), *wheel = make("wheel", car);
+    const VN_Vector aside = {5, 0, 0};
+    vn_schemGrafNodeAddDelta(wheel, &aside);
+
+    constexpr int OK = 1, CANCEL = 2, SELECTED_LINKS = 5, TO_THE_RIGHT = 26;
+    user.dialogs = {{{TO_THE_RIGHT}, {CANCEL}}};
+    VN_dialogSchematicLayout(&view, dict);
+    EXPECT_EQ(VN_glbSchem.organisation, 0);
+    user.dialogs = {{{SELECTED_LINKS}, {OK}}};
+    VN_dialogSchematicLayout(&view, dict);
+    EXPECT_EQ(VN_glbSchem.relDisplay, 1);
+    EXPECT_EQ(x(wheel) - x(car), 5);
+
+    user.dialogs = {{{TO_THE_RIGHT}, {OK}}};
+    VN_dialogSchematicLayout(&view, dict);
+    EXPECT_EQ(x(wheel) - x(car), 3.5f);
+    EXPECT_EQ(elemOf(wheel)->schemY, elemOf(car)->schemY);
+}

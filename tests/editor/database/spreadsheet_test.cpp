@@ -1,0 +1,392 @@
+// Spreadsheets: what queries find, how conditions are edited, and what their files keep
+
+#include "core/database/spreadsheet.h"
+#include "editor/spreadsheet.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
+#include "core/database/spreadsheet/parentheses.h"
+#include "core/database/spreadsheet/query.h"
+#include "core/matter/camera.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "editor/spreadsheet/choices.h"
+#include "editor/spreadsheet/sheet.h"
+#include "editor/ui/canvas.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+struct Spreadsheet : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_attdictSetFctsPointers(&VN_ATD);
+    }
+
+    static __VN_SprdSetupGroup query(const std::string &condition, int relation = -1, int forward = 1)
+    {
+        __VN_SprdSetupGroup group;
+        vn_sprdSetQuery(&group.query, condition);
+        group.relation = relation;
+        group.forward = forward;
+        return group;
+    }
+    static VN_AttGrpIndex attribute(const char *name)
+    {
+        VN_AttGrpIndex index;
+        EXPECT_TRUE(
+            VN_attdictGetGrpIndexFromFcurve(&VN_ATD, VN_attdictGetFcurveFromName(&VN_ATD, name), &index))
+            << name;
+        return index;
+    }
+    // "car(wheel door) ship()"
+    static std::string names(const std::vector<vn_SprdFound> &found)
+    {
+        std::string text;
+        for (const vn_SprdFound &each : found) {
+            text += (text.empty() ? "" : " ") + std::string(each.id.ptr->listNode->name);
+            if (each.id.sub >= 0)
+                text += ":" + std::to_string(each.id.sub);
+            for (const auto &list : each.lists)
+                text += "(" + names(list) + ")";
+        }
+        return text;
+    }
+    std::string find(const __VN_SprdSetupGroup &group) { return names(vn_sprdRun(dict, group)); }
+};
+} // namespace
+
+TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
+{
+    __VN_Model *car = addModel("car"), *ship = addModel("ship");
+    addModel("wheel", car);
+    addModel("door", car);
+    for (const char *child : {"wheel", "door"})
+        VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(VN_modelNodeFindByName(car, child)),
+                               vn_edModelIndex(car), VN_REL_PARENT_LINK, 1, 0);
+    VN_elemdictUpdateModelHierarchy(dict);
+    ship->trans.x = 3;
+
+    const struct {
+        const char *condition, *found;
+    } cases[] = {{"this.chptyp == MOD", "car ship wheel door"},
+                 {"this.chptyp == LIG", ""},
+                 {"this.name LIKE \"r\"", "car door"},
+                 {"this.chptyp == MOD && this.etrnx > 1", "ship"},
+                 {"this.hierlv == 0 && ( this.name == \"car\" || this.name == \"ship\" )", "car ship"},
+                 {"this.nonsense == 1", ""}};
+    for (const auto &each : cases)
+        EXPECT_EQ(find(query(each.condition)), each.found) << each.condition;
+
+    __VN_SprdSetupGroup all = query("this.chptyp == MOD && this.hierlv == 0");
+    all.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0));
+    all.subs.front().sortKeys = {{attribute("name"), true}};
+    all.sortKeys = {{attribute("name"), false}};
+    EXPECT_EQ(find(all), "ship() car(door wheel)");
+}
+
+TEST_F(Spreadsheet, AConditionIsTheSameAsTextAndAsClauses)
+{
+    const struct {
+        const char *text;
+        size_t nbClauses; // 0: it is no row of comparisons
+    } cases[] = {{"this.chptyp == ALL", 1},
+                 {"this.chptyp == MOD && ( this.rotx > 1 || this.name == \"car\" )", 3},
+                 {"this.rotx + 1 > 2", 0},
+                 {"1 < this.rotx", 0}};
+    for (const auto &each : cases) {
+        VN_SprdQuery parsed, again;
+        vn_sprdSetQuery(&parsed, each.text);
+        EXPECT_TRUE(parsed.valid) << each.text;
+        EXPECT_EQ(parsed.hasClauses, each.nbClauses > 0) << each.text;
+        ASSERT_EQ(parsed.clauses.size(), each.nbClauses) << each.text;
+        if (!each.nbClauses)
+            continue;
+        vn_sprdSetClauses(&again, parsed.clauses);
+        EXPECT_EQ(again.text, each.text);
+    }
+
+    __VN_SprdSetupGroup damaged = query("this.rotx > > 2");
+    std::string where;
+    EXPECT_EQ(vn_sprdInvalidQuery(&damaged, &where), &damaged);
+    EXPECT_EQ(where, "> 2");
+}
+
+TEST(SpreadsheetClauses, ParenthesesStayInPairs)
+{
+    std::vector<VN_SprdClause> clauses(4);
+    const auto shape = [&] {
+        std::string text;
+        for (const VN_SprdClause &clause : clauses)
+            text += std::string(size_t(clause.openParens), '(') + "x" +
+                    std::string(size_t(clause.closeParens), ')');
+        return text;
+    };
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, true));
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 1, 2, true));
+    EXPECT_EQ(shape(), "(x(xx))x");
+    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 2, 3, true)) << "it would cross the others";
+    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 0, 1, false)) << "there is none";
+    vn_sprdRemoveClause(&clauses, 2);
+    EXPECT_EQ(shape(), "(xx)x");
+    vn_sprdInsertClause(&clauses, 1, {});
+    EXPECT_EQ(shape(), "(xxx)x");
+    vn_sprdRemoveClause(&clauses, 0);
+    EXPECT_EQ(shape(), "(xx)x");
+}
+
+TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
+{
+    std::unique_ptr<VN_SprdSetup> setup(vn_sprdNewSetup());
+    setup->root = query("this.chptyp == MOD && this.name == \"a;b  car\"");
+    setup->root.name = "My models";
+    setup->root.fields = {{attribute("name"), 12}, {attribute("rotz"), 7}};
+    setup->root.sortKeys = {{attribute("rotz"), false}};
+    setup->root.subs = {query(vn_sprdAllElements, VN_REL_MODEL_MATERIAL, 1)};
+    setup->root.subs[0].subs = {query(vn_sprdAllElements, VN_REL_LOCAL_TEXTURE2D, 0)};
+
+    const std::string path = testing::TempDir() + "setup.spd";
+    ASSERT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), 1), 1);
+    VN_SprdSetup *loaded = nullptr;
+    ASSERT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 1);
+    const std::unique_ptr<VN_SprdSetup> read(loaded);
+    EXPECT_EQ(read->root.name, "My models");
+    EXPECT_EQ(read->root.query.text, setup->root.query.text);
+    ASSERT_EQ(read->root.fields.size(), 2u);
+    EXPECT_EQ(vn_sprdAttributeName(read->root.fields[1].attribute), "rotz");
+    EXPECT_EQ(read->root.fields[1].width, 7);
+    ASSERT_EQ(read->root.sortKeys.size(), 1u);
+    EXPECT_FALSE(read->root.sortKeys[0].ascending);
+    ASSERT_EQ(read->root.subs.size(), 1u);
+    EXPECT_EQ(read->root.subs[0].relation, VN_REL_MODEL_MATERIAL);
+    ASSERT_EQ(read->root.subs[0].subs.size(), 1u);
+    EXPECT_EQ(read->root.subs[0].subs[0].forward, 0);
+
+    setup->predefined = 1;
+    EXPECT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), 1), 0);
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) - 12);
+    EXPECT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 0);
+    EXPECT_EQ(loaded, nullptr);
+}
+
+TEST_F(Spreadsheet, AChangedSetupStaysUntilItIsSaved)
+{
+    PresentUser user;
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    VN_SprdSetup changed;
+    view.sprdSetup = &changed;
+    changed.modified = 1;
+    enum { LIGHTS = 9, SAVE = 1 };
+    user.answers = {SAVE}; // but there is no database yet
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    EXPECT_EQ(&changed, view.sprdSetup);
+    EXPECT_TRUE(user.answers.empty());
+}
+
+TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
+{
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(testing::TempDir());
+    std::ofstream("Lights.spd") << "STARTofQUERY QUERY_NAME Mine\nENDofQUERY ";
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    constexpr int LIGHTS = 9;
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    std::filesystem::remove("Lights.spd");
+    std::filesystem::current_path(before);
+
+    const std::unique_ptr<VN_SprdSetup> setup(view.sprdSetup);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    ASSERT_TRUE(setup);
+    EXPECT_EQ("Mine", setup->root.name);
+}
+
+// A misspelled attribute or relation would only be missing on the screen.
+TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
+{
+    int count = 0;
+    for (const auto &file : std::filesystem::directory_iterator("rsrc")) {
+        if (file.path().extension() != ".spd")
+            continue;
+        ++count;
+        VN_SprdSetup *loaded = nullptr;
+        ASSERT_EQ(VN_sprdSetupRead(file.path().c_str(), &VN_ATD, &loaded), 1) << file.path();
+        const std::unique_ptr<VN_SprdSetup> setup(loaded);
+        size_t nbFields = 0, nbListed = 0;
+        for (const vn_SprdQueryRow &row : vn_sprdQueries(setup.get())) {
+            EXPECT_TRUE(row.group->query.valid) << file.path() << ": " << row.group->query.text;
+            EXPECT_EQ(row.group->relation < 0, row.above == nullptr) << file.path();
+            nbFields += row.group->fields.size() + row.group->sortKeys.size();
+        }
+        std::ifstream text(file.path());
+        for (std::string word; text >> word;)
+            nbListed += word == ";";
+        EXPECT_EQ(nbFields, nbListed) << file.path();
+    }
+    EXPECT_EQ(count, 13);
+}
+
+TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
+{
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
+    addModel("ship");
+    VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(wheel), vn_edModelIndex(car), VN_REL_PARENT_LINK, 1,
+                           0);
+    VN_elemdictUpdateModelHierarchy(dict);
+    wheel->trans.x = 2.5f;
+
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
+    group.fields = {{attribute("name"), 10}};
+    group.subs = {query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0),
+                  query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0)};
+    group.subs[0].fields = {{attribute("name"), 10}, {attribute("etrnx"), 10}};
+    group.subs[1].fields = {{attribute("name"), 10}};
+
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    __VN_StructSpdsheet sheet(&view);
+    sheet.build(group, vn_sprdRun(dict, group));
+    std::string shown;
+    for (int row = 0; row < sheet.nbRows; ++row, shown += "\n")
+        for (int column = 0; column < int(sheet.columns.size()); ++column) {
+            const vn_SheetCell &cell = sheet.cell({row, column});
+            shown += !cell.valid         ? "-"
+                     : cell.text.empty() ? std::to_string(cell.number).substr(0, 3)
+                                         : cell.text;
+            shown += " ";
+        }
+    EXPECT_EQ(shown, "car - wheel 2.5 - - \ncar - - - - wheel \nship - - - - - \n");
+}
+
+// An update of the scene in between, for another view, doesn't hide from the sheet what has come or gone.
+TEST_F(Spreadsheet, AViewFollowsTheScene)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = 1;
+    view.sprdSetup = &setup;
+
+    addModel("car");
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(sheet->nbFound, 1);
+    addModel("ship");
+    VN_sceneUpdateTopolist();
+    VN_sprdUpdateViewContent(&view);
+    EXPECT_EQ(sheet->nbFound, 2);
+}
+
+TEST_F(Spreadsheet, RowsFollowTheSelection)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.fields = {{attribute("name"), 12}};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.sprdSetup = &setup;
+    for (int i = 0; i < 5000; ++i)
+        VN_graflistAddData(list, newModel("part"), VN_GRAF_MODEL, 0);
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 1;
+    VN_template.views = &view;
+    const auto highlighted = [&] {
+        int count = 0;
+        for (int row = 0; row < sheet->nbRows; ++row)
+            count += sheet->cell({row, 0}).highlighted;
+        return count;
+    };
+
+    VN_allSelect(nullptr);
+    EXPECT_EQ(5000, highlighted());
+    VN_clearSelection(nullptr);
+    EXPECT_EQ(0, highlighted());
+    VN_template = screen;
+}
+
+// Keys are numbered by their times, and two of these pass the third.
+TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
+{
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_WAVE_TRANSLATION_X, nullptr);
+    for (const int frame : {0, 5, 10})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+    const int index = add(VN_CHAP_ANIMATION, "curve", curve);
+    elem(VN_CHAP_ANIMATION, index)->hierLevel = 1;
+    const auto keys = [&] {
+        std::string text;
+        for (int i = 0; i < curve->nbKeys; ++i)
+            text += std::to_string(std::lround(VN_secAsFrame(curve->keys[i].time))) + ":" +
+                    std::to_string(std::lround(curve->keys[i].value)) + " ";
+        return text;
+    };
+
+    __VN_SprdSetupGroup group = query("this.chptyp == ANIM");
+    group.subs = {query(vn_sprdAllElements, VN_REL_FCURVE_KEYS)};
+    group.subs[0].fields = {{attribute("fkfram"), 10}};
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.sheet = new __VN_StructSpdsheet(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    sheet->build(group, vn_sprdRun(dict, group));
+    ASSERT_EQ(sheet->nbRows, 3);
+    const int column = int(sheet->columns.size()) - 1;
+
+    VN_historySetActive(1);
+    sheet->apply({{{0, column}, "", 20}, {{1, column}, "", 25}});
+    EXPECT_EQ(keys(), "10:10 20:0 25:5 ");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(keys(), "0:0 5:5 10:10 ");
+    VN_historyDispose();
+    VN_fcurveDispose(&curve);
+}
+
+// The view reads only on request; what it listed is gone all the same.
+TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.fields = {{attribute("name"), 12}};
+    setup.updateMode = VN_SPRD_ON_REQUEST;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.sprdSetup = &setup;
+    VN_graflistAddData(list, VN_modelAllocate("car"), VN_GRAF_MODEL, 0);
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    EXPECT_EQ(sheet->nbFound, 1);
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 1;
+    VN_template.views = &view;
+    VN_sceneDeleteAllNotInHistory();
+    EXPECT_EQ(sheet->nbFound, 0);
+    VN_template = screen;
+}

@@ -1,0 +1,167 @@
+// The user makes clusters of tagged points, and chooses, renames and deletes them
+
+#include "core/deform/cluster.h"
+#include "editor/deform/cluster.h"
+
+#include "core/database/settings.h"
+#include "core/geometry/primitive.h"
+#include "core/model/control_points.h"
+#include "core/model/history.h"
+#include "core/system/status.h"
+#include "tests/deform/deformed_scene.h"
+#include "tests/editor/deform/dialog_user.h"
+
+class ClusterDialogs : public DeformedScene
+{
+  protected:
+    void SetUp() override
+    {
+        DeformedScene::SetUp();
+        dialogUser.begin();
+    }
+    void TearDown() override
+    {
+        dialogUser.end();
+        VN_glbManip.autoClusterCtr = 0;
+        for (__VN_Model *model : models)
+            VN_klusterDisposeAll(model);
+        DeformedScene::TearDown();
+    }
+
+    __VN_Model *addTagged(const char *name, const std::vector<int> &points)
+    {
+        __VN_Model *model = add(name, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        for (const int point : points)
+            static_cast<VN_Mesh *>(model->data[0])->vertices[point].flags |= 1;
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        return model;
+    }
+
+    // The message that a command ends with, when there is no screen
+    template <class Command>
+    static std::string told(const Command &command)
+    {
+        static std::string message;
+        VN_standaloneRenderer = 1;
+        const VN_MessageHandler former = VN_statusSetHandler([](int, const char *text) { message = text; });
+        command();
+        VN_statusSetHandler(former);
+        VN_standaloneRenderer = 0;
+        return message;
+    }
+
+    // "tip 2, end 1": with the number of points
+    static std::string clustersOf(const __VN_Model *model)
+    {
+        std::string text;
+        for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            text += (text.empty() ? "" : ", ") + std::string(cluster->name) + " " +
+                    std::to_string(cluster->nbPoints);
+        return text;
+    }
+};
+
+TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
+{
+    enum { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, WITH_CENTRE = 8 };
+    const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
+    EXPECT_EQ("A model must be selected.", told([&] { VN_dialogModelSetCluster(); }));
+
+    __VN_Model *model = addTagged("cube", {});
+    EXPECT_EQ("At least one point must be tagged", told([&] { VN_dialogModelSetCluster(); }));
+
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    mesh->vertices[1].flags |= 1;
+    mesh->vertices[2].flags |= 1;
+    dialogUser.dialogs = {{create("tip")}, {create("tip"), create(""), create("end")}};
+    VN_dialogModelSetCluster();
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("tip 2, end 2", clustersOf(model));
+
+    mesh->vertices[4].flags |= 1;
+    dialogUser.dialogs = {{{SET_ACTIVE}}};
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("tip 2, end 3", clustersOf(model));
+
+    // Who cancels the first dialog isn't asked for the next model.
+    __VN_Model *other = addTagged("other", {0});
+    dialogUser.dialogs = {{{CANCEL}}, {create("new")}};
+    VN_dialogModelSetCluster();
+    EXPECT_EQ(1, dialogUser.dialogs.size());
+    EXPECT_EQ("", clustersOf(other));
+}
+
+TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
+{
+    enum { CREATE = 1, NAME = 3, WITH_CENTRE = 8 };
+    __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
+    const VN_Vector place = {5, 0, 0};
+    VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+    dialogUser.dialogs = {{{WITH_CENTRE}, {CREATE, -1, "side", NAME}}};
+    VN_dialogModelSetCluster();
+
+    const __VN_Model *centre = model->son;
+    ASSERT_NE(nullptr, centre);
+    const VN_Vector middle = vn_klusterCentre(model, model->klusters);
+    EXPECT_LE(length(centre->gtrs - (middle + place)), 1e-5f);
+    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 0, 1));
+}
+
+TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
+{
+    enum { ACCEPT = 1, CANCEL, LIST, NAME = 5, DELETE = 7, SWITCH = 9, DELETE_ANIMATION, MEAN, DISPLACE };
+    __VN_Model *model = addTagged("cube", {0});
+    __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+    EXPECT_EQ("No cluster found for this item", told([&] { VN_dialogClusterInfo(node); }));
+    for (const char *name : {"one", "two", "three"})
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+    EXPECT_EQ(0, vn_clusterAddKey(model));
+
+    const auto shown = [](const char *rows) {
+        std::string text = dialogUser.seen.back()[LIST];
+        std::erase(text, ' ');
+        EXPECT_EQ(rows, text);
+    };
+    dialogUser.dialogs = {{{DELETE}, {CANCEL}}};
+    VN_dialogClusterInfo(node);
+    shown("-one,[-two]"); // the last one went, its neighbour is chosen
+    EXPECT_EQ("one 1, two 1, three 1", clustersOf(model));
+    EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+
+    dialogUser.dialogs = {{{SWITCH}, {CANCEL}}};
+    VN_dialogClusterInfo(node);
+    shown("-one,-two,[-three*]");
+
+    dialogUser.dialogs = {{{DELETE_ANIMATION},
+                           {LIST, 0},
+                           {NAME, -1, "two", NAME},
+                           {NAME, -1, "first", NAME},
+                           {LIST, 1},
+                           {DELETE},
+                           {DISPLACE},
+                           {ACCEPT}}};
+    VN_dialogClusterInfo(node);
+    EXPECT_EQ("first 1, three 1", clustersOf(model));
+    EXPECT_EQ(nullptr, model->klusters->next->anim);
+    EXPECT_EQ(model->name + std::string("first"),
+              VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
+    EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+}
+
+// The dialog saves when its marks are set already.
+TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
+{
+    enum { ACCEPT = 1, DELETE = 7 };
+    __VN_Model *model = addTagged("cube", {0});
+    for (const char *name : {"one", "two"})
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+    VN_historySetActive(1);
+    dialogUser.dialogs = {{{DELETE}, {ACCEPT}}, {{ACCEPT}}};
+    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    EXPECT_EQ("one 1", clustersOf(model));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ("one 1, two 1", clustersOf(model));
+    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    EXPECT_EQ("one 1, two 1", clustersOf(model));
+    VN_historyDispose();
+}

@@ -1,0 +1,249 @@
+// The user puts models into lattices, on curves and surfaces, and makes waves
+
+#include "core/anim/fcurve_types.h"
+#include "core/deform/fitting.h"
+#include "core/deform/wave.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/matrix.h"
+#include "editor/deform/fitting.h"
+#include "editor/deform/lattice.h"
+#include "editor/deform/quick_stretch.h"
+#include "editor/deform/wave.h"
+#include "editor/model/module.h"
+#include "tests/deform/deformed_scene.h"
+#include "tests/editor/deform/dialog_user.h"
+
+class DeformCommand : public DeformedScene
+{
+  protected:
+    void SetUp() override
+    {
+        DeformedScene::SetUp();
+        cube = add("cube", VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 2, 1}));
+        rest = pointsOf(cube);
+        select(cube);
+        dialogUser.begin();
+    }
+    void TearDown() override
+    {
+        dialogUser.end();
+        VN_historyDispose();
+        DeformedScene::TearDown();
+    }
+    __VN_GrafNode *nodeOf(void *object) { return VN_findGlData(list, object, VN_GRAF_ANY); }
+    void select(void *object)
+    {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(object), VN_SELECT_NODE);
+    }
+    __VN_Model *addCurve(const std::vector<VN_Vector> &places)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = VN_SPLINETYPE_LINEAR;
+        for (const VN_Vector &place : places)
+            VN_splineAddPoint(spline, spline->nbKey, &place);
+        return add("curve", VN_MODELTYPE_SPLINE, spline);
+    }
+
+    __VN_Model *cube = nullptr;
+    std::vector<VN_Vector> rest;
+};
+
+TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
+{
+    enum { CELLS_X = 5, CELLS_Y, CELLS_Z, SPLINE_Y = 12, CANCEL = 15, CREATE };
+    for (const int branch : {0, 1}) {
+        const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
+        dialogUser.dialogs = {{{CANCEL}},
+                              {{SPLINE_Y}, {CELLS_X, -1, "0", CELLS_X}, {CREATE, -1, "3", CELLS_Y}}};
+        vn_dialogGetLattice(branch);
+        EXPECT_EQ(working(), nullptr);
+        vn_dialogGetLattice(branch);
+        VN_Lattice *lattice = working();
+        ASSERT_NE(lattice, nullptr);
+        EXPECT_EQ(lattice->nx, 2);
+        EXPECT_EQ(lattice->ny, 4);
+        EXPECT_EQ(lattice->interpY, VN_LATINTERP_BSPLINE);
+
+        for (int i = 0; i < lattice->nx * lattice->ny * lattice->nz; ++i)
+            lattice->points[i].x += 5;
+        VN_latticeTouch(cube, branch);
+        EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
+        vn_deactivateLattice(branch);
+        expectNear(rest, pointsOf(cube));
+        vn_dialogGetLattice(branch); // brings it back, without a dialog
+        EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
+        vn_resetLattice(branch);
+        expectNear(rest, pointsOf(cube));
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
+
+        dialogUser.dialogs = {{{3}, {20}}};
+        vn_dialogInfoLattice(branch);
+        EXPECT_EQ(dialogUser.seen.back()[10], "3");
+        expectNear(rest, pointsOf(cube));
+        vn_removeLattice(branch);
+        EXPECT_EQ(branch ? cube->nbBranchLat : cube->nbNodeLat, 0);
+        dialogUser.seen.clear();
+    }
+}
+
+TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
+{
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 0, 0}});
+    select(cube);
+    VN_Event *event = nullptr;
+    dialogUser.picks = {nodeOf(cube), nodeOf(curve)};
+    vn_splineFittingCreate(&event, 0);
+    EXPECT_EQ(cube->nodeSplFit, nullptr) << "a click on anything else ends it";
+    vn_splineFittingCreate(&event, 0);
+    ASSERT_NE(cube->nodeSplFit, nullptr);
+    EXPECT_NEAR(cube->nodeSplFit->scaling.y, 0.8f, 1e-5f) << "a fifth of 12 for a height of 3";
+
+    const std::vector<VN_Vector> placed = pointsOf(cube);
+    cube->nodeSplFit->translation.y += 3;
+    VN_fittingUpdateMatrix(cube->nodeSplFit);
+    VN_splineFitTouch(cube, 0);
+    vn_resetSplineFitting(0);
+    expectNear(placed, pointsOf(cube));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_NEAR(pointsOf(cube)[0].x, placed[0].x + 3, 1e-3f);
+    vn_deactivateSplineFitting(0);
+    expectNear(rest, pointsOf(cube));
+    vn_removeSplineFitting(0);
+    EXPECT_EQ(cube->nodeSplFit, nullptr);
+}
+
+TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
+{
+    const auto inWorld = [this] {
+        std::vector<VN_Vector> points = pointsOf(cube);
+        for (VN_Vector &point : points)
+            VN_vectorMultiplyMatrix(&point, cube->gmat, &point, 1);
+        return points;
+    };
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}});
+    ASSERT_EQ(vn_modelFitToCurve(cube, curve, 0), 1);
+    const std::vector<VN_Vector> placed = inWorld();
+
+    const VN_Vector scaling = {2, 1, 3}, angles = {0, .5f, 0}, place = {5, 6, 7};
+    VN_modelSetState(cube, &scaling, &angles, &place);
+    expectNear(placed, inWorld());
+    select(cube);
+    vn_freezeSplineFitting(0);
+    EXPECT_EQ(cube->nodeSplFit, nullptr);
+    expectNear(placed, inWorld());
+}
+
+TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
+{
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 0, 0}});
+    select(cube);
+    VN_Event *event = nullptr;
+    dialogUser.picks = {nodeOf(curve)};
+    vn_splineFittingCreate(&event, 0);
+    const std::vector<VN_Vector> placed = pointsOf(cube);
+    const auto undoAndRedo = [&](const std::vector<VN_Vector> &before, const std::vector<VN_Vector> &after) {
+        for (const int redo : {0, 1, 0}) {
+            ASSERT_EQ(1, VN_historyUndoRedo(redo));
+            expectNear(redo ? after : before, pointsOf(cube));
+        }
+    };
+    undoAndRedo(rest, placed);
+    EXPECT_EQ(nullptr, cube->nodeSplFit);
+    VN_historyUndoRedo(1);
+
+    vn_freezeSplineFitting(0);
+    undoAndRedo(placed, placed);
+    ASSERT_NE(nullptr, cube->nodeSplFit);
+    vn_removeSplineFitting(0);
+    undoAndRedo(placed, rest); // the frozen points are gone, too
+
+    vn_removeSplineFitting(0);
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    VN_Lattice *lattice = vn_latticeAround(cube, 1, cells, kinds);
+    lattice->points[0].x -= 3;
+    vn_modelPutIntoLattice(cube, 1, lattice);
+    const std::vector<VN_Vector> squeezed = pointsOf(cube);
+    vn_removeLattice(1);
+    undoAndRedo(squeezed, rest);
+    ASSERT_NE(nullptr, VN_modelTreeLattice(cube));
+    vn_freezeLattice(1);
+    EXPECT_EQ(nullptr, VN_modelTreeLattice(cube));
+    undoAndRedo(squeezed, squeezed);
+    vn_removeLattice(1);
+    expectNear(rest, pointsOf(cube));
+}
+
+TEST_F(DeformCommand, AWaveIsMadeOfACurve)
+{
+    enum { ACCEPT = 1, CANCEL, START = 22, END, PERIODIC = 18 };
+    addCurve({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}});
+    select(models.back());
+    dialogUser.dialogs = {{{CANCEL}}, {{ACCEPT}}};
+    VN_waveCreateItem();
+    EXPECT_EQ(vn_waveStatus.waves, nullptr);
+    VN_waveCreateItem();
+    wave_list_struct *wave = vn_waveFindFromSelection();
+    ASSERT_NE(wave, nullptr);
+    EXPECT_NE(wave->icon, nullptr);
+
+    // Its curves go along with its frames; an end before the start is refused.
+    dialogUser.dialogs = {{{ACCEPT, -1, "0", END}, {PERIODIC, -1, "11", START}, {ACCEPT, -1, "60", END}}};
+    VN_waveEditItem();
+    EXPECT_EQ(wave->frame_end, 60);
+    const fcurve *decay = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_DECAY);
+    EXPECT_EQ(VN_fkeyFrame(&decay->keys[0]), 11);
+    EXPECT_EQ(VN_fkeyFrame(&decay->keys[decay->nbKeys - 1]), 60);
+    EXPECT_EQ(decay->postExtrap, VN_EXTRAP_CYCLE);
+
+    VN_waveAddMdl(wave, cube, 0, 0);
+    VN_waveDetachItem();
+    EXPECT_EQ(wave->model, nullptr);
+    VN_graflistDeleteNode(list, nodeOf(wave), 0);
+    EXPECT_EQ(vn_waveStatus.waves, nullptr);
+}
+
+TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
+{
+    enum { ACCEPT = 1, CANCEL, SENSITIVITY = 19, STRETCHING = 8, PAGE = 44 };
+    const auto nbModels = [this] {
+        int count = 0;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            ++count;
+        return count;
+    };
+    const int before = nbModels();
+    VN_RelQSData *settings;
+    dialogUser.dialogs = {{{STRETCHING}, {PAGE, 2}, {STRETCHING}, {ACCEPT, -1, "0", SENSITIVITY}}};
+    VN_dialogQuickStretchSetup();
+    ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    EXPECT_EQ(nbModels(), before + 2);
+    EXPECT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode, 1);
+    EXPECT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING)].mode, 1);
+    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
+                    2.5e-9f);
+    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)].maxDeform, 100);
+
+    // Its controls go with it, and all come back.
+    VN_deleteSelection(1);
+    EXPECT_EQ(nbModels(), before - 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
+                    2.5e-9f);
+    select(cube);
+
+    VN_QuickStretchGetControl(); // there already
+    EXPECT_EQ(nbModels(), before + 2);
+    VN_QuickStretchRelax();
+    EXPECT_EQ(nbModels(), before);
+    EXPECT_EQ(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(nbModels(), before) << "no control without a stretch";
+}

@@ -1,0 +1,17 @@
+#include "tests/editor/deform/dialog_user.h"
+
+#include "core/editor_calls.h"
+
+PickingUser dialogUser;
+
+__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int)
+{
+    static VN_Event click;
+    click.code = dialogUser.pickButton;
+    *event = &click;
+    if (dialogUser.picks.empty())
+        return nullptr;
+    __VN_GrafNode *node = dialogUser.picks.front();
+    dialogUser.picks.pop_front();
+    return node;
+}

@@ -1,0 +1,229 @@
+// Systems of metaballs in a scene
+
+#include "core/deform/metaball.h"
+
+#include <cmath>
+#include <tuple>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/deform/metaball_engine.h"
+#include "core/model/duplicate.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "tests/anim/animated_scene.h"
+#include "tests/editor/dialog_user.h"
+
+class Metaballs : public AnimatedScene
+{
+  protected:
+    __VN_Model *addSystem(const char *name)
+    {
+        __VN_Model *model = newModel(name);
+        VN_MetaSystem *system = VN_metaSystemAllocate();
+        system->owner = model;
+        system->step = 0.1f;
+        system->fineStep = 0.05f;
+        VN_modelAddDefinition(model, VN_MODELTYPE_META_SYSTEM, system);
+        return model;
+    }
+
+    VN_Metaball *addBall(__VN_Model *father, float x)
+    {
+        __VN_Model *model = newModel("ball", father);
+        VN_Metaball *ball = VN_metaballAllocate(model);
+        VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+        move(model, x);
+        return ball;
+    }
+
+    static void move(__VN_Model *model, float x, float size = 1)
+    {
+        const VN_Vector scaling = {size, size, size}, rotation = {}, place = {x, 0, 0};
+        VN_modelSetState(model, &scaling, &rotation, &place);
+    }
+
+    static VN_MetaSystem *systemOf(__VN_Model *model) { return static_cast<VN_MetaSystem *>(model->data[0]); }
+
+    // Along x; 0 0 without a surface
+    static std::pair<double, double> extent(__VN_Model *model)
+    {
+        VN_MetaSystem *system = systemOf(model);
+        VN_metaSysGetSurface(system, 1, 0);
+        std::pair<double, double> found;
+        for (int i = 0; i < system->nbVertices; ++i) {
+            const double x = system->vertices[i].position[0];
+            found = i ? std::pair(std::min(found.first, x), std::max(found.second, x)) : std::pair(x, x);
+        }
+        return found;
+    }
+
+    static void expectExtent(__VN_Model *model, double from, double to)
+    {
+        const auto [first, last] = extent(model);
+        EXPECT_NEAR(first, from, 0.004 * (to - from));
+        EXPECT_NEAR(last, to, 0.004 * (to - from));
+    }
+
+    static float volume(__VN_Model *model)
+    {
+        float volume, area;
+        VN_metaSystemVolumeSurface(systemOf(model), &volume, &area);
+        return volume;
+    }
+};
+
+// In the space of the system, wherever that stands, and through models between it and the balls
+TEST_F(Metaballs, SurfaceFollowsItsBalls)
+{
+    __VN_Model *system = addSystem("system"), *between = newModel("between", system);
+    addBall(system, 0);
+    __VN_Model *second = addBall(between, 1)->owner;
+    move(system, 7, 2);
+    move(between, 3);
+    expectExtent(system, -0.5, 4.5);
+    EXPECT_NEAR(volume(system), 2 * 4 / 3.0 * M_PI * 0.125, 0.03);
+
+    move(second, 2);
+    expectExtent(system, -0.5, 5.5);
+
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    VN_findGlData(list, second, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+    VN_metaballTouch(static_cast<VN_Metaball *>(second->definition), nullptr);
+    expectExtent(system, -0.5, 0.5);
+
+    VN_modelDeleteDefinition(second, 0);
+    expectExtent(system, -0.5, 0.5);
+}
+
+// What boxes and views ask for
+TEST_F(Metaballs, PointsLieOnTheSurfaces)
+{
+    VN_metaballInit();
+    __VN_Model *system = addSystem("system");
+    VN_Metaball *ball = addBall(system, 0);
+    ball->exponents[0] = ball->exponents[1] = ball->exponents[2] = 4;
+    move(system, 5, 2);
+
+    struct Box {
+        float min = 1000, max = -1000;
+        int count = 0;
+    };
+    const auto visit = [](VN_Vector *point, int index, void **data) {
+        Box *box = static_cast<Box *>(*data);
+        EXPECT_EQ(index, box->count++);
+        box->min = std::min(box->min, point->x);
+        box->max = std::max(box->max, point->x);
+    };
+    Box outlines, surface;
+    void *data = &outlines;
+    float matrix[4][4];
+    VN_matrixCopy(system->gmat, matrix);
+    VN_metaballTraversePnts(ball, matrix, 0, visit, &data);
+    data = &surface;
+    VN_modelTraverseCVs(system, visit, &data, 1);
+
+    EXPECT_EQ(outlines.count, 72);
+    for (const Box &box : {outlines, surface}) {
+        EXPECT_NEAR(box.min, 4, 0.05);
+        EXPECT_NEAR(box.max, 6, 0.05);
+    }
+}
+
+TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
+{
+    __VN_Model *original = addSystem("system");
+    for (float x : {0.0f, 0.7f, 1.4f})
+        addBall(original, x);
+    const float blended = volume(original);
+
+    metaGroup *left, *right;
+    VN_MetaSystem *system = systemOf(original);
+    VN_metaSystemAddGroup(system, "left", &left);
+    VN_metaSystemAddGroup(system, "right", &right);
+    __VN_Model *ball = original->son;
+    vn_metaGroupAddBall(left, static_cast<VN_Metaball *>(ball->definition));
+    for (ball = ball->brother; ball; ball = ball->brother)
+        vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
+    vn_metaSystemSetBlending(system, left, right, 0);
+    VN_metaballTouch(nullptr, system);
+    const float apart = volume(original);
+    EXPECT_LT(apart, 0.95f * blended);
+
+    __VN_Model *copy = VN_modelCopy(original, nullptr);
+    models.push_back(copy);
+    VN_modelUpdateSonState(nullptr, copy, 1);
+    EXPECT_FLOAT_EQ(volume(copy), apart);
+
+    vn_metaSystemSetBlending(system, right, left, 1);
+    VN_metaballTouch(nullptr, system);
+    EXPECT_FLOAT_EQ(volume(original), blended);
+}
+
+// A ball that flows out of another leaves less of both. Keys of the system's scaling make up for it.
+TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
+{
+    const int former[] = {VN_frameStart, VN_frameEnd, VN_frameCurrent};
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = 3;
+
+    __VN_Model *system = addSystem("system");
+    addBall(system, 0);
+    __VN_Model *moving = addBall(system, 0)->owner;
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 2}});
+    const auto worldVolume = [&](int frame) {
+        VN_sceneFrameUpdate(frame);
+        return volume(system) * VN_matrixDeterminant3(system->gmat);
+    };
+    const float first = worldVolume(1);
+    EXPECT_LT(worldVolume(3), 0.9f * first);
+
+    { // A press ends it before the next frame; those that are done keep their keys.
+        const PresentUser user;
+        gl::play({gl::polls(2), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
+        VN_metaSystemPreserveVolume();
+    }
+    const fcurve *keyed = VN_edFindFcv(elemOf(system), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING);
+    ASSERT_TRUE(keyed);
+    EXPECT_EQ(1, keyed->nbKeys);
+
+    VN_metaSystemPreserveVolume();
+    for (int frame : {2, 3, 1})
+        EXPECT_NEAR(worldVolume(frame) / first, 1, 0.01) << frame;
+    if (system->path)
+        models.push_back(system->path); // the place is keyed on it
+    std::tie(VN_frameStart, VN_frameEnd, VN_frameCurrent) = std::tuple(former[0], former[1], former[2]);
+}
+
+TEST_F(Metaballs, SurfacesTooFineForTheMemoryGetLargerCells)
+{
+    __VN_Model *system = addSystem("system");
+    move(addBall(system, 0)->owner, 0, 1000);
+    systemOf(system)->step = 0;
+    testing::internal::CaptureStderr();
+    expectExtent(system, -500, 500);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("surface of system"), std::string::npos);
+    EXPECT_GT(systemOf(system)->nbPolygons, 100000);
+}
+
+TEST_F(Metaballs, SelectionTellsWhichSystemIsMeant)
+{
+    EXPECT_EQ(VN_getActiveMetaSystem(0), nullptr);
+    __VN_Model *first = addSystem("first"), *second = addSystem("second");
+    __VN_Model *balls[] = {addBall(first, 0)->owner, addBall(first, 1)->owner, addBall(second, 0)->owner};
+    VN_graflistAddData(list, first, VN_GRAF_MODEL, 0);
+    EXPECT_EQ(VN_getActiveMetaSystem(0), systemOf(first));
+    VN_graflistAddData(list, second, VN_GRAF_MODEL, 0);
+    EXPECT_EQ(VN_getActiveMetaSystem(1), nullptr);
+
+    const auto select = [&](__VN_Model *model) {
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    };
+    select(balls[0]);
+    select(balls[1]);
+    EXPECT_EQ(VN_getActiveMetaSystem(0), systemOf(first));
+    select(balls[2]);
+    EXPECT_EQ(VN_getActiveMetaSystem(0), nullptr);
+}

@@ -1,0 +1,181 @@
+#include <algorithm>
+
+#include "core/channel/chn_take.h"
+#include "core/database/dbdir.h"
+#include "core/deform/shape.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/dialogs.h"
+#include "tests/editor/devices/channel_scene.h"
+#include "tests/editor/dialog_user.h"
+
+// The dialogs, with somebody who uses them
+class ChannelDialogs : public ChannelScene
+{
+  protected:
+    void SetUp() override
+    {
+        ChannelScene::SetUp();
+        _vn_ChnDrv glove = driver("glove", {"thumb", "index"}), lamp = driver("lamp", {"light"});
+        lamp.dofs[0].type = VN_CHN_OUTPUT;
+        add(glove);
+        add(lamp);
+        ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+        user.begin();
+    }
+    void TearDown() override
+    {
+        EXPECT_TRUE(user.dialogs.empty());
+        user.end();
+        ChannelScene::TearDown();
+    }
+
+    // The row in which the dialogs list it
+    int rowOf(const std::string &parameter)
+    {
+        const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
+        return int(std::ranges::find(all, parameter) - all.begin());
+    }
+
+    DialogUser user;
+};
+
+TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
+{
+    enum { ACCEPT = 1, CANCEL, REMOVE = 4, DRIVERS = 6, CHANNELS = 9, CONNECTIONS = 12 };
+    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {CANCEL}}};
+    VN_dialogChnGlobalSetup();
+    ASSERT_EQ(2u, vn_vantChn->drivers.size()) << "cancelled";
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|", formulas());
+    EXPECT_EQ(
+        "on   I    glove                           Local, on   O    lamp                            Local",
+        user.seen[0][DRIVERS]);
+    EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
+
+    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {ACCEPT}}};
+    VN_dialogChnGlobalSetup();
+    ASSERT_EQ(1u, vn_vantChn->drivers.size());
+    EXPECT_EQ("", formulas());
+}
+
+TEST_F(ChannelDialogs, ObjectsAreConnected)
+{
+    enum { ACCEPT = 1, CANCEL, CONNECT = 5, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
+    const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
+    ASSERT_LT(rowOf("ball.etrnx"), int(all.size()));
+    ASSERT_GT(all.size(), 8u);
+    user.dialogs = {{{TARGETS, 1}, {SOURCES, 1}, {CONNECT}, DialogUser::typed(SCALE, "3"), {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
+
+    user.dialogs = {{{REMOVE}, {ACCEPT}}}; // the first one is selected
+    VN_dialogChnItemSetup();
+    EXPECT_EQ(all[1] + " = 3 * CHN glove.index|", formulas());
+}
+
+TEST_F(ChannelDialogs, ListWhatCanBeAnimated)
+{
+    for (int i = 0; i < 3; ++i)
+        VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    ball->shapeInterp = VN_SHAPES_WEIGHTED;
+    VN_checkShapeWeightFcurve(ball, 2);
+    std::string all;
+    for (const std::string &name : vn_chnParameters(nodeOf(ball)))
+        all += name + " ";
+    EXPECT_EQ(
+        "ball.etrnx ball.etrny ball.etrnz ball.rotx ball.roty ball.rotz ball.scalx ball.scaly ball.scalz "
+        "ball.mdpath ball.nvisib ball.bvisib ball.matte ball.bmatte ball.shpwgt_0 ball.shpwgt_1 ",
+        all);
+}
+
+// Long names lose their middle: the parameter stays to be read.
+TEST_F(ChannelDialogs, RowsTellTheParameters)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    shown("a_ball_with_a_very_long_name_of_its_own");
+    ASSERT_TRUE(connect("a_ball_with_a_very_long_name_of_its_own.rotz = CHN glove.thumb"));
+    user.dialogs = {{{2}}};
+    VN_dialogChnGlobalSetup();
+    EXPECT_NE(std::string::npos, user.seen[0][12].find("-> a_ball_with_...rotz")) << user.seen[0][12];
+}
+
+// Into the database, and back. What the setup drives is selected, as a run wants it.
+TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
+{
+    enum { ACCEPT = 1, NAME = 7 };
+    VN_elemdictInit(&VN_dbed);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_DbInfo *database = nullptr;
+    const std::string path = folder / "db";
+    VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &database, &VN_cid, "db", path.c_str(), folder.c_str(),
+                        0);
+    VN_pDbiin = VN_pDbiout = database;
+    *vn_vantChn = {};
+    addInstalled("mouse");
+    ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
+    user.dialogs = {{{ACCEPT}}};
+    VN_dialogChnSetupSave();
+    VN_dialogChnReset(0);
+    selectOnly(nullptr);
+    user.dialogs = {{DialogUser::typed(NAME, "default"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_dialogChnSetupGet(0)) << said();
+    EXPECT_EQ("ball.etrnx = CHN mouse.x|", formulas());
+    EXPECT_TRUE(nodeOf(ball)->selected);
+
+    VN_dbDatabaseDelete(&VN_dbdir, database, 0, 0, 0, nullptr);
+    VN_pDbiin = VN_pDbiout = nullptr;
+    VN_elemdictDispose(&VN_dbed, 0);
+}
+
+TEST_F(ChannelDialogs, ConnectionsMoveToOtherTargets)
+{
+    enum { ACCEPT = 1, CONNECTIONS = 4, TARGETS = 7, FIRST_MODE = 17, MOVE = 25 };
+    vn_vantChn->items[0].active = false;
+    user.dialogs = {{{MOVE}, {TARGETS, 1}, {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ(vn_chnParameters(nodeOf(ball))[1] + " = CHN glove.thumb|", formulas());
+    EXPECT_FALSE(vn_vantChn->items[0].active) << "still";
+
+    ASSERT_TRUE(connect("CHN lamp.light = ball.etrny"));
+    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0}, {ACCEPT}}};
+    user.seen.clear();
+    VN_dialogChnItemSetup();
+    EXPECT_EQ("[CHN lamp.light]", user.seen[1][TARGETS]) << "the lists follow";
+    EXPECT_EQ("1", user.seen[2][FIRST_MODE]);
+}
+
+TEST_F(ChannelDialogs, TakesAreLoaded)
+{
+    VN_ChnTakeData take;
+    take.driverName = "glove";
+    take.numDofs = 2;
+    take.rows = {{0, 0, 0, 0}, {1, 0, 1, 1}};
+    ASSERT_TRUE(vn_chnWriteTake(folder / "glove.00.chd", take));
+    enum { ACCEPT = 1, FOLDER = 4, START = 10, END = 14, RESCAN = 18 };
+    user.dialogs = {{DialogUser::typed(FOLDER, folder), {RESCAN}, {ACCEPT}}};
+    VN_dialogChnLoadTakeData();
+    EXPECT_EQ("1.000000", user.seen.back()[END]);
+    at(1 + 15);
+    EXPECT_NEAR(0.5, ball->trans.x, 1e-3);
+}
+
+TEST_F(ChannelDialogs, PlacesOfTakesAreUnderstood)
+{
+    const std::string walk = folder / "walk.CHD";
+    std::filesystem::create_directories(walk + "/TAKE.0007");
+    struct {
+        std::string path, directory, name;
+        int number;
+    } const rows[] = {{walk + "/TAKE.0003/glove.00.chd", folder, "walk", 3},
+                      {walk, folder, "walk", 8},
+                      {folder, folder, "default", 1},
+                      {folder / "a.CHDx", folder / "a.CHDx", "default", 1}};
+    for (const auto &row : rows) {
+        const vn_TakePlace place = vn_chnTakePlace(row.path);
+        EXPECT_EQ(row.directory, place.directory) << row.path;
+        EXPECT_EQ(row.name, place.name) << row.path;
+        EXPECT_EQ(row.number, place.number) << row.path;
+    }
+}

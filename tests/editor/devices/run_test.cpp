@@ -1,0 +1,368 @@
+#include <chrono>
+#include <sstream>
+#include <string_view>
+
+#include "core/anim/fcurve_types.h"
+#include "core/channel/track.h"
+#include "core/matter/render/rencontrol.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/live_connections.h"
+#include "platform/irix/clock.h"
+#include "tests/editor/devices/channel_scene.h"
+
+// Runs without a screen: they record from the current frame to the last one.
+class ChannelRunTest : public ChannelScene
+{
+  protected:
+    void SetUp() override
+    {
+        ChannelScene::SetUp();
+        VN_frameEnd = 16; // half a second
+    }
+
+    static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, 0); }
+};
+
+TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
+{
+    addInstalled("recorded_motion");
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    ASSERT_TRUE(connect("ball.etrny = 2 * CHN recorded_motion.height + 1"));
+    run();
+
+    // The handle turns 60 degrees in the first half second, from frame 1 on, and goes up by half a unit.
+    const struct {
+        int type;
+        float first, rise;
+    } expected[] = {{VN_FCV_MODEL_ROTATION_Z, 0, 120}, {VN_FCV_MODEL_TRANSLATION_Y, 1, 2}};
+    for (const auto &[type, first, rise] : expected) {
+        const fcurve *recorded = curve(type);
+        ASSERT_TRUE(recorded) << said();
+        EXPECT_GT(recorded->nbKeys, 2);
+        for (int i = 0; i < recorded->nbKeys; ++i)
+            EXPECT_NEAR(first + rise * (recorded->keys[i].time - VN_frameToSec(1)), recorded->keys[i].value, rise / 20);
+    }
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
+    EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
+}
+
+// The user has chosen one in another folder. A scene doesn't tell where they were; of two with one name each stays its own.
+TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
+{
+    const std::filesystem::path other = folder / "other";
+    std::filesystem::create_directory(other);
+    for (const char *end : {"", ".drv"})
+        std::filesystem::create_symlink(folder / (std::string("recorded_motion") + end),
+                                        other / (std::string("lever") + end));
+    put("other/recorded_motion", "#!/bin/sh\nexit 1\n");
+    addInstalled("recorded_motion");
+    vn_chnSetFolder(other);
+    addInstalled("lever");
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    ASSERT_TRUE(connect("ball.etrny = CHN lever.height"));
+    for (const bool isLoaded : {false, true}) {
+        if (isLoaded) {
+            std::filesystem::remove(other / "recorded_motion");
+            const std::string file = folder / "scene.chn";
+            ASSERT_TRUE(VN_chnSetupSave(file.c_str()));
+            ASSERT_TRUE(vn_chnReadSetup(file.c_str(), vn_vantChn, false));
+        }
+        run();
+        for (const int type : {VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_Y}) {
+            fcurve *recorded = curve(type);
+            ASSERT_TRUE(recorded) << said();
+            EXPECT_GT(recorded->nbKeys, 2) << said();
+            VN_fcurveRemoveAllKeys(recorded);
+        }
+    }
+}
+
+// Whatever a driver does, the run ends, the user is told, and what the others gave is kept.
+TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
+{
+    struct {
+        const char *name, *text, *expected;
+    } const drivers[] = {
+        {"missing", nullptr, "Cannot find 'missing' driver executable."},
+        {"dead", "#!/bin/sh\nexit 1\n", "Cannot start 'dead' driver."},
+        {"deaf", "#!/bin/sh\nexec sleep 1000\n", "Timed out waiting for 'deaf'."},
+        {"chatty", "#!/bin/sh\nexec yes\n", "Timed out waiting for 'chatty'."},
+    };
+    for (const auto &row : drivers) {
+        if (row.text)
+            put(row.name, row.text);
+        *vn_vantChn = {};
+        said().clear();
+        add(driver(row.name, {"x"}));
+        ASSERT_TRUE(connect(std::string("ball.etrnx = CHN ") + row.name + ".x"));
+        if (std::string_view(row.expected).starts_with("Timed out"))
+            setenv("VN_DRIVER_TIMEOUT", "1", 1);
+        run();
+        EXPECT_NE(std::string::npos, said().find(row.expected)) << row.name << ": " << said();
+        EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X)) << row.name;
+    }
+}
+
+// These begin well. The motion is kept up to where they fail.
+TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
+{
+    struct {
+        const char *name, *expected;
+    } const drivers[] = {
+        {"dies", "Driver dies died"},
+        {"stops", "Driver stops doesn't answer"},
+        {"scribbles", "Driver scribbles died"},
+        {"wrecks", "Driver wrecks has written over what it shares"},
+        {"cuts", "Driver cuts died"},
+    };
+    VN_frameEnd = 1000; // none lives as long
+    for (const auto &row : drivers) {
+        put(row.name, "#!/bin/sh\nexec " + built("failing_driver") + " " + row.name + "\n");
+        *vn_vantChn = {};
+        said().clear();
+        add(driver(row.name, {"turn"}));
+        vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
+        ASSERT_TRUE(connect(std::string("ball.rotz = CHN ") + row.name + ".turn"));
+        run();
+        EXPECT_NE(std::string::npos, said().find(row.expected)) << row.name << ": " << said();
+
+        fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+        ASSERT_TRUE(turn) << row.name << ": " << said();
+        EXPECT_GT(turn->nbKeys, 2) << row.name;
+        for (int i = 0; i < turn->nbKeys; ++i)
+            EXPECT_TRUE(turn->keys[i].value >= 0 && turn->keys[i].value < 11) << turn->keys[i].value << " " << row.name;
+        VN_fcurveRemoveAllKeys(turn);
+    }
+}
+
+// Here there is no screen on which a mouse could be.
+TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
+{
+    addInstalled("mouse");
+    ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
+    const char *display = getenv("DISPLAY");
+    const std::string former = display ? display : "";
+    unsetenv("DISPLAY");
+    run();
+    if (display)
+        setenv("DISPLAY", former.c_str(), 1);
+    EXPECT_NE(std::string::npos, said().find("from mouse driver: It finds no screen")) << said();
+    EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
+}
+
+// A slow device has told nothing new since the step before.
+TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
+{
+    fcurve *height = animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        live.setKeys(0.3f);
+        live.keep();
+    }
+    ASSERT_EQ(3, height->nbKeys) << "the others stay";
+    EXPECT_FLOAT_EQ(0.3f, height->keys[1].time);
+    EXPECT_EQ(3, height->keys[1].value);
+}
+
+// Here a step takes a tenth of a second, and the device measures in each thousandth.
+TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
+{
+    addInstalled("recorded_motion");
+    vn_vantChn->drivers[0].runMode = VN_CHN_FREE;
+    add(driver("dial", {"a"}));
+    vn_vantChn->drivers[1].on = false;
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    const irix::Clock former = irix::setClock(
+        {[] {
+             return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
+                 .count();
+         },
+         [](double) { usleep(100000); }});
+    run();
+    irix::setClock(former);
+
+    fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+    ASSERT_TRUE(turn) << said();
+    EXPECT_GT(turn->nbKeys, 10);
+    for (int i = 0; i < turn->nbKeys; ++i)
+        EXPECT_NEAR(120 * (turn->keys[i].time - VN_frameToSec(1)), turn->keys[i].value, 6) << i;
+}
+
+TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
+{
+    struct {
+        const char *text;
+        bool isWhole;
+        const char *expected;
+    } const files[] = {
+        {"1\nDOF 1 5\n-123.456 -123.456\n7 0.5\n6 0.25\n-123.456 -123.456\n8 1\n", true,
+         "b 6@0.25 7@0.5 | 8@1 |"},
+        {"2\nDOF 0 0\nDOF 1 2\n-123.456 -123.456\nnan 1\n", true, "a b |"},
+        {"1\nDOF 0 2\n5 1\n-123.456 -123.456\n", true, "a |"}, // before any recording
+        {"1\nDOF 2 1\n1 1\n", false, ""},
+        {"1\nDOF -1 1\n1 1\n", false, ""},
+        {"1\nDOF 0 2000000000\n-123.456 -123.456\n4 2\n", false, "a 4@2 |"},
+        {"", false, ""},
+    };
+    std::vector<_vn_ChnDof> dofs = driver("", {"a", "b"}).dofs;
+    for (const auto &file : files) {
+        put("kept", file.text);
+        std::vector<KeptChannel> kept;
+        EXPECT_EQ(file.isWhole, vn_chnReadKept(folder / "kept", &dofs, &kept)) << file.text;
+        std::ostringstream read;
+        for (const KeptChannel &channel : kept) {
+            read << (read.str().empty() ? "" : " ") << channel.dof->name;
+            for (const auto &pass : channel.passes) {
+                for (const ChannelSample &each : pass)
+                    read << " " << each.value << "@" << each.time;
+                read << " |";
+            }
+        }
+        EXPECT_EQ(file.expected, read.str()) << file.text;
+    }
+}
+
+// What was recorded of the ball stays when the box takes its turn.
+TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *box = shown("box");
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
+    ASSERT_TRUE(connect("box.etrnx = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        float &dial = vn_vantChn->drivers[0].dofs[0].value;
+        dial = 3;
+        live.evaluate(0.3f);
+        live.setKeys(0.3f);
+        selectOnly(nodeOf(box));
+        EXPECT_TRUE(live.followSelection());
+        dial = 4;
+        live.evaluate(0.5f);
+        live.setKeys(0.5f);
+        selectOnly(nullptr);
+        EXPECT_FALSE(live.followSelection());
+        EXPECT_NE(std::string::npos, said().find("No valid channel items"));
+        live.keep();
+    }
+    const fcurve *first = curve(VN_FCV_MODEL_TRANSLATION_X);
+    ball = box;
+    const fcurve *second = curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_TRUE(first && second);
+    ASSERT_EQ(1, first->nbKeys);
+    EXPECT_EQ(3, first->keys[0].value);
+    ASSERT_EQ(1, second->nbKeys);
+    EXPECT_EQ(4, second->keys[0].value);
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
+}
+
+// The program of a device may serve several machines, or pass on to another one what it is told.
+TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
+{
+    struct {
+        VN_ChnRemote remote;
+        const char *registry, *expected;
+    } const rows[] = {
+        {VN_CHN_LOCAL, nullptr, "-VN_RUN"},
+        {VN_CHN_LOCAL, "VANT-BROADCAST\noff\n5000\n", "-VN_RUN"},
+        {VN_CHN_LOCAL, "VANT-BROADCAST\non\n5000\n", "-VN_RUN -mode BROAD_LOCAL 5000"},
+        {VN_CHN_LOCAL, "something else\non\n5000\n", "-VN_RUN"},
+        {VN_CHN_BROADCAST, "VANT-BROADCAST\noff\n5000\n", "-VN_RUN -mode LISTEN localhost 5000"},
+        {VN_CHN_BROADCAST, nullptr, "-VN_RUN"},
+        {VN_CHN_OTHER_MACHINE, nullptr,
+         "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp there/ told"},
+    };
+    put("told",
+        "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
+            (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
+    VN_frameEnd = 3;
+    for (const auto &row : rows) {
+        std::filesystem::remove(folder / "told.brd");
+        if (row.registry)
+            put("told.brd", row.registry);
+        *vn_vantChn = {};
+        _vn_ChnDrv told = driver("told", {"turn"});
+        told.remote = row.remote;
+        told.remoteHost = "localhost";
+        told.remoteDirectory = "there";
+        told.parameters = "_DATA\nspeed 3\n_END\n";
+        add(told);
+        ASSERT_TRUE(connect("ball.rotz = CHN told.turn"));
+        run();
+        std::string arguments;
+        std::getline(std::ifstream(folder / "arguments"), arguments);
+        EXPECT_EQ(row.expected, arguments) << said();
+    }
+}
+
+// They have no node that could be selected.
+TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
+{
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    const int stage = VN_elemdictAddElem(vn_currentDict(), scenes, vn_dbListNodeNamed(nullptr, "stage"),
+                                         nullptr, nullptr, 0, -1);
+    VN_defaultControl.fade.fdstrt = 20;
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("SCENE stage.fdstrt = 2 * CHN dial.a")) << said();
+    selectOnly(nullptr);
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start()) << said();
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        EXPECT_EQ(6, VN_defaultControl.fade.fdstrt);
+        live.setKeys(0.3f);
+        live.keep();
+    }
+    EXPECT_EQ("SCENE stage.fdstrt = 2 * CHN dial.a|", formulas());
+    int relation, group, found;
+    const VN_FcvAccessInfo any = {};
+    const fcurve *recorded = VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), scenes, stage),
+                                                      VN_FCV_FADE_START, &any, &relation, &group, nullptr,
+                                                      &found);
+    ASSERT_TRUE(recorded) << said();
+    ASSERT_EQ(1, recorded->nbKeys);
+    EXPECT_EQ(6, recorded->keys[0].value);
+    VN_defaultControl.fade.fdstrt = 20;
+}
+
+// While the user plays the scene, it is as it would be without them.
+TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
+{
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
+    LiveConnections live(*vn_vantChn);
+    ASSERT_TRUE(live.start());
+    vn_vantChn->drivers[0].dofs[0].value = 3;
+    for (const float height : {3.0f, 5.0f, 3.0f}) {
+        live.evaluate(0.3f);
+        EXPECT_EQ(height, ball->trans.y);
+        height == 3 ? live.rest() : live.goOn();
+    }
+}
+
+// As when the user ends it with Escape
+TEST_F(ChannelRunTest, PutsThingsBackWhenNothingIsKept)
+{
+    ball->trans.x = 2;
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        EXPECT_FLOAT_EQ(3, ball->trans.x);
+        live.setKeys(0.3f);
+    }
+    EXPECT_FLOAT_EQ(2, ball->trans.x);
+    EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
+}

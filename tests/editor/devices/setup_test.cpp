@@ -1,0 +1,229 @@
+#include "core/channel/chn_take.h"
+#include "core/system/event.h"
+#include "editor/devices/channel.h"
+#include "editor/devices/setup.h"
+#include "tests/editor/devices/channel_scene.h"
+#include "tests/editor/view/pointer.h"
+
+using ChannelSetupTest = ChannelScene;
+
+// A scene's file brings drivers and connections back, here from another machine where the drivers aren't installed.
+TEST_F(ChannelSetupTest, IsSavedAndLoaded)
+{
+    _vn_ChnDrv glove = driver("glove", {"thumb", "index"}), other = driver("glove", {"thumb"}), lamp;
+    glove.dofs[0].scale = 2;
+    glove.runMode = VN_CHN_FREQUENCY;
+    glove.frequency = 25;
+    glove.parameters = "_DATA\nport /dev/ttyS0\n_END\n";
+    other.on = false;
+    other.remote = VN_CHN_BROADCAST;
+    other.remoteHost = "studio";
+    lamp = driver("lamp", {"light"});
+    lamp.dofs[0].type = VN_CHN_OUTPUT;
+    for (const _vn_ChnDrv &each : {glove, other, lamp})
+        add(each);
+    ASSERT_TRUE(connect("ball.etrnx = 2 * CHN glove_1.thumb + 1"));
+    ASSERT_TRUE(connect("CHN lamp.light = ball.etrny"));
+    vn_vantChn->items[0].active = false;
+    vn_vantChn->tracesValues = true;
+    vn_chnValidate(*vn_vantChn);
+    const std::string before = formulas(), file = folder / "scene.chn";
+    ASSERT_EQ(1, VN_chnSetupSave(file.c_str()));
+
+    *vn_vantChn = {};
+    VN_chnSetupGet(file.c_str());
+    VN_chnUpdateItems(0);
+    EXPECT_EQ(1, VN_chnSetupMerge());
+    EXPECT_EQ("", said());
+    EXPECT_EQ(before, formulas());
+    EXPECT_TRUE(vn_vantChn->tracesValues);
+    const std::vector<_vn_ChnDrv> &drivers = vn_vantChn->drivers;
+    ASSERT_EQ(3u, drivers.size());
+    EXPECT_EQ(2, drivers[0].dofs[0].scale);
+    EXPECT_EQ(VN_CHN_FREQUENCY, drivers[0].runMode);
+    EXPECT_EQ(25, drivers[0].frequency);
+    EXPECT_EQ(glove.parameters, drivers[0].parameters);
+    EXPECT_FALSE(drivers[1].on);
+    EXPECT_EQ("studio", drivers[1].remoteHost);
+    EXPECT_EQ(VN_CHN_OUTPUT, drivers[2].dofs[0].type);
+    EXPECT_FALSE(vn_vantChn->items[0].active);
+}
+
+TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
+{
+    add(driver("glove", {"thumb"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+    const std::string start = "CHANNELS 3.51\n",
+                      rest = "REMOTE 0 x\ny\nRUNMODE SYNCED DEFAULT\n_DATA\n_END\n";
+    for (const std::string &text :
+         {std::string("nonsense"), std::string("CHANNELS x"), start + "DRIVER ON ../../bin/sh 1\n" + rest,
+          start + "DRIVER ON a -5\n" + rest, start + "DRIVER ON a 100000000\n" + rest,
+          start + "ITEM ON \"CHN nobody.x = 1", start + "ITEM ON \"ball.etrnx = CHN nobody.x\"\n",
+          start + "CHANNEL 7 0 1 0 1 ON I NO x\nCALIBRATE\n_DATA"}) {
+        said().clear();
+        put("bad.chn", text);
+        VN_chnSetupGet((folder / "bad.chn").c_str());
+        VN_chnUpdateItems(1);
+        EXPECT_EQ(text.starts_with(start) ? 0u : 1u, vn_vantChn->drivers.size())
+            << "a new one has the mouse" << text;
+        VN_chnSetupMerge();
+        vn_chnValidate(*vn_vantChn);
+        EXPECT_EQ("ball.etrnx = CHN glove.thumb|", formulas()) << text;
+    }
+}
+
+// Two setups become one: what is alike stays single, connections follow their drivers.
+TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
+{
+    add(driver("glove", {"thumb"}));
+    add(driver("pedal", {"gas"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+    ASSERT_TRUE(connect("ball.etrny = CHN pedal.gas"));
+    const std::string file = folder / "scene.chn";
+    VN_chnSetupSave(file.c_str());
+    *vn_vantChn = {};
+    add(driver("pedal", {"gas"}));
+    _vn_ChnDrv glove = driver("glove", {"thumb"});
+    glove.dofs[0].offset = 3;
+    add(glove);
+    ASSERT_TRUE(connect("ball.etrnx = CHN pedal.gas"));
+
+    VN_chnSetupGet(file.c_str());
+    VN_chnUpdateItems(0);
+    VN_chnSetupMerge();
+    EXPECT_EQ(3u, vn_vantChn->drivers.size());
+    EXPECT_EQ("ball.etrnx = CHN pedal.gas|ball.etrny = CHN pedal.gas|", formulas());
+    EXPECT_NE(std::string::npos, said().find("repeated because channels do not match"));
+    EXPECT_NE(std::string::npos, said().find("Duplicate channel connection"));
+}
+
+TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
+{
+    put("lever", "");
+    put("lever.drv",
+        "# A lever\n#of our own\n\nCHANNEL_DRIVER 1.0\nDOF_NUM 1\n# which way\nDOF_NAME 0 turn\n_END\n");
+    _vn_ChnDrv lever = driver("lever", {});
+    ASSERT_TRUE(vn_chnDescribe(&lever)) << said();
+    ASSERT_EQ(1u, lever.dofs.size());
+    EXPECT_EQ("turn", lever.dofs[0].name);
+}
+
+// The folder wasn't among those that are looked through at the start.
+TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
+{
+    put("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
+    put("crank.cus", "Menu -100\nProcess crank crank\nChannels crank\n");
+    _vn_ChnDrv crank = driver("crank", {});
+    ASSERT_TRUE(vn_chnDescribe(&crank)) << said();
+    ASSERT_EQ(1u, crank.dofs.size()) << said();
+    EXPECT_EQ("turn", crank.dofs[0].name);
+}
+
+TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
+{
+    for (const char *name : {"a", "b", "c"})
+        add(driver(name, {"x", "y"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN a.x + CHN b.x"));
+    ASSERT_TRUE(connect("ball.etrny = CHN c.y"));
+    ASSERT_FALSE(connect("ball.etrny = CHN a.y")) << "it has one";
+
+    vn_chnRemoveDriver(*vn_vantChn, 1);
+    vn_chnValidate(*vn_vantChn);
+    EXPECT_EQ("ball.etrny = CHN c.y|", formulas());
+    ASSERT_TRUE(vn_chnReplaceDriver(*vn_vantChn, 1, driver("d", {"w", "x", "y"})));
+    EXPECT_EQ("ball.etrny = CHN d.y|", formulas());
+    EXPECT_EQ(2, vn_vantChn->items[0].formula.source()->leaf->data.pair[1]) << "y is the third now";
+    EXPECT_FALSE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(996, "z"))));
+    EXPECT_TRUE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(995, "z"))));
+
+    VN_chnGrafNodeDelete(nodeOf(ball));
+    EXPECT_EQ("", formulas());
+}
+
+TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
+{
+    VN_ChnTakeData take;
+    take.driverName = "glove";
+    take.numDofs = 4;
+    take.rows = {{0.04f, 3, 17, 1.5f}, {0.5f, 0, 1, -2}, {1.25f, 1, 2, 1e-3f}};
+    for (const VN_ChnTakeFileType type : {VN_CHNTAKE_ASCII, VN_CHNTAKE_BINARY}) {
+        take.fileType = type;
+        const std::string path = folder / "a.chd";
+        ASSERT_TRUE(vn_chnWriteTake(path, take));
+        VN_ChnTakeData read;
+        ASSERT_TRUE(vn_chnReadTake(path, &read));
+        EXPECT_TRUE(read.complete);
+        ASSERT_EQ(3u, read.rows.size());
+        for (size_t i = 0; i < 3; ++i) {
+            EXPECT_EQ(take.rows[i].dof, read.rows[i].dof);
+            EXPECT_FLOAT_EQ(take.rows[i].time, read.rows[i].time);
+            EXPECT_FLOAT_EQ(take.rows[i].value, read.rows[i].value);
+        }
+
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) - 20);
+        ASSERT_TRUE(vn_chnReadTake(path, &read));
+        EXPECT_FALSE(read.complete) << "it was cut off";
+        EXPECT_GE(read.rows.size(), 2u);
+    }
+    for (const char *name : {"TAKE.0001", "TAKE.0003", "TAKE.12"})
+        std::filesystem::create_directory(folder / name);
+    EXPECT_EQ(4, vn_chnFreeTake(folder, 1));
+    EXPECT_EQ(5, vn_chnFreeTake(folder, 5));
+    EXPECT_EQ(-1, vn_chnFreeTake(folder / "none", 1));
+}
+
+TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
+{
+    add(driver("glove", {"thumb"}));
+    ASSERT_TRUE(connect("ball.etrnx = 10 * CHN glove.thumb"));
+    VN_ChnTakeData take;
+    take.driverName = "glove";
+    take.numDofs = 1;
+    take.rows = {{1, 0, 0, 0}, {2, 0, 1, 1}, {3, 0, 2, 0}};
+    ASSERT_TRUE(vn_chnWriteTake(folder / "glove.00.chd", take));
+    ASSERT_TRUE(vn_chnPlayTake(*vn_vantChn, folder, 1.5f, 30)) << said();
+    at(1 + 15);
+    EXPECT_NEAR(10, ball->trans.x, 1e-3) << "half a second later it is at its highest";
+    at(1);
+    EXPECT_NEAR(5, ball->trans.x, 1e-3);
+}
+
+// Both boxes get what moves the ball. What it doesn't have stays.
+TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *first = shown("first"), *second = shown("second");
+    add(driver("glove", {"thumb", "index"}));
+    ASSERT_TRUE(connect("ball.etrnx = 2 * CHN glove.thumb"));
+    ASSERT_TRUE(connect("first.etrnx = CHN glove.index"));
+    ASSERT_TRUE(connect("first.rotz = CHN glove.index"));
+    vn_vantChn->items[0].active = false;
+    selectOnly(nodeOf(first));
+    nodeOf(second)->selected = VN_SELECTED_NODE;
+
+    Pointer mouse;
+    mouse.under = nodeOf(ball);
+    VN_chnCopySelection(&mouse.event);
+    EXPECT_EQ(
+        "ball.etrnx = 2 * CHN glove.thumb|first.etrnx = 2 * CHN glove.thumb|first.rotz = CHN glove.index|"
+        "second.etrnx = 2 * CHN glove.thumb|",
+        formulas());
+    EXPECT_FALSE(vn_vantChn->items[3].active) << "it is off like the other";
+    EXPECT_NE(std::string::npos, said().find("2 channel item(s) copied from ball")) << said();
+}
+
+// Old programs left out names that nobody gave.
+TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
+{
+    put("old.chn",
+        "CHANNELS 3.51\nDRIVER ON glove 3\nREMOTE 0 DRIVER_EMPTY_STRING\n DEFAULT_DRIVER_LOCATION\n"
+        "RUNMODE SYNCED DEFAULT\n_DATA\n_END\n"
+        "CHANNEL 0 0 1 -9 9 ON I NO\nCHANNEL 1 0 2 9 -9 OFF O NO left thumb \nCHANNEL 2 0 3 0 9 ON I NO c\n");
+    ASSERT_TRUE(vn_chnReadSetup((folder / "old.chn").c_str(), vn_vantChn, false)) << said();
+    const std::vector<_vn_ChnDof> &dofs = vn_vantChn->drivers.at(0).dofs;
+    ASSERT_EQ(3u, dofs.size());
+    EXPECT_EQ("DOF0", dofs[0].name);
+    EXPECT_EQ("left thumb", dofs[1].name);
+    EXPECT_EQ(9, dofs[1].max) << "never below the lower limit";
+    EXPECT_EQ(3, dofs[2].scale);
+}

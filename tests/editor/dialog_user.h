@@ -1,0 +1,181 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/dialog/items.h"
+#include "core/dialog/menu.h"
+#include "core/system/process.h"
+#include "core/system/textlist.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/event.h"
+#include "platform/gl/gl_test.h"
+#include "tests/editor/module_pages.h"
+
+// A person at the dialogs of the system, with mouse and keys: for tests of the commands that open them. With nothing left
+// to do there is nobody, and no dialog opens.
+class DialogUser
+{
+  public:
+    struct Action {
+        int item;               // is clicked
+        int row = -1;           // of a list or popup menu, from 0
+        std::string typed = ""; // before, into `typedInto`, in place of what stands there
+        int typedInto = 0;      // -1: where the cursor is
+        int button = gl::LEFTMOUSE;
+        int byX = 0, byY = 0; // the pointer moves before the button is let go
+    };
+    static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
+    static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
+    std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
+    std::deque<int> answers;                // to questions: buttons, from 0
+    bool stays = false;                     // and reads notices when nothing else is to be done
+
+    // What was shown: the lines of questions and notices, as "a|b|c"; and before each action the text of each item. A
+    // check box or radio button has 0 or 1, a list its rows: marked ones in brackets, greyed ones behind a "-"
+    std::vector<std::string> asked;
+    std::vector<std::map<int, std::string>> seen;
+
+    // The main window opens, and the person takes a seat.
+    void begin()
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        modulePages();
+        VN_standaloneRenderer = 0;
+        gl::noborder();
+        gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        VN_sysid = gl::winopen("main");
+        VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1); // into the map of this screen
+        VN_initEvent();
+        gl::seat(
+            gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
+                       [this] { return act(); }});
+    }
+    void end()
+    {
+        VN_sysid = 0;
+        gl::resetAll();
+        *this = {};
+    }
+
+    static std::string textOf(const VN_Scroll &item)
+    {
+        if (const auto *box = vn_dataOf<VN_CheckData>(&item))
+            return std::to_string(box->state);
+        if (const auto *radio = vn_dataOf<VN_RadioData>(&item))
+            return std::to_string(radio->state);
+        if (const auto *title = vn_dataOf<VN_TitleData>(&item))
+            return title->title;
+        if (const auto *edit = vn_dataOf<VN_TextEdit>(&item))
+            return edit->text;
+        std::string rows;
+        if (const auto *list = vn_dataOf<VN_TextView>(&item))
+            for (int i = 0; i < list->count; ++i) {
+                const __VN_Textnode &row = list->entries[i];
+                const std::string text = (row.kind ? "-" : "") + std::string(row.text);
+                rows += (i ? ", " : "") + (row.selected ? "[" + text + "]" : text);
+            }
+        return rows;
+    }
+
+  private:
+    using Steps = std::vector<gl::Step>;
+    std::deque<Action> actions; // in the dialog that is open
+
+    static void click(Steps &steps, int x, int y, int button = gl::LEFTMOUSE)
+    {
+        steps.insert(steps.end(), {gl::pointer(x, y), gl::press(button), gl::release(button)});
+    }
+    static void click(Steps &steps, const VN_Scroll &item, int button = gl::LEFTMOUSE)
+    {
+        click(steps, (item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2, button);
+    }
+
+    Steps act()
+    {
+        const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
+        return shown.empty()                                                  ? Steps()
+               : shown.back()->number >= 1380 && shown.back()->number <= 1405 ? answer(*shown.back())
+                                                                              : use(*shown.back());
+    }
+
+    // The buttons come first, then the lines.
+    Steps answer(const __VN_Dialog &question)
+    {
+        std::string lines;
+        int buttons = 0;
+        for (int i = 0; i < question.nitems; ++i) {
+            const VN_Scroll &item = question.items[i];
+            if (item.type == VN_ITEM_BUTTON)
+                ++buttons;
+            else
+                lines += (i > buttons ? "|" : "") + textOf(item);
+        }
+        asked.push_back(lines);
+        int button = 0;
+        if (buttons > 1) {
+            if (answers.empty())
+                return {};
+            button = answers.front();
+            answers.pop_front();
+        }
+        Steps steps;
+        click(steps, question.items[button]);
+        return steps;
+    }
+
+    Steps use(const __VN_Dialog &dialog)
+    {
+        if (actions.empty() && !dialogs.empty()) {
+            actions = dialogs.front();
+            dialogs.pop_front();
+        }
+        seen.emplace_back();
+        for (int i = 0; i < dialog.nitems; ++i)
+            seen.back()[i + 1] = textOf(dialog.items[i]);
+        if (actions.empty())
+            return {};
+
+        const Action action = actions.front();
+        actions.pop_front();
+        Steps steps;
+        if (action.typedInto) {
+            if (action.typedInto > 0)
+                click(steps, dialog.items[action.typedInto - 1], gl::RIGHTMOUSE);
+            for (const char character : action.typed.empty() ? "\b" : action.typed)
+                steps.push_back(gl::type(character));
+        }
+        const VN_Scroll &item = dialog.items[action.item - 1];
+        if (const auto *list = vn_dataOf<VN_TextView>(&item))
+            click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
+        else
+            click(steps, item, action.button);
+        if (action.byX || action.byY)
+            steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
+                                                      (item.y1 + item.y2) / 2 + action.byY));
+        if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
+            const int moves = action.row - std::max(popup->menu->current, 0);
+            for (int i = 0; i < std::abs(moves); ++i)
+                pressInMenu(steps, moves > 0 ? gl::DOWNARROWKEY : gl::UPARROWKEY);
+            pressInMenu(steps, gl::RETKEY);
+        }
+        return steps;
+    }
+
+    // Which looks out for keys all the time, and goes on moving while one is held
+    static void pressInMenu(Steps &steps, int key)
+    {
+        steps.insert(steps.end(), {gl::polls(99), gl::press(key), gl::polls(3), gl::release(key)});
+    }
+};
+
+// For as long as it lives
+struct PresentUser : DialogUser {
+    PresentUser() { begin(); }
+    ~PresentUser() { end(); }
+};

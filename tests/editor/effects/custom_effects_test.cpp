@@ -1,0 +1,385 @@
+// A saved scene with both sample effects: loaded by another process, they go on.
+
+#include <cmath>
+
+#include "core/anim/fcurve.h"
+#include "core/channel/setup.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/duplicate.h"
+#include "core/model/scene_valid.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_effect/value_changes.h"
+#include "editor/devices/dialogs.h"
+#include "editor/devices/live_connections.h"
+#include "editor/effects/custom_effect.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/module.h"
+#include "sceneapi/context.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/sceneapi/saved_sample.h"
+
+class CustomEffects : public SavedSample
+{
+  protected:
+    CustomEffects() : SavedSample("custom_effects") {}
+
+    // Of the corner at its top, against the one at its foot
+    static double twistOf(const Points &column)
+    {
+        const size_t top = column.size() - 3 * 48;
+        const double turn = std::atan2(column[2], column[0]) - std::atan2(column[top + 2], column[top]);
+        return std::remainder(turn * 180 / M_PI, 360);
+    }
+
+    static __VN_Model *find(const char *name)
+    {
+        return static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
+    }
+
+    static __VN_Model *duplicate(__VN_Model *icon)
+    {
+        const VN_Vector one = {1, 1, 1}, none = {};
+        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL);
+        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(node, nullptr, icon, one, none, none,
+                                                            VN_SELECTED_NODE, 0, 0, 0, 0, 0, 0, 0));
+    }
+
+    static void remove(__VN_Model *model)
+    {
+        VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                                  VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL));
+    }
+    static void remove(const char *name) { remove(find(name)); }
+};
+
+TEST_F(CustomEffects, GoOnAfterALoad)
+{
+    for (const int frame : {48, 1, 24}) {
+        const double angle = 6 * 75 * (frame - 1) / 47.0;
+        EXPECT_NEAR(0, std::remainder(twistOf(at(frame)["column"]) - angle, 360), 0.01) << frame;
+        qln_inScene(&scene, [=] {
+            EXPECT_NEAR(35 * M_PI / 180 * std::cos(M_PI * frame / 24.0), find("bob")->vrot.z, 1e-4) << frame;
+            return 0;
+        });
+    }
+
+    const int database = makeDatabase("again");
+    const auto former = at(30);
+    ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_EQ(former, at(30));
+}
+
+// A machine without the effect shows the scene, and can save it for one that has it.
+TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
+{
+    const int database = makeDatabase("travelling");
+    const auto there = at(30);
+    ASSERT_EQ(0, QLN_sceneSave(&database, &scene));
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    {
+        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        EXPECT_EQ(0, twistOf(at(30)["column"]));
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+    }
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_EQ(there, at(30));
+}
+
+TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
+{
+    const auto shown = after([] {
+        VN_sceneFrameUpdate(48);
+        remove("twister");
+        VN_sceneFrameUpdate(48);
+    });
+    EXPECT_EQ(0, twistOf(shown.at("column")));
+    after([] {
+        remove("bob");
+        EXPECT_EQ(nullptr, find("pivot"));
+        EXPECT_FALSE(vn_cusHasInstances());
+    });
+}
+
+TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
+{
+    qln_inScene(&scene, [] {
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        VN_UpdElem icon = {};
+        icon.chapter = models;
+        icon.element = vn_edModelIndex(find("twister"));
+        const auto node = [&](int element, int relation) {
+            VN_UpdNode made = {};
+            made.chapter = models;
+            made.group = VN_RELGR_GEOM;
+            made.element = element;
+            made.relation = relation;
+            made.nbInputs = relation == VN_REL_CUSTOM_EFFECT;
+            made.inputs = &icon;
+            return made;
+        };
+        const int effect = VN_REL_CUSTOM_EFFECT, end = VN_UPD_END_OF_GEOMETRY, wave = VN_REL_NODE_WAVE;
+        // The one of 1 waits until its model is done, though that of 2 lies between; nothing ends 3.
+        VN_UpdNode nodes[] = {node(3, effect), node(1, effect), node(2, effect), node(1, wave),
+                              node(1, end),    node(2, end),    node(4, wave)};
+        VN_UpdList list = {};
+        list.count = 7;
+        list.nodes = nodes;
+        EXPECT_EQ(1, VN_cusResortUpdList(&list));
+        std::vector<std::pair<int, int>> order;
+        for (const VN_UpdNode &one : nodes)
+            order.push_back({one.element, one.relation});
+        EXPECT_EQ((std::vector<std::pair<int, int>>{
+                      {1, wave}, {1, end}, {1, effect}, {2, end}, {2, effect}, {4, wave}, {3, effect}}),
+                  order);
+        return 0;
+    });
+}
+
+// What a user does with them, from one frame to the next
+TEST_F(CustomEffects, FollowTheirUser)
+{
+    PresentUser user;
+    const auto edit = [&](const char *icon, const char *number) {
+        vn_currentGrafList()->lastSelected = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
+        user.dialogs = {{user.typed(9, number), {1}}};
+        VN_cusEditParameters();
+    };
+    const auto swing = [] { return find("bob")->vrot.z * 180 / M_PI; };
+    after([&] {
+        VN_sceneFrameUpdate(48);
+        EXPECT_NEAR(35, swing(), 1e-3);
+        edit("pivot", "10");
+        EXPECT_NEAR(10 * std::cos(M_PI / 24), swing(), 1e-3) << "at once, in the current frame";
+        VN_sceneFrameUpdate(48);
+        EXPECT_NEAR(10, swing(), 1e-3);
+    });
+    const auto twisted = at(30);
+    after([&] { edit("twister", "5"); });
+    EXPECT_EQ(twisted, at(30)) << "keys aren't changed that way";
+
+    // Its copy has the shape that was seen, and no effect.
+    const auto copied = after([] {
+        VN_sceneFrameUpdate(30);
+        __VN_Model *copy = VN_modelCopyNode(find("column"), 1);
+        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        VN_modelChangeName(copy, "copy");
+        VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MODEL, 0);
+        VN_sceneFrameUpdate(48);
+    });
+    EXPECT_NEAR(std::remainder(6 * 75.0, 360), twistOf(copied.at("column")), 0.01);
+    EXPECT_NEAR(twistOf(twisted.at("column")), twistOf(copied.at("copy")), 0.01);
+    after([] { remove("column"); });
+    EXPECT_EQ(copied.at("copy"), at(48)["copy"]);
+
+    VN_standaloneRenderer = 1;
+    const int database = makeDatabase("changed");
+    const auto last = at(20);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        EXPECT_EQ(last, at(20));
+        after([&] {
+            VN_sceneFrameUpdate(48);
+            EXPECT_NEAR(10, swing(), 1e-3);
+        });
+    }
+}
+
+// In the order in which they were registered: one that refuses the change leaves those behind it unasked.
+TEST_F(CustomEffects, AskTheFirstCallbackFirst)
+{
+    static std::string asked;
+    asked.clear();
+    after([] {
+        __VN_CustomStatus *module;
+        custom_effect_list_struct *effect = VN_cusGetEffectByIcon(find("twister"), &module);
+        custom_value_struct *angle = VN_cusFetchCustomValue(effect->icon, "angle", nullptr);
+        static const char *const names[] = {"a", "b", "c"};
+        for (const char *name : names)
+            ASSERT_EQ(0, VN_customValueCallbackAdd(
+                             angle, VN_procData->dictIndex, VN_procData->grafIndex, effect,
+                             [](const __VN_CustomContext *, const char *, void *data) -> int {
+                                 asked += static_cast<const char *>(data);
+                                 return asked == "ab" ? VN_CUS_FATAL : VN_CUS_FINE;
+                             },
+                             const_cast<char *>(name)));
+        angle->changed = 1;
+        vn_cusTellChanges();
+    });
+    EXPECT_EQ("ab", asked);
+}
+
+// Their values stand among what an icon has to be connected.
+TEST_F(CustomEffects, AreDrivenByDevices)
+{
+    const auto shown = after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        __VN_GrafNode *icon = VN_findGlData(list, find("twister"), VN_GRAF_MODEL);
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, icon, VN_SELECT_NODE);
+        _vn_Chns setup;
+        _vn_ChnDrv dial;
+        dial.name = "dial";
+        dial.dofs.emplace_back().name = "a";
+        ASSERT_TRUE(vn_chnAddDriver(setup, dial));
+        const Meanwhile devices(vn_vantChn, &setup);
+        channel_item_strct connection;
+        connection.formula = vn_ChnFormula(vn_chnParse(vn_chnParameters(icon).back() + " = CHN dial.a"));
+        ASSERT_TRUE(vn_chnAddConnection(setup, connection));
+        EXPECT_STREQ("custom_effects-twister.angle", vn_chnParameters(icon).back().c_str());
+        LiveConnections live(setup);
+        ASSERT_TRUE(live.start());
+        setup.drivers[0].dofs[0].value = 10;
+        live.evaluate(0.5f);
+        live.keep();
+    });
+    EXPECT_NEAR(60, twistOf(shown.at("column")), 0.01) << "the column is 6 high";
+}
+
+// Without another frame. The effect turns by 6 x 75 degrees up to the last one.
+TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
+{
+    PresentUser user;
+    const auto node = [](const char *name) {
+        return VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL);
+    };
+    const auto select = [&](const char *name) {
+        VN_graflistUnselectAll(vn_currentGrafList());
+        VN_selectGrafnode(vn_currentGrafList(), node(name), VN_SELECT_NODE);
+    };
+    const double once = 6 * 75 * 23 / 47.0;
+    const auto expect = [&](double angle, const char *what, const std::map<std::string, Points> &shown) {
+        EXPECT_NEAR(0, std::remainder(twistOf(shown.at("column")) - angle, 360), 0.02) << what;
+    };
+    expect(2 * once, "duplicated", after([&] {
+               VN_frameCurrent = 24;
+               select("twister");
+               vn_duplicateSelection(0, 0);
+           }));
+    expect(once, "deleted", after([] { VN_deleteSelection(1); }));
+    expect(0, "detached", after([&] {
+               select("twister");
+               VN_cusActivateEffect(0);
+           }));
+    expect(once, "attached", after([] { VN_cusActivateEffect(1); }));
+    expect(once, "given up", after([&] {
+               select("column");
+               EXPECT_EQ(-1, vn_cusApply("Model", "twist", nullptr, 0, nullptr)) << "nothing is picked";
+               EXPECT_EQ(node("column"), vn_currentGrafList()->lastSelected);
+               EXPECT_TRUE(VN_grafNodeIsSelected(node("column")));
+           }));
+    expect(once, "frozen", after([&] {
+               select("twister");
+               VN_cusFreeze();
+               EXPECT_EQ(nullptr, find("twister"));
+               EXPECT_EQ(nullptr, vn_sceneFault());
+               VN_sceneFrameUpdate(48);
+               EXPECT_EQ(nullptr, vn_sceneFault());
+           }));
+}
+
+// Of the effect that turns by 6 x 75 degrees up to the last frame, and of the one that swings by 35
+TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
+{
+    const auto twice = after([&] {
+        for (const char *icon : {"twister", "pivot"}) {
+            __VN_CustomStatus *module;
+            const __VN_Model *copy = duplicate(find(icon));
+            ASSERT_TRUE(copy) << icon;
+            const custom_effect_list_struct *effect =
+                VN_cusGetEffectByIcon(const_cast<__VN_Model *>(copy), &module);
+            ASSERT_TRUE(effect) << icon;
+            EXPECT_TRUE(effect->active) << icon;
+        }
+        VN_sceneFrameUpdate(24);
+    });
+    const double angle = 6 * 75 * 23 / 47.0;
+    EXPECT_NEAR(0, std::remainder(twistOf(twice.at("column")) - 2 * angle, 360), 0.02);
+
+    const auto left = after([&] {
+        remove("twister");
+        remove("pivot");
+        VN_sceneFrameUpdate(24);
+        EXPECT_NEAR(-35, find("bob")->vrot.z * 180 / M_PI, 1e-2);
+    });
+    EXPECT_NEAR(0, std::remainder(twistOf(left.at("column")) - angle, 360), 0.01);
+}
+
+// What the init function of an effect registers for its values goes with it, whichever of the two is deleted.
+TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwnCallbacks)
+{
+    static int calls;
+    const VN_CustomValueFunc count = [](const __VN_CustomContext *, const char *, void *) {
+        ++calls;
+        return 0;
+    };
+    __VN_Model *icon = nullptr;
+    for (const bool originalGoes : {true, false})
+        after([&] {
+            __VN_CustomStatus *module;
+            icon = icon ? icon : find("twister");
+            custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+            ASSERT_TRUE(effect);
+            ASSERT_EQ(0, VN_customValueCallbackAdd(effect->dialog.values.next, VN_procData->dictIndex,
+                                                   VN_procData->grafIndex, effect, count, nullptr));
+            __VN_Model *copy = duplicate(icon);
+            ASSERT_TRUE(copy);
+            remove(originalGoes ? icon : copy);
+            icon = originalGoes ? copy : icon;
+
+            calls = 0;
+            effect = VN_cusGetEffectByIcon(icon, &module);
+            ASSERT_TRUE(effect);
+            vn_fcurveSetChanged(effect->dialog.values.next->fcv[0]);
+            VN_sceneFrameUpdate(24);
+            EXPECT_EQ(!originalGoes, calls > 0);
+        });
+}
+
+// The icon is an argument of the operator, but not one that the effect is told.
+TEST_F(CustomEffects, LearnFromTheirContext)
+{
+    qln_inScene(&scene, [] {
+        __VN_CustomStatus *module;
+        __VN_CustomContext context = {};
+        context.effect = VN_cusGetEffectByIcon(find("twister"), &module);
+        int lines, count, occurrences[3] = {-1, -1, -1};
+        QLN_Elem elems[3];
+        EXPECT_EQ(0, QLN_customContextGetNbArgumentLines(&context, &lines));
+        EXPECT_EQ(0, QLN_customContextGetNbArguments(&context, &count));
+        EXPECT_EQ(1, lines);
+        EXPECT_EQ(1, count);
+        EXPECT_EQ(75, QLN_customContextGetArgumentOccurrences(&context, 3, occurrences));
+        EXPECT_EQ(1, occurrences[0]);
+        EXPECT_EQ(-1, occurrences[1]);
+        EXPECT_EQ(0, QLN_customContextGetArguments(&context, 1, elems));
+        EXPECT_EQ(vn_edModelIndex(find("column")), elems[0].elemid);
+        EXPECT_EQ(8, QLN_customContextSetResult(&context, 0, elems)) << "only while it begins";
+        return 0;
+    });
+
+    int nb = 0, length = 0;
+    QLN_Elem icon, curve;
+    char angle[6];
+    char *names[] = {angle};
+    EXPECT_EQ(0, QLN_cusOperatorGetNbInstances(&scene, "Model", "twist", &nb));
+    EXPECT_EQ(1, nb);
+    ASSERT_EQ(0, QLN_cusOperatorGetInstances(&scene, "Model", "twist", 1, &icon));
+    ASSERT_EQ(0, QLN_cusOperatorGetFcurveNameLengths(&scene, &icon, 1, &length));
+    EXPECT_EQ(75, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names)) << "no room for its end";
+    ++length;
+    ASSERT_EQ(0, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names));
+    EXPECT_STREQ("angle", angle);
+    ASSERT_EQ(0, QLN_cusOperatorFcurveGet(&scene, &icon, angle, &curve));
+    EXPECT_EQ(icon.elemid, curve.elemid);
+}

@@ -1,0 +1,700 @@
+#include <gtest/gtest.h>
+
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/mesh/mesh_topology.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/surface_zip.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/trim.h"
+#include "core/model/history.h"
+#include "core/system/status.h"
+#include "editor/geometry/mesh_command.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/solid_command.h"
+#include "editor/geometry/surface_zip.h"
+#include "editor/geometry/trim/trim_command.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/geometry/scripted_user.h"
+#include "tests/editor/view/pointer.h"
+#include "tests/geometry/curve_scene.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
+#include "tests/geometry/view_of_curves.h"
+
+// Commands as they are used: with clicks and in dialogs
+class Interactive : public CurveScene
+{
+  protected:
+    enum { LEFT = 103, MIDDLE = 102, RIGHT = 101 };
+
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        user = {};
+        user.view = &view;
+        VN_buttonLeft = LEFT;
+        VN_buttonMiddle = MIDDLE;
+        VN_buttonRight = RIGHT;
+        person.begin();
+        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
+        view.camera = &camera;
+        view.viewport = {0, 19, 0, 19};
+        view.grafList = VN_procData->grafIndex;
+    }
+    void TearDown() override
+    {
+        Pointer::under = nullptr;
+        person.end();
+        user = {};
+        CurveScene::TearDown();
+    }
+
+    DialogUser person;
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    size_t nbModels() const
+    {
+        size_t count = 0;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            count += vn_grafnodeModel(node) != nullptr;
+        return count;
+    }
+    // What a command has added to the scene
+    void ownNew()
+    {
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (__VN_Model *model = vn_grafnodeModel(node);
+                model && !model->father && std::find(models.begin(), models.end(), model) == models.end())
+                models.push_back(model);
+    }
+
+    // Dialogs lead the pointer all over the screen: the model must fill the view.
+    void showUnderPointer(__VN_Model *model)
+    {
+        Pointer::under = nodeOf(model);
+        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    }
+
+    VN_Camera camera = vn_pointerCamera();
+    __VN_Grafport view = {};
+};
+
+TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
+{
+    MeshPtr grid = makeGrid(2, 2);
+    VN_meshUpdate(grid.get());
+    auto *mesh = grid.get();
+    __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
+    Pointer::under = nodeOf(model);
+
+    // 0 to 4 to 8; the last click opens a menu, which is left to others
+    user.click({{MIDDLE, nullptr, 0}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 8}});
+    VN_gotcha = 0;
+    VN_Event *event = VN_getEvent();
+    VN_doAddEdgToMesh(&event);
+    EXPECT_EQ(VN_gotcha, 1);
+    EXPECT_EQ(event->type, VN_EVENT_MENU);
+    EXPECT_EQ(mesh->nbPolygons, 6);
+    EXPECT_TRUE(vn_meshFindEdge(mesh, 4, 8));
+
+    // The left button makes one
+    user.click({{LEFT, nullptr, 1}, {LEFT, nullptr, 5}, {LEFT, nullptr, 7}});
+    event = VN_getEvent();
+    VN_doAddEdgToMesh(&event);
+    EXPECT_EQ(mesh->nbPolygons, 7);
+    EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click is left
+}
+
+TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
+{
+    MeshPtr grid = makeGrid(1, 1);
+    VN_meshUpdate(grid.get());
+    auto *mesh = grid.get();
+    __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
+    Pointer::under = nodeOf(model);
+    VN_addVertexToMesh(mesh, {2, 0, 0}, -1);
+
+    // The wrong way round, twice the same, too few; then all right
+    user.click({{LEFT, nullptr, 1},
+                {LEFT, nullptr, 3},
+                {LEFT, nullptr, 1},
+                {MIDDLE},
+                {LEFT, nullptr, 4},
+                {LEFT, nullptr, 3},
+                {MIDDLE}});
+    EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 0);
+    ASSERT_EQ(mesh->nbPolygons, 2);
+    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+
+    // Beside all vertices: a new one closes it
+    user.click({{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}});
+    EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 1);
+    EXPECT_EQ(mesh->nbPolygons, 3);
+    EXPECT_EQ(mesh->nbVertices, 6);
+    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+}
+
+TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
+{
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
+                            {{0, 1, 2}, {3, 4, 5}});
+    VN_meshUpdate(mesh.get());
+    person.dialogs = {
+        {DialogUser::typed(4, "0.2"), {7}, {2}}, {DialogUser::typed(4, "0.2"), {7}, {1}}, {{1}}};
+    EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
+    EXPECT_EQ(mesh->nbVertices, 6);
+    EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
+    EXPECT_EQ(mesh->nbVertices, 4);
+    EXPECT_EQ(VN_dialogMeshCleanup(nullptr), 1);
+    EXPECT_EQ(person.seen.back()[3], "1");
+    EXPECT_EQ(person.seen.back()[4].substr(0, 4), "0.20");
+}
+
+TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
+{
+    const PatchKind sheet = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false};
+    __VN_Model *support = add("a", VN_MODELTYPE_PATCH, makePatch(sheet).release());
+    __VN_Model *zipped = add("b", VN_MODELTYPE_PATCH, makePatch(sheet).release());
+    lift(support, 4);
+    const Points before = pointsOf(zipped);
+    const auto expectRows = [&](int first, int last) {
+        const Points now = pointsOf(zipped), below = pointsOf(support);
+        for (int i = 0; i < 30; ++i) {
+            const bool moved = i % 5 == 0 && i / 5 >= first && i / 5 <= last;
+            EXPECT_NEAR(now[size_t(i)].z, moved ? below[size_t(i)].z + 4 : before[size_t(i)].z, 1e-5f) << i;
+        }
+    };
+
+    // Point (2, 0) onto (2, 0); the second choice of direction makes rows of constant u. Rows go 2 back and, typed too
+    // large, 3 on.
+    const std::vector<UserScript::Click> clicks = {
+        {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
+    const std::deque<DialogUser::Action> direction = {{4}, {1}};
+    user.click(clicks);
+    person.dialogs = {direction, direction, {DialogUser::typed(3, "2"), DialogUser::typed(6, "77"), {2}}};
+    vn_patchZip(nullptr);
+    expectRows(9, 9); // cancelled
+    user.click(clicks);
+    person.dialogs = {direction, direction, {DialogUser::typed(3, "1"), DialogUser::typed(6, "77"), {1}}};
+    vn_patchZip(nullptr);
+    expectRows(1, 5);
+    EXPECT_EQ(person.seen.back()[6], "3");
+}
+
+TEST_F(Interactive, ACurveIsRefinedOnTrial)
+{
+    __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
+    const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
+    person.dialogs = {{DialogUser::typed(2, "0.5"), {11}, DialogUser::typed(7, "0"), {11}, {5}},
+                      {DialogUser::typed(2, "0.5"), DialogUser::typed(7, "1"), {11}, {6}}};
+    VN_nurbsSubdivision(model);
+    EXPECT_EQ(count(), 5);
+    VN_nurbsSubdivision(model);
+    EXPECT_EQ(count(), 7);
+    EXPECT_EQ(person.seen.back()[12], "C1");
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
+}
+
+// In every direction and mode that is offered, and back again
+TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
+{
+    enum { OK = 1, CANCEL, MODE = 15, DIRECTION = 19 };
+    __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}, {7, 0, 0}});
+    const auto curve = [&] { return static_cast<__VN_NurbsCrv *>(model->definition); };
+    const Points before = pointsOf(model);
+    person.dialogs = {{{MODE + 1}, {MODE + 2}, {CANCEL}}};
+    EXPECT_EQ(VN_dialogNurbsCrvClose(model), 0);
+    EXPECT_FALSE(curve()->dir.closed);
+    EXPECT_EQ(length(pointsOf(model)[3] - before[3]), 0);
+    for (int mode = 0; mode < 3; ++mode) {
+        for (const int closed : {1, 0}) {
+            person.dialogs = {{{MODE + mode}, {OK}}};
+            EXPECT_EQ(VN_dialogNurbsCrvClose(model), 1);
+            EXPECT_EQ(curve()->dir.closed, closed) << mode;
+            EXPECT_EQ(curve()->curveDraw, 1 << mode);
+        }
+    }
+
+    __VN_Model *surface =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 7, 0, {}}, {3, 6, 0, {}}).release());
+    const auto closed = [&](int mode, int direction) {
+        person.dialogs = {{{DIRECTION + direction}, {MODE + mode}, {OK}}};
+        EXPECT_EQ(VN_dialogNurbsSrfClose(surface), 1);
+        const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+        EXPECT_EQ(srf->noPoints, srf->uDir.noPoints * srf->vDir.noPoints);
+        return std::make_pair(srf->uDir.closed != 0, srf->vDir.closed != 0);
+    };
+    for (int mode = 0; mode < 3; ++mode) {
+        EXPECT_EQ(closed(mode, 0), std::make_pair(true, false)) << mode;
+        EXPECT_EQ(closed(mode, 1), std::make_pair(true, true)) << mode;
+        EXPECT_EQ(closed(mode, 2), std::make_pair(false, false)) << mode;
+    }
+}
+
+TEST_F(Interactive, RowsAreAddedOnTrial)
+{
+    enum { U = 2, IN_V = 6, BOTH, CANCEL, DONE, INSERT, V = 12, CONTINUITY = 15 };
+    __VN_Model *model =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
+    const auto size = [&] {
+        const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+        return std::make_pair(srf->uDir.noPoints, srf->vDir.noPoints);
+    };
+    using User = DialogUser;
+    person.dialogs = {{{BOTH}, {INSERT}, {CANCEL}}};
+    VN_nurbsSrfAddRowCol(model, 0, 0);
+    EXPECT_EQ(size(), std::make_pair(6, 5));
+    EXPECT_EQ(person.seen.back()[CONTINUITY], "2");
+    person.dialogs = {{User::typed(CONTINUITY, "1"),
+                       {BOTH},
+                       User::typed(U, "0.7"),
+                       User::typed(V, "0.7"),
+                       {INSERT},
+                       {DONE}}};
+    VN_nurbsSrfAddRowCol(model, 0, 0);
+    EXPECT_EQ(size(), std::make_pair(6 + 2, 5 + 1));
+    person.dialogs = {{{IN_V}, User::typed(V, "0.3"), {INSERT}, {DONE}}};
+    VN_nurbsSrfAddRowCol(model, 0, 1);
+    EXPECT_EQ(size(), std::make_pair(8, 7));
+    EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
+}
+
+// Along an axis and along a path, alive and not
+TEST_F(Interactive, SelectedContoursAreExtruded)
+{
+    enum { STEPS = 2, DEPTH = 4, PATCH = 6, CANCEL = 21, OK, Z = 26, PATH, NURBS = 30, DEGREE_1 };
+    using User = DialogUser;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, true);
+    __VN_Model *path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}, {0, 0, 10}});
+    __VN_GrafNode *node = nodeOf(curve);
+    const auto run = [&](std::deque<User::Action> actions) {
+        VN_graflistUnselectAll(list);
+        node->selected = VN_SELECTED_NODE;
+        person.dialogs = {std::move(actions)};
+        const int done = vn_extrusion();
+        ownNew();
+        return done ? models.back() : nullptr;
+    };
+    EXPECT_EQ(run({{PATCH}, {CANCEL}}), nullptr);
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *solid = run({User::typed(STEPS, "-2"), User::typed(DEPTH, "3"), {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_MESH);
+    EXPECT_EQ(static_cast<VN_Mesh *>(solid->definition)->nbPolygons, 2 + 2 * 3);
+    lift(curve, 7);
+    at(1);
+    float top = 0;
+    for (const VN_Vector &point : pointsOf(solid))
+        top = std::max(top, std::fabs(point.z));
+    EXPECT_FLOAT_EQ(top, 10) << "it follows its contour";
+    VN_glbManip.modellingRelation = 0;
+
+    showUnderPointer(path);
+    user.click({{LEFT}});
+    solid = run({{PATCH}, {PATH}, {OK}});
+    EXPECT_EQ(person.seen.back()[DEPTH].substr(0, 3), "3.0");
+    ASSERT_TRUE(solid);
+    EXPECT_NE(solid->type, VN_MODELTYPE_MESH);
+
+    node = nodeOf(addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}}));
+    solid = run({{Z}, {DEGREE_1}, {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
+
+    // What can't be chosen for polygons can be again for a contour.
+    enum { MESH = 5, X = 24 };
+    node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeCube().release()));
+    VN_glbManip.target = VN_MANIP_POL;
+    EXPECT_EQ(run({{CANCEL}}), nullptr);
+    VN_glbManip.target = VN_MANIP_OBJ;
+    node = nodeOf(curve);
+    solid = run({{MESH}, {X}, User::typed(DEPTH, "3"), {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_MESH);
+    for (const VN_Vector &point : pointsOf(solid))
+        EXPECT_GE(point.x, -3.001f);
+    EXPECT_EQ(person.seen.back()[X], "1");
+
+    // Nothing is drawn of three keys.
+    node = nodeOf(addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}}));
+    const size_t before = nbModels();
+    run({{PATCH}, {OK}});
+    EXPECT_EQ(nbModels(), before);
+}
+
+TEST_F(Interactive, SelectedContoursAreRevolved)
+{
+    enum { OK = 1, MESH = 3, PATCH, ANGLE = 10, STEPS, Y = 16, NEW_AXIS = 18 };
+    using User = DialogUser;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {2, 1, 0}, {1, 2, 0}});
+    const auto run = [&](std::deque<User::Action> actions) {
+        const size_t before = nbModels();
+        VN_graflistUnselectAll(list);
+        nodeOf(curve)->selected = VN_SELECTED_NODE;
+        person.dialogs = {std::move(actions)};
+        vn_revolution();
+        ownNew();
+        return nbModels() - before;
+    };
+    EXPECT_EQ(run({{OK}}), 1u);
+    EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);
+    EXPECT_EQ(run({User::typed(STEPS, "2"), {OK}}), 0u) << "no full turn in two steps";
+    EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
+    EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
+}
+
+// Whatever the contour: something is seen of what a command leaves, or it says why there is nothing.
+TEST_F(Interactive, NoContourIsTurnedDownInSilence)
+{
+    enum {
+        EXTRUDE_MESH = 5,
+        EXTRUDE_PATCH,
+        EXTRUDE_OK = 22,
+        ALONG_Z = 26,
+        REVOLVE_OK = 1,
+        REVOLVE_MESH = 3,
+        REVOLVE_PATCH
+    };
+    const struct {
+        const char *name;
+        void (*command)();
+        std::deque<DialogUser::Action> dialog;
+    } commands[] = {
+        {"extruded mesh", [] { vn_extrusion(); }, {{EXTRUDE_MESH}, {ALONG_Z}, {EXTRUDE_OK}}},
+        {"extruded patch", [] { vn_extrusion(); }, {{EXTRUDE_PATCH}, {ALONG_Z}, {EXTRUDE_OK}}},
+        {"revolved mesh", vn_revolution, {{REVOLVE_MESH}, {REVOLVE_OK}}},
+        {"revolved patch", vn_revolution, {{REVOLVE_PATCH}, {REVOLVE_OK}}},
+    };
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    FILE *log = VN_getStatusFile();
+    ASSERT_TRUE(log);
+    const Points keys = {{1, 0, 0}, {3, 1, 0}, {3, 2, 0}, {1, 2, 0}};
+    for (const VN_SplineType type :
+         {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE})
+        for (const bool closed : {false, true})
+            for (int count = 1; count <= 4; ++count)
+                for (const auto &[name, command, dialog] : commands) {
+                    SCOPED_TRACE(std::string(name) + " of " + VN_splName[type] + ", closed " +
+                                 std::to_string(closed) + ", keys " + std::to_string(count));
+                    __VN_Model *curve = addSpline(type, Points(keys.begin(), keys.begin() + count), closed);
+                    VN_graflistUnselectAll(list);
+                    nodeOf(curve)->selected = VN_SELECTED_NODE;
+                    const size_t before = nbModels();
+                    person.dialogs = {dialog};
+                    const long told = ftell(log);
+                    command();
+                    person.dialogs.clear();
+                    ownNew();
+                    if (nbModels() == before) {
+                        EXPECT_GT(ftell(log), told);
+                        continue;
+                    }
+                    bool isSeen = false;
+                    for (__VN_Model *part = models.back(); part; part = VN_modelNextSon(models.back(), part))
+                        if (part->definition) {
+                            const vn_MeshPtr shown(VN_modelConvertToMesh(part));
+                            isSeen |= shown && shown->nbPolygons > 0;
+                        }
+                    EXPECT_TRUE(isSeen);
+                }
+    VN_statusDeleteFile();
+    vn_statusCloseFile();
+}
+
+TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
+{
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
+    const size_t before = nbModels();
+    person.dialogs = {{{5}, DialogUser::typed(2, "0"), {5}, DialogUser::typed(2, "0.25"), {5}, {6}}};
+    VN_nurbsCrvCut(curve, 3);
+    EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
+    ownNew();
+
+    __VN_Model *surface =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
+    person.dialogs = {{{6}, {7}, {5}, {7}, {8}}, {{6}, {7}, {10}, {7}, {8}}};
+    VN_nurbsSrfExtract(surface, 0, 0);
+    EXPECT_EQ(nbModels(), before + 5 + 4);
+    ownNew();
+    VN_nurbsSrfExtract(surface, 1, 0); // nothing is drawn on it: lines of constant v, twice
+    EXPECT_EQ(nbModels(), before + 5 + 4 + 2);
+    ownNew();
+}
+
+// It stands eight above its father, who has a lattice for all below him.
+TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
+{
+    const VN_Vector one = {1, 1, 1}, none = {}, up = {0, 8, 0}, down = {0, -8, 0};
+    __VN_Model *father = newModel("father"), *son = newModel("son", father);
+    VN_modelAddDefinition(son, VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_modelSetState(father, &one, &none, &down);
+    VN_modelSetState(son, &one, &none, &up);
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
+    VN_modelUpdateDependency(father, nullptr);
+    ASSERT_EQ(son->latdep, father);
+
+    __VN_Model *other = add("other", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(son), VN_SELECT_NODE);
+    showUnderPointer(other);
+    user.click({{LEFT}});
+    person.dialogs = {{{4}, {1}}}; // what both have
+    VN_Event *event = nullptr;
+    ASSERT_EQ(VN_booleanPerform(&event), 1);
+    ownNew();
+    const __VN_Model *made = models.back();
+    ASSERT_EQ(pointsOf(made).size(), 8u);
+    for (VN_Vector point : pointsOf(made)) {
+        VN_vectorMultiplyMatrix(&point, made->gmat, &point, 1);
+        EXPECT_NEAR(point.x, 4.5f, 0.501f);
+        EXPECT_NEAR(std::abs(point.y), 1, 1e-3f);
+    }
+}
+
+TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
+{
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    static_cast<VN_Mesh *>(first->definition)->creaseAngle = 30; // the other one has 60
+    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    showUnderPointer(second);
+    user.click({{LEFT}});
+    person.dialogs = {{{4}, {1}}}; // what both have
+    VN_Event *event = nullptr;
+    EXPECT_EQ(VN_booleanPerform(&event), 1);
+    EXPECT_EQ(nbModels(), 3u);
+    ownNew();
+    float volume = 0, surface;
+    VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(models.back()->definition), &volume, &surface);
+    EXPECT_NEAR(volume, 4, 1e-4f);
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->creaseAngle, 45);
+
+    // Another kind of event ends it, and is left to the module.
+    user.click({});
+    person.dialogs = {{{1}}};
+    VN_gotcha = 0;
+    EXPECT_EQ(VN_booleanPerform(&event), 0);
+    EXPECT_EQ(VN_gotcha, 1);
+    EXPECT_EQ(nbModels(), 3u);
+}
+
+// Made of the selected model and one that is shown; later its settings change, and what is made with them
+TEST_F(Interactive, ABooleanFollowsItsSettings)
+{
+    enum { UNION = 2, INTERSECTION, ANIMATED = 10, CANCEL = 13, OK, FIRST = 17, SECOND = 19 };
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    person.dialogs = {{{CANCEL}}};
+    EXPECT_EQ(VN_dialogAnimBoolean(), 0);
+    showUnderPointer(second);
+    user.click({{LEFT}});
+    person.dialogs = {{{INTERSECTION}, {OK}}};
+    EXPECT_EQ(VN_dialogAnimBoolean(), 1);
+    ownNew();
+    const auto volume = [&] {
+        at(1);
+        float size = 0, surface;
+        VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(models.back()->definition), &size, &surface);
+        return size;
+    };
+    EXPECT_NEAR(volume(), 4, 1e-4f);
+
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    person.dialogs = {{{UNION}, {CANCEL}}, {{UNION}, {OK}}};
+    EXPECT_EQ(VN_dialogInfoAnimBoolean(), 0);
+    EXPECT_NEAR(volume(), 4, 1e-4f);
+    EXPECT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    EXPECT_EQ(person.seen.back()[FIRST], first->name);
+    EXPECT_EQ(person.seen.back()[SECOND], second->name);
+    EXPECT_NEAR(volume(), 1004, 1e-2f);
+}
+
+TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
+{
+    __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_Model *reference = add("reference", VN_MODELTYPE_MESH, VN_meshCube({7, 7, 7}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(moved), VN_SELECT_NODE);
+    showUnderPointer(reference);
+    user.click({{LEFT}});
+    person.dialogs = {
+        {{3}, {6}, {17}, {22}, {25}}}; // the largest X at the smallest, the smallest Z at the middle
+    EXPECT_EQ(vn_dialogAlignment(), 1);
+    EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
+    EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
+    EXPECT_NEAR(moved->gmat[3][2], 2, 1e-4f);
+}
+
+// A sheet of 10 x 10 in the xz plane, and windows above it
+class TrimCommands : public Interactive
+{
+  protected:
+    void SetUp() override
+    {
+        Interactive::SetUp();
+        sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+        VN_historyDispose();
+        VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+    }
+    void TearDown() override
+    {
+        VN_glbManip.modellingRelation = 0;
+        VN_historyDispose();
+        Interactive::TearDown();
+    }
+
+    __VN_Model *addWindow(float x, float z)
+    {
+        return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
+                        true);
+    }
+    void trimBy(__VN_Model *curve, const std::deque<DialogUser::Action> &dialog,
+                surfaceOpType operation = surfaceOpTrim)
+    {
+        showUnderPointer(curve);
+        user.click({{LEFT}});
+        person.dialogs = {dialog};
+        VN_nurbsTrimOrProj(operation);
+    }
+    // A click on the middle of the sheet
+    void takeOff(surfaceOpType kind, const std::deque<DialogUser::Action> &dialog)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.code = LEFT;
+        event.data = &view;
+        view.viewport = {0, 19, 0, 19};
+        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
+        person.dialogs = {dialog};
+        VN_nurbsDelTrimOrProj(&event, kind);
+        EXPECT_TRUE(person.dialogs.empty()) << "no dialog";
+    }
+    static const VN_NurbsSrf &surfaceOf(const __VN_Model *model)
+    {
+        return *static_cast<const VN_NurbsSrf *>(model->definition);
+    }
+    static int holes(const __VN_Model *model) { return std::max(surfaceOf(model).noTrims - 1, 0); }
+
+    enum { ACCEPT = 1, CANCEL, PREVIEW, ALONG_Y = 5, LIST = 32 }; // items
+    __VN_Model *sheet;
+};
+
+TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
+{
+    __VN_Model *window = addWindow(2, 2);
+    trimBy(window, {{ALONG_Y}, {PREVIEW}, {CANCEL}});
+    EXPECT_EQ(person.seen.back()[LIST], "[TRIM # 1]");
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(surfaceOf(sheet).curveList1, nullptr) << "the preview is gone";
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->auxRef, nullptr);
+
+    trimBy(window, {{ALONG_Y}, {PREVIEW}, {LIST, 0}, {ACCEPT}});
+    EXPECT_EQ(holes(sheet), 0) << "its only image was left out";
+
+    trimBy(window, {{ACCEPT}}); // as the last time
+    EXPECT_EQ(holes(sheet), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
+
+    // A direction without length is refused; in the curve's own dialog a step count loses its sign.
+    enum { CUSTOM = 7, Z = 10, CURVE = 35, STEPS = 17 };
+    trimBy(
+        window,
+        {{CUSTOM}, DialogUser::typed(Z, "0"), {CURVE}, DialogUser::typed(STEPS, "-7"), {ACCEPT}, {CANCEL}});
+    EXPECT_EQ(person.seen.back()[Z], "1.000000");
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->noStep, 7);
+}
+
+// The window is halfway between the centre, 4 above the sheet, and the sheet, which has moved with it.
+TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
+{
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 0, 0};
+    VN_modelSetState(sheet, &one, &none, &place);
+    enum { CUSTOM = 16, Y = 18 };
+    trimBy(addWindow(5, 0), {{CUSTOM}, DialogUser::typed(Y, "4"), {ACCEPT}});
+    ASSERT_EQ(holes(sheet), 1);
+    const __VN_NurbsCrv &hole = *surfaceOf(sheet).trims[1]->curves[0];
+    for (int i = 0; i < hole.dir.noPoints; ++i) {
+        const VN_DblPnt corner = VN_nurbsSrfValue(&surfaceOf(sheet), hole.points[i].x, hole.points[i].y);
+        EXPECT_NEAR(2, std::fabs(corner.x), 1e-3);
+        EXPECT_NEAR(2, std::fabs(corner.z), 1e-3);
+    }
+}
+
+TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
+{
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *first = addWindow(2, 2);
+    trimBy(first, {{ALONG_Y}, {ACCEPT}});
+    ownNew();
+    __VN_Model *follower = models.back();
+    ASSERT_NE(follower, first);
+    __VN_Model *second = addWindow(-2, -2);
+    vn_historyBeginCommand("Trim");
+    trimBy(second, {{ACCEPT}});
+    vn_historyEndCommand();
+    const size_t count = nbModels();
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(holes(follower), redo ? 1 : 2);
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        at(0);
+    }
+    EXPECT_EQ(holes(follower), 2);
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(count, 4u);
+
+    // Both run into one.
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {-4, 0, -3};
+    VN_modelSetState(first, &one, &none, &place);
+    at(1);
+    EXPECT_EQ(holes(follower), 1);
+}
+
+TEST_F(TrimCommands, CutsAreDeletedOneByOne)
+{
+    auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
+    const double u = srf->uDir.end, v = srf->vDir.end;
+    for (const double at : {.1, .6})
+        ASSERT_TRUE(vn_nurbsTrimByLines(
+            srf, {{{at * u, at * v}, {(at + .2) * u, at * v}, {(at + .2) * u, (at + .2) * v}}}, trimOpHole));
+    ASSERT_EQ(holes(sheet), 2);
+
+    enum { LIST = 3, DELETE = 5, UNDO, REDO };
+    const struct {
+        const char *what;
+        std::deque<DialogUser::Action> actions;
+        int left;
+    } cases[] = {
+        {"nothing chosen", {{DELETE}, {ACCEPT}}, 2},
+        {"taken back at the end", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {CANCEL}}, 2},
+        {"undone", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {UNDO}, {UNDO}, {UNDO}, {REDO}, {ACCEPT}}, 1},
+        {"the last one", {{LIST, 0}, {DELETE}, {ACCEPT}}, 0},
+    };
+    for (const auto &row : cases) {
+        takeOff(surfaceOpTrim, row.actions);
+        EXPECT_EQ(holes(sheet), row.left) << row.what;
+        EXPECT_EQ(surfaceOf(sheet).curveList2, nullptr);
+    }
+}
+
+TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
+{
+    for (const float x : {-2.f, 2.f})
+        trimBy(addWindow(x, 0), {{ALONG_Y}, {PREVIEW}, {ACCEPT}}, surfaceOpProject);
+    EXPECT_EQ(person.seen.back()[LIST], "[PROJ # 1]");
+    EXPECT_EQ(surfaceOf(sheet).noProjs, 2);
+    EXPECT_EQ(surfaceOf(sheet).noTrims, 0);
+    takeOff(surfaceOpProject, {{3, 1}, {5}, {ACCEPT}});
+    ASSERT_EQ(surfaceOf(sheet).noProjs, 1);
+    const VN_NurbsPoint &left = surfaceOf(sheet).projs[0]->curves[0]->points[0];
+    EXPECT_LT(VN_nurbsSrfValue(&surfaceOf(sheet), left.x, left.y).x, 0) << "the second one is gone";
+}

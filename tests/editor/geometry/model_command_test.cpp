@@ -1,0 +1,623 @@
+#include "core/geometry/model_command.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/model_command.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <tuple>
+
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "core/model/history.h"
+#include "core/model/view.h"
+#include "draw/view_projection.h"
+#include "editor/geometry/primitive.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/geometry/curve_scene.h"
+
+namespace
+{
+// A person who works with the menus of the Model module
+struct ModelCommand : CurveScene {
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        person.begin();
+        VN_historySetActive(1);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_historySetActive(0);
+        person.end();
+        disposeMaterials();
+        CurveScene::TearDown();
+    }
+
+    // Runs a command that leaves one more model, selected alone; null: it doesn't
+    __VN_Model *made(void (*command)(), const std::deque<DialogUser::Action> &actions)
+    {
+        person.dialogs = {actions};
+        return made(command);
+    }
+    __VN_Model *made(void (*command)())
+    {
+        const size_t before = models.size();
+        command();
+        __VN_Model *selected = nullptr;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            if (!model || model->father)
+                continue;
+            if (std::find(models.begin(), models.end(), model) == models.end())
+                models.push_back(model);
+            if (node->selected) {
+                EXPECT_FALSE(selected);
+                selected = model;
+            }
+        }
+        return models.size() == before + 1 ? selected : nullptr;
+    }
+    static VN_Mesh *meshOf(const __VN_Model *model) { return static_cast<VN_Mesh *>(model->definition); }
+
+    DialogUser person;
+};
+
+using User = DialogUser;
+} // namespace
+
+TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
+{
+    struct Case {
+        void (*command)();
+        std::deque<User::Action> actions;
+        VN_ModelType type;
+        size_t points;
+    };
+    const User::Action ok = {1};
+    const auto set = [](int item, const char *text, int click) {
+        return User::Action{click, -1, text, item};
+    };
+    const Case cases[] = {
+        {VN_dialogGetCube, {ok}, VN_MODELTYPE_MESH, 8},
+        {VN_dialogGetIcosahedron, {ok}, VN_MODELTYPE_MESH, 12},
+        {VN_dialogGetSphere, {set(12, "-8", 3), set(13, "6", 1)}, VN_MODELTYPE_MESH, 8 * 5 + 2},
+        {VN_dialogGetSphere, {{21}, set(12, "8", 1)}, VN_MODELTYPE_NURBS_SURFACE, 0},
+        {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // as it was left
+        {VN_dialogGetCircle, {{4}, set(7, "9", 1)}, VN_MODELTYPE_SPLINE, 9},
+        {VN_dialogGetRectGrid, {{4}, set(15, "2", 3), {4}, set(16, "3", 1)}, VN_MODELTYPE_PATCH, 3 * 4},
+        {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
+    };
+    for (const Case &test : cases) {
+        SCOPED_TRACE(&test - cases);
+        const __VN_Model *model = made(test.command, test.actions);
+        ASSERT_TRUE(model);
+        EXPECT_EQ(model->type, test.type);
+        if (test.points) {
+            EXPECT_EQ(pointsOf(model).size(), test.points);
+        }
+    }
+}
+
+TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
+{
+    EXPECT_FALSE(made(VN_dialogGetCone, {{1, -1, "0.000001", 3}}));
+    EXPECT_FALSE(made(VN_dialogGetTorus, {{1, -1, "2", 13}}));
+    person.stays = true; // too many polygons are told in a notice
+    EXPECT_FALSE(made(VN_dialogGetCylinder, {{6, -1, "30000", 5}, {1, -1, "100", 6}}));
+    person.stays = false;
+    EXPECT_FALSE(made(VN_dialogGetCube, {{2}}));
+    EXPECT_EQ(list->first, nullptr);
+}
+
+TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    ASSERT_TRUE(cube);
+    const VN_Vector size = {3, 3, -3}, none = {};
+    VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in the world
+    const std::vector<VN_Vector> before = pointsOf(cube);
+
+    person.dialogs = {{{1, -1, "0.3", 3}}};
+    vn_bevelPerform();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 24);
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
+    EXPECT_TRUE(VN_validMesh(meshOf(cube), 1));
+    for (const VN_Vector &point : pointsOf(cube)) {
+        int onSide = 0, inside = 0;
+        for (const float at : {point.x, point.y, point.z}) {
+            onSide += std::fabs(std::fabs(at) - 1) < 1e-4f;
+            inside += std::fabs(std::fabs(at) - 0.9f) < 1e-4f;
+        }
+        EXPECT_EQ(onSide, 1);
+        EXPECT_EQ(inside, 2);
+    }
+    for (int i = 0; i < meshOf(cube)->nbPolygons; ++i) {
+        const VN_Polygon &polygon = meshOf(cube)->polygons[i];
+        EXPECT_GT(dot(polygon.normal, meshOf(cube)->vertices[polygon.nodes[0].vertex].position), 0);
+    }
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    expectNear(pointsOf(cube), before);
+}
+
+TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Manipulation settings = VN_glbManip;
+    VN_glbManip.target = VN_MANIP_TAG;
+    vn_roundSelection();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag nobody is asked
+
+    meshOf(cube)->vertices[2].flags |= 1;
+    person.dialogs = {{{1, -1, "0.5", 3}}};
+    vn_roundSelection();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 3 + 1);
+    VN_glbManip = settings;
+}
+
+TEST_F(ModelCommand, CleanupTakesMeshesOnly)
+{
+    __VN_Model *grid = made(VN_dialogGetRectGrid, {{3}, {1}});
+    const int vertices = meshOf(grid)->nbVertices;
+    person.dialogs = {{{6, -1, "1", 6}, {1}}};
+    vn_cleanupSelection(); // flat: one polygon with four corners
+    EXPECT_LT(meshOf(grid)->nbVertices, vertices);
+    EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
+
+    made(VN_dialogGetNull);
+    person.stays = true;
+    vn_cleanupSelection();
+    person.stays = false;
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_EQ(person.asked[0].substr(0, 42), "A cleanup can only be performed on a mesh.");
+}
+
+TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
+{
+    for (const int kind : {4, 19}) {
+        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {1}});
+        ASSERT_TRUE(ball);
+        const VN_ModelType type = ball->type;
+        person.dialogs = {{{3}, {1}}};
+        vn_convert();
+        person.dialogs.clear();
+        ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
+        EXPECT_TRUE(VN_validMesh(meshOf(ball), 1));
+        for (const VN_Vector &point : pointsOf(ball))
+            EXPECT_NEAR(length(point), 5, 0.8f);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(ball->type, type);
+    }
+}
+
+// An open b-spline has a key beyond each end.
+TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
+{
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+    const std::vector<VN_Vector> before = pointsOf(curve);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{5}, {16}}};
+    vn_convert();
+    EXPECT_EQ(pointsOf(curve).size(), 6u);
+    person.dialogs = {{{3}, {16}}};
+    vn_convert();
+    expectNear(pointsOf(curve), before);
+
+    // The same shape as a NURBS curve is a new model beside it.
+    person.dialogs = {{{2}, {10}, {16}}};
+    const __VN_Model *fresh = made(vn_convert);
+    ASSERT_TRUE(fresh);
+    EXPECT_EQ(fresh->type, VN_MODELTYPE_NURBS_CURVE);
+}
+
+TEST_F(ModelCommand, TheImageStandsBehindThePlane)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 1, 0};
+    VN_modelSetState(cube, &one, &none, &place);
+    person.dialogs = {{{12}, {1}}};
+    const __VN_Model *image = made([] { vn_symmetrySelection(); });
+    ASSERT_TRUE(image);
+    EXPECT_NE(image, cube);
+    EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
+
+    // No plane: 0x + 0y + 0z = 1
+    person.dialogs = {{{13}, {5, -1, "0", 5}, {1, -1, "1", 6}}};
+    EXPECT_EQ(vn_symmetrySelection(), 0);
+}
+
+// The ground is the world's, wherever the model stands.
+TEST_F(ModelCommand, CutsFollowPlanes)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    person.dialogs = {{DialogUser::typed(5, "1"), DialogUser::typed(6, "0"), {9, -1, "0", 7}}};
+    vn_subdivideSelection();
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
+
+    const VN_Vector one = {1, 1, 1}, none = {}, high = {0, 0.5f, 0}, away = {0, 9, 0};
+    VN_modelSetState(cube, &one, &none, &away);
+    vn_clipSelection();
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
+    VN_modelSetState(cube, &one, &none, &high);
+    vn_clipSelection();
+    for (const VN_Vector &point : pointsOf(cube))
+        EXPECT_LT(point.y, -0.499f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(meshOf(cube)->nbVertices, 8);
+}
+
+TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    VN_Vertex &last = meshOf(cube)->vertices[7];
+    const VN_Vector place = last.position;
+    last.flags |= 0x1;
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+    vn_klusterSetFromTagged(cube, cluster);
+    person.dialogs = {{DialogUser::typed(5, "3"), DialogUser::typed(6, "3"), {9, -1, "3", 7}}};
+    vn_subdivideSelection();
+    ASSERT_EQ(cluster->nbPoints, 1);
+    EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
+}
+
+TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
+{
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {1, 1, 1};
+    for (const int unites : {0, 1}) {
+        __VN_Model *first = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        VN_mdlAddDefaultMaterial(first);
+        __VN_Model *second = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        VN_modelSetState(second, &one, &none, &place);
+        VN_graflistSetMultiSelection(list, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {unites ? std::deque<DialogUser::Action>{{3}, {1}}
+                                 : std::deque<DialogUser::Action>{{1}}};
+        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(merged);
+        EXPECT_EQ(merged->nbMtrl, 2);
+        EXPECT_NEAR(merged->gmat[3][0], 0.5f, 1e-4f);
+        EXPECT_TRUE(VN_validMesh(meshOf(merged), 1));
+        float volume, surface;
+        VN_meshComputesVolumeSurface(meshOf(merged), &volume, &surface);
+        EXPECT_NEAR(volume, unites ? 15 : 16, 0.01f);
+        int ofSecond = 0;
+        for (int i = 0; i < meshOf(merged)->nbPolygons; ++i)
+            ofSecond += meshOf(merged)->polygons[i].material == 1;
+        EXPECT_EQ(ofSecond, 6);
+    }
+}
+
+TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
+{
+    constexpr uint16_t faceted = 0x2, byHand = 0x8;
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {30, 0, 0};
+    for (const int unites : {0, 1}) {
+        const auto addBall = [] {
+            vn_addNewModel(VN_modelGetNode(VN_meshSphere(5, 8, 12), VN_MODELTYPE_MESH, "ball"));
+        };
+        __VN_Model *first = made(addBall), *second = made(addBall);
+        VN_modelSetState(second, &one, &none, &place);
+        VN_Mesh *mesh = meshOf(second);
+        mesh->flags |= faceted;
+        VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshEdge(mesh, 7).flags |= byHand;
+        VN_graflistSetMultiSelection(list, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        // A distance asks for a union; 0 joins no more than that.
+        person.dialogs = {{DialogUser::typed(4, "0"), {1}}};
+        if (!unites)
+            person.dialogs[0].insert(person.dialogs[0].begin() + 1, {3});
+        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(merged);
+        int flat[2] = {}, marked = 0;
+        const VN_Mesh *whole = meshOf(merged);
+        for (int i = 0; i < whole->nbPolygons; ++i)
+            flat[whole->vertices[whole->polygons[i].nodes[0].vertex].position.x > 0] +=
+                length(whole->polygons[i].nodes[0].normal - whole->polygons[i].normal) < 1e-4f;
+        for (int e = 1; e <= whole->nbEdges; ++e)
+            marked += (vn_meshEdge(whole, e).flags & byHand) != 0;
+        EXPECT_EQ(flat[0], 0) << unites;
+        EXPECT_EQ(flat[1], whole->nbPolygons / 2) << unites;
+        EXPECT_EQ(marked, 1) << unites;
+    }
+}
+
+TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
+{
+    __VN_Model *ball = made(VN_dialogGetSphere, {{19}, {1}});
+    const std::vector<VN_Vector> before = pointsOf(ball);
+    person.dialogs = {{{1, -1, "0", 7}}};
+    EXPECT_EQ(vn_randomizeSelection(), 1);
+    const std::vector<VN_Vector> after = pointsOf(ball);
+    float moved = 0;
+    for (size_t i = 0; i < before.size(); ++i) {
+        EXPECT_LE(std::fabs(after[i].x - before[i].x), 0.1001f);
+        EXPECT_NEAR(after[i].y, before[i].y, 1e-5f);
+        moved += length(after[i] - before[i]);
+    }
+    EXPECT_GT(moved, 0);
+}
+
+TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
+{
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
+    const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    for (const int item : {5, 4}) {
+        person.dialogs = {{{item}, {1}}};
+        vn_nurbsParametrization();
+        EXPECT_EQ(nurbs->uniformity, item == 5 ? 3 : 0);
+        EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
+    }
+}
+
+TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "100", 3}});
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    camera.position = {0, 0, 500};
+    camera.nearPlane = 1;
+    camera.farPlane = 1000;
+    camera.fov = 200;
+    camera.aspectScale = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.viewport = {0, 199, 0, 199};
+    view.grafList = VN_procData->grafIndex;
+    gl::winset(VN_sysid);
+    VN_setView(&view, 0, 199, 0, 199, 1);
+
+    // Over the cube's front, not through it, and beside it
+    const auto drag = [&](int button) {
+        vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
+        while (VN_getEvent()->type != VN_EVENT_VIEW) {
+        }
+        gl::setvaluator(gl::MOUSEX, 120, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 90, 0, VN_ymaxscreen);
+        gl::play({gl::polls(1), gl::press(button), gl::polls(9), gl::pointer(190, 190), gl::polls(9)});
+        gl::getbutton(button);
+        VN_polySelection();
+    };
+    const auto selected = [&] {
+        std::vector<int> polygons;
+        for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
+            if (meshOf(cube)->polygons[i].flags & 0x1)
+                polygons.push_back(i);
+        return polygons;
+    };
+    drag(gl::LEFTMOUSE);
+    ASSERT_EQ(selected().size(), 1u);
+    EXPECT_GT(meshOf(cube)->polygons[selected()[0]].normal.z, 0.9f);
+    drag(gl::RIGHTMOUSE);
+    EXPECT_TRUE(selected().empty());
+}
+
+TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
+{
+    const vn_SplinePtr square(
+        splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, true));
+    VN_Face *face = VN_faceAllocate();
+    VN_splineTransfer(square.get(), &face->contour);
+    __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
+    for (const int item : {7, 8, 9}) {
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {{{item}, {1}}};
+        const __VN_Model *fresh = made(vn_convert);
+        ASSERT_TRUE(fresh);
+        EXPECT_EQ(fresh->type, item == 7 ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
+        EXPECT_EQ(pointsOf(fresh).size(), 4u);
+    }
+}
+
+// Fonts are found once in a run, so it has to look again while there are none.
+TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
+{
+    const char *folder = "/usr/share/fonts/truetype/dejavu";
+    if (!std::filesystem::exists(folder))
+        GTEST_SKIP() << "no fonts";
+    setenv("VN_FONTS", "/nowhere", 1);
+    EXPECT_FALSE(made(VN_dialogGetText, {}));
+    setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
+    EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no font chosen
+    const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});
+    ASSERT_TRUE(text);
+    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
+}
+
+// Where its points are seen
+static std::vector<VN_Vector> shownPoints(const std::vector<const __VN_Model *> &models)
+{
+    std::vector<VN_Vector> points;
+    for (const __VN_Model *model : models)
+        for (VN_Vector &point : pointsOf(model)) {
+            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+            points.push_back(point);
+        }
+    std::sort(points.begin(), points.end(), [](const VN_Vector &a, const VN_Vector &b) {
+        const auto rounded = [](float value) { return std::lround(value * 100); };
+        return std::tuple(rounded(a.x), rounded(a.y), rounded(a.z)) <
+               std::tuple(rounded(b.x), rounded(b.y), rounded(b.z));
+    });
+    return points;
+}
+
+static void putIntoBentLattice(__VN_Model *model, int branch)
+{
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    VN_Lattice *lattice = vn_latticeAround(model, branch, cells, linear);
+    lattice->points[7] += VN_Vector{0.2f, 0.3f, 1};
+    vn_modelPutIntoLattice(model, branch, lattice);
+    VN_modelUpdateDependency(model, nullptr);
+}
+
+// Its father is moved and scaled, and has a lattice for all below him.
+TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
+{
+    const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+    VN_Face *face = VN_faceAllocate();
+    const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
+    VN_splineTransfer(contour.get(), &face->contour);
+    const struct {
+        const char *name;
+        VN_ModelType type;
+        void *geometry;
+        void (*command)();
+        std::deque<User::Action> dialog;
+    } cases[] = {
+        {"merge", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}), [] { VN_mergePerform(); }, {{1}}},
+        {"convert a curve",
+         VN_MODELTYPE_SPLINE,
+         splineOf(VN_SPLINETYPE_LINEAR, square),
+         vn_convert,
+         {{2}, {10}, {16}}},
+        {"convert a face", VN_MODELTYPE_FACE, face, vn_convert, {{7}, {1}}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        __VN_Model *father = newModel("father"), *model = newModel("model", father);
+        VN_modelAddDefinition(model, test.type, test.geometry);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        const VN_Vector one = {1, 1, 1}, two = {2, 2, 2}, none = {}, high = {0, 5, 0}, away = {10, 0, 0};
+        VN_modelSetState(father, &two, &none, &away);
+        VN_modelSetState(model, &one, &none, &high);
+        putIntoBentLattice(father, 1);
+        ASSERT_EQ(model->latdep, father);
+        std::vector<const __VN_Model *> sources = {model};
+        if (test.type == VN_MODELTYPE_MESH)
+            sources.push_back(add("other", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1})));
+        const std::vector<VN_Vector> seen = shownPoints(sources);
+
+        VN_clearSelection(nullptr);
+        VN_graflistSetMultiSelection(list, 1);
+        for (const __VN_Model *source : sources)
+            VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
+                              VN_SELECT_NODE);
+        const __VN_Model *fresh = made(test.command, test.dialog);
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(fresh);
+        expectNear(shownPoints({fresh}), seen, 1e-3f);
+    }
+}
+
+TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
+{
+    __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+    const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
+    VN_modelSetState(box, &one, &turn, &place);
+    putIntoBentLattice(box, 0);
+    const std::vector<VN_Vector> original = shownPoints({box});
+    VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+    const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+    ASSERT_TRUE(image);
+    for (const VN_Vector &point : shownPoints({image})) {
+        const VN_Vector before = {-point.x, point.y, point.z};
+        EXPECT_TRUE(std::any_of(original.begin(), original.end(),
+                                [&](const VN_Vector &p) { return length(p - before) < 1e-3f; }))
+            << before.x << " " << before.y << " " << before.z;
+    }
+}
+
+// They would leave crossing polygons behind.
+TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Vector two = {2, 2, 2}, none = {};
+    VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in the world
+    const struct {
+        void (*command)();
+        const char *amount;
+        bool isPossible;
+    } cases[] = {{vn_roundSelection, "5", false},
+                 {vn_roundSelection, "-1", false},
+                 {vn_bevelPerform, "2.1", false},
+                 {vn_bevelPerform, "-1", false},
+                 {vn_bevelPerform, "1.9", true}};
+    for (const auto &[command, amount, isPossible] : cases) {
+        person.dialogs = {{{1, -1, amount, 3}}};
+        command();
+        EXPECT_EQ(meshOf(cube)->nbVertices, isPossible ? 24 : 8) << amount;
+    }
+}
+
+// A curve that becomes a face is turned round.
+// Its key holds the handles, too, which change sides.
+TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
+    for (const bool isFace : {false, true})
+        for (const bool isMirrored : {false, true}) {
+            SCOPED_TRACE(std::string(isFace ? "face" : "curve") + (isMirrored ? " mirrored" : " turned"));
+            vn_SplinePtr spline(
+                splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}}, true));
+            for (int i = 0; i < spline->nbKey; ++i)
+                spline->keys[i].outHandle = spline->keys[i].position + VN_Vector{0.25f, 0.5f, float(i)};
+            __VN_Model *model = add("curve", VN_MODELTYPE_SPLINE, spline.release());
+            VN_clearSelection(nullptr);
+            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+            if (isFace)
+                vn_createFace();
+            int16_t on = 1;
+            VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+            ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
+            ASSERT_EQ(vn_clusterAddKey(model), 0);
+
+            __VN_Model *now = model;
+            if (isMirrored)
+                now = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+            else
+                vn_inverseSelection();
+            ASSERT_TRUE(now && now->klusters && now->klusters->anim && now->klusters->anim->keys);
+            const int32_t *index = now->klusters->indexes;
+            const VN_Spline *curve = isFace ? &static_cast<VN_Face *>(now->data[0])->contour
+                                            : static_cast<VN_Spline *>(now->data[0]);
+            const VN_SplineKey &key = curve->keys[index[isFace]];
+            const float *entry = now->klusters->anim->keys->entries;
+            EXPECT_NEAR(fabsf(key.position.x), 4, 1e-4f);
+            EXPECT_NEAR(key.position.y, 0, 1e-4f);
+            EXPECT_LT(length(vector(entry[0], entry[1], entry[2]) - key.inHandle), 1e-4f);
+            EXPECT_LT(length(vector(entry[3], entry[4], entry[5]) - key.position), 1e-4f);
+            EXPECT_LT(length(vector(entry[6], entry[7], entry[8]) - key.outHandle), 1e-4f);
+            VN_klusterDisposeAll(now);
+            VN_klusterDisposeAll(model);
+        }
+    VN_glbDuplic = former;
+}
+
+TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
+{
+    __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    const VN_Vector place = vector(curve->points[1].x, curve->points[1].y, 0);
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    vn_createFace();
+    ASSERT_EQ(model->type, VN_MODELTYPE_FACE);
+    cluster = model->klusters;
+    ASSERT_TRUE(cluster && cluster->nbPoints == 1);
+    const VN_NurbsPoint &point = static_cast<VN_Face *>(model->definition)
+                                     ->nurbsCurves[cluster->indexes[0]]
+                                     .points[cluster->indexes[1]];
+    EXPECT_LT(length(vector(point.x, point.y, 0) - place), 1e-4f);
+}

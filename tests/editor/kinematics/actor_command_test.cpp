@@ -1,0 +1,576 @@
+// Chains drawn and moved with the mouse, and skins given to them
+
+#include <functional>
+#include <map>
+
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/control_points.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "editor/deform/envelope.h"
+#include "editor/geometry/model_command.h"
+#include "editor/kinematics/inverse_kinematics.h"
+#include "editor/model/module.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/model/front_view.h"
+
+class ActorCommand : public FrontView
+{
+  protected:
+    void TearDown() override
+    {
+        user.end();
+        FrontView::TearDown();
+    }
+
+    // A chain through these places
+    __VN_Model *drawChain(const std::vector<VN_Vector> &places)
+    {
+        press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, places[0], {});
+        __VN_Model *root = vn_grafnodeModel(list->lastSelected);
+        for (size_t i = 1; i < places.size(); ++i)
+            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, places[i], {});
+        return root;
+    }
+    static std::vector<__VN_Model *> partsOf(__VN_Model *root)
+    {
+        std::vector<__VN_Model *> parts;
+        for (__VN_Model *part = root; part; part = vn_modelIsEffector(part) ? nullptr : part->son)
+            parts.push_back(part);
+        return parts;
+    }
+    // A bar of boxes along X, from 0 to 80
+    __VN_Model *addBar()
+    {
+        VN_Mesh *mesh = VN_meshGrid(8, 1, 80, 4);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position.x += 40;
+        return add(VN_MODELTYPE_MESH, mesh);
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    void selectOnly(__VN_Model *model, VN_SelectMode mode = VN_SELECT_NODE)
+    {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(model), mode);
+    }
+    VN_Event clickOn(__VN_Model *model, int button = gl::LEFTMOUSE)
+    {
+        Pointer::under = model ? nodeOf(model) : nullptr;
+        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // dialogs lead the pointer away
+        return eventAt({}, button);
+    }
+    static VN_Vector pointOf(const __VN_Model *model, int point)
+    {
+        return static_cast<VN_Mesh *>(model->definition)->vertices[point].position;
+    }
+    static int outermost(const __VN_Model *model)
+    {
+        int found = 0;
+        const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            if (mesh->vertices[i].position.x > mesh->vertices[found].position.x)
+                found = i;
+        return found;
+    }
+
+    DialogUser user;
+};
+
+TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {40.5f, 30.5f, 0}});
+    const std::vector<__VN_Model *> parts = partsOf(root);
+    ASSERT_EQ(parts.size(), 4u);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f));
+    EXPECT_TRUE(isAt(parts[3]->gtrs, 40.5f, 30.5f));
+    EXPECT_EQ(parts[1]->type, VN_MODELTYPE_JOINT);
+    EXPECT_EQ(parts[3]->role, VN_ALGO_EFFECTOR);
+    EXPECT_EQ(VN_schemSlideItem, 1);
+
+    // While the button is held the new joint follows the pointer.
+    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {60.5f, 30.5f, 0}, {10, -20, 0});
+    EXPECT_TRUE(isAt(partsOf(root).back()->gtrs, 70.5f, 10.5f));
+
+    // A son of the end stays behind the next joint when the chain grows.
+    __VN_Model *hand = add(VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+    VN_modelCreateParent(nodeOf(partsOf(root).back()), nodeOf(hand), 1);
+    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {80.5f, 30.5f, 0}, {});
+    EXPECT_EQ(partsOf(root).size(), 6u);
+    EXPECT_EQ(hand->father->son->brother, hand);
+}
+
+TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
+{
+    const std::vector<__VN_Model *> parts =
+        partsOf(drawChain({{.5f, .5f, 0}, {30.5f, .5f, 0}, {60.5f, .5f, 0}}));
+    selectOnly(parts[0], VN_SELECT_BRANCH);
+    const auto dragJoint = [this](__VN_Model *joint, VN_Vector way, bool branch,
+                                  int button = gl::MIDDLEMOUSE) {
+        Pointer::under = nodeOf(joint);
+        press(
+            branch ? [](VN_Event *event) { vn_jointBranchMove(event, 1); }
+                   : [](VN_Event *event) { vn_jointBranchMove(event, 0); },
+            joint->gtrs, way, button);
+    };
+    dragJoint(parts[2], {0, 20, 0}, false);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
+    EXPECT_TRUE(isAt(parts[3]->gtrs, 60.5f, .5f)) << "the end stays";
+    dragJoint(parts[1], {0, 20, 0}, false);
+    EXPECT_TRUE(isAt(parts[1]->gtrs, .5f, .5f)) << "the first one belongs to the root";
+    dragJoint(parts[0], {10, 0, 0}, true);
+    EXPECT_TRUE(isAt(parts[3]->gtrs, 70.5f, .5f));
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, .5f));
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+
+    dragJoint(parts[2], {10, 0, 0}, false, gl::LEFTMOUSE);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f)) << "along its bone";
+}
+
+// By a click on the skin, or, for a global envelope, on the chain
+struct Binding : ActorCommand {
+    void bindAndUndo(bool global);
+};
+
+void Binding::bindAndUndo(bool global)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+    __VN_Model *bar = addBar();
+    const int end = outermost(bar);
+    const VN_Vector before = pointOf(bar, end);
+    selectOnly(global ? bar : root);
+    using Clicks = std::deque<DialogUser::Action>;
+    for (const Clicks &clicks : {Clicks{{2}}, Clicks{{4}, {1}}}) { // cancelled, then the nearest joint
+        EXPECT_EQ(bar->envRole, VN_ENV_NONE);
+        user.begin();
+        user.dialogs = {clicks};
+        VN_Event event = clickOn(global ? root : bar);
+        global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
+        user.end();
+    }
+    ASSERT_EQ(bar->envRole, global ? VN_ENV_GLOBAL : VN_ENV_LOCAL);
+    EXPECT_EQ(VN_envelopSkelRoot(bar), root);
+
+    const auto bendsUp = [&] {
+        __VN_Model *joint = root->son->son;
+        const VN_Vector turn = {0, 0, 1.5707963f}, none = {};
+        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(root);
+        const VN_Vector bent = pointOf(bar, end);
+        VN_modelSetRotation(joint, &none, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(root);
+        EXPECT_TRUE(isAt(pointOf(bar, end), before.x, before.y, before.z));
+        return bent.y > before.y + 30;
+    };
+    EXPECT_TRUE(bendsUp());
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(bar->envRole, VN_ENV_NONE);
+    EXPECT_FALSE(bar->father || root->father);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(VN_envelopSkelRoot(bar), root);
+    EXPECT_TRUE(bendsUp());
+}
+
+TEST_F(Binding, ASkinIsHungOnItsSkeleton)
+{
+    bindAndUndo(false);
+}
+
+TEST_F(Binding, ASkeletonIsHungOnItsSkin)
+{
+    bindAndUndo(true);
+}
+
+// Deleted or cut off while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
+TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
+{
+    const struct {
+        bool global, isSkin, isCut;
+    } cases[] = {{false, true, false},
+                 {true, true, false},
+                 {true, false, false},
+                 {false, true, true},
+                 {true, false, true}};
+    for (const auto &[global, isSkin, isCut] : cases) {
+        SCOPED_TRACE(testing::Message() << global << isSkin << isCut);
+        __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
+        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), 0);
+        bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
+        VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
+        const int end = outermost(bar);
+        VN_envelopVertWeightUpdate(bar, root, root->son, end, 50, VN_WEIGHT_SET, nullptr);
+        const VN_Vector rest = pointOf(bar, end);
+        const auto bend = [&](float angle) {
+            const VN_Vector turn = {0, 0, angle};
+            VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+            VN_envelopHierUpdate(root);
+            return pointOf(bar, end);
+        };
+        const VN_Vector bent = bend(1);
+
+        selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+        isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
+        for (const int redo : {0, 1, 0})
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+        EXPECT_EQ(VN_envelopSkelRoot(bar), root);
+        EXPECT_TRUE(isAt(pointOf(bar, end), bent.x, bent.y, bent.z));
+        EXPECT_TRUE(isAt(bend(0), rest.x, rest.y, rest.z));
+        EXPECT_TRUE(isAt(bend(1), bent.x, bent.y, bent.z));
+    }
+}
+
+// While the first one is bent: what rests must not learn of it.
+TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
+{
+    __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
+    __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
+    __VN_Model *bar = addBar();
+    const int end = outermost(bar);
+    const VN_Vector rest = pointOf(bar, end);
+    VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+    bar->envRole = VN_ENV_GLOBAL;
+    VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
+    const VN_Vector turn = {0, 0, 1}, none = {};
+    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(first);
+    const VN_Vector bent = pointOf(bar, end);
+    EXPECT_GT(length(bent - rest), 10);
+
+    selectOnly(bar);
+    VN_Event event = clickOn(second);
+    user.begin();
+    user.dialogs = {{{4}, {1}}};
+    vn_chainAttach(&event, 1);
+    user.end();
+    EXPECT_EQ(bar->son, second);
+    EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
+    EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(pointOf(bar, end), bent.x, bent.y, bent.z));
+    VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(first);
+    EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
+}
+
+TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {40.5f, 40.5f, 0}});
+    selectOnly(root, VN_SELECT_BRANCH);
+    const VN_Vector turn = root->son->son->vrot;
+    VN_Event event = clickOn(nullptr, gl::MIDDLEMOUSE);
+    user.begin();
+    user.dialogs = {{DialogUser::typed(4, "500"), {1}}, {{5}, {1}}};
+    vn_autoEnvelopSet(&event);
+    user.end();
+    const __VN_Model *tube = root->son->son->brother;
+    ASSERT_TRUE(tube && tube->envRole == VN_ENV_FLEXIBLE);
+    EXPECT_TRUE(isAt(root->son->son->vrot, turn.x, turn.y, turn.z));
+
+    // It follows the chain round its corner.
+    VN_Vector min, max;
+    VN_modelHierarchyBounding(root, &min, &max);
+    EXPECT_NEAR(max.y, 40, 4);
+    EXPECT_NEAR(max.x, 40, 4);
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(root->son->son->brother, nullptr);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    ASSERT_NE(root->son->son->brother, nullptr);
+    EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
+}
+
+// By the place along X: how much of the point the second of two bones holds, or less than 0 when both don't hold it whole
+static std::map<float, float> sharesOf(const __VN_Model *skin, const __VN_Model *first)
+{
+    vn_PointRun run;
+    if (!vn_pointRun(skin->data[0], skin->type, 0, &run))
+        return {};
+    std::vector<float> sums(size_t(run.count)), shares(size_t(run.count));
+    for (const __VN_Model *joint : {first, static_cast<const __VN_Model *>(first->son)})
+        for (const envlist *each = joint->envInfo->lists; each; each = each->next)
+            for (const envvert *vertex = each->model == skin ? each->verts : nullptr; vertex;
+                 vertex = vertex->next) {
+                sums[size_t(vertex->vertex)] += vertex->weight;
+                shares[size_t(vertex->vertex)] += joint == first ? 0 : vertex->weight;
+            }
+    std::map<float, float> found;
+    for (int i = 0; i < run.count; ++i)
+        found[std::round(vn_readPosition(run, i).x * 100) / 100] =
+            std::fabs(sums[size_t(i)] - 100) < .01f ? shares[size_t(i)] : -1;
+    return found;
+}
+
+TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
+{
+    const auto line = [] {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = VN_SPLINETYPE_LINEAR;
+        for (const float x : {5, 25, 45, 65, 75}) {
+            const VN_Vector place = {x, 0, 0};
+            VN_splineAddPoint(spline, spline->nbKey, &place);
+        }
+        return spline;
+    };
+    const auto sheet = [] {
+        VN_Patch *patch = VN_patchGrid(4, 2, 20, 5, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+        for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+            patch->points[i].x += 40;
+        VN_patchUpdateSurface(patch);
+        return patch;
+    };
+    const auto box = [] { return VN_meshCube({80, 2, 2}, {0, -2, -2}); };
+    const auto edit = [this](const std::function<void(void *)> &change) {
+        return [=, this](__VN_Model *skin) { vn_changeDefinitions(nodeOf(skin), change); };
+    };
+    const auto drop = edit([](void *spline) { VN_splineDeletePoint(static_cast<VN_Spline *>(spline), 1); });
+    const auto insert = edit([](void *spline) {
+        const VN_Vector place = {30, 0, 0};
+        VN_splineAddPoint(static_cast<VN_Spline *>(spline), 2, &place);
+    });
+    const auto addRow =
+        edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), 1, 0, VN_gblIndex); });
+    const auto bevel = [](__VN_Model *) { vn_bevelPerform(); };
+    const auto convert = [](__VN_Model *) { vn_convert(); };
+
+    const struct {
+        const char *what;
+        VN_EnvRole role;
+        VN_ModelType type;
+        std::function<void *()> make;
+        std::function<void(__VN_Model *)> edit;
+        std::deque<std::deque<DialogUser::Action>> dialogs = {};
+    } cases[] = {
+        {"a key goes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, drop},
+        {"of an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, drop},
+        {"a key comes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, insert},
+        {"to an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, insert},
+        {"a row comes", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, addRow},
+        {"a bevel, and the user keeps the weights",
+         VN_ENV_LOCAL,
+         VN_MODELTYPE_MESH,
+         box,
+         bevel,
+         {{{1, -1, "1", 3}}, {{2}}}},
+        {"a sheet becomes a mesh", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, convert, {{{3}, {1}}, {{2}}}},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *first = root->son;
+        __VN_Model *skin = add(each.type, each.make());
+        VN_modelCreateParent(nodeOf(first), nodeOf(skin), 0);
+        skin->envRole = each.role;
+        VN_envelopSkelAssign(skin, root, 100, VN_ASSMTHD_NEAREST);
+
+        // By hand: the farther out, the more the second bone holds.
+        vn_PointRun run;
+        ASSERT_TRUE(vn_pointRun(skin->data[0], skin->type, 0, &run));
+        const auto shareAt = [](float x) { return std::clamp(x, 0.f, 80.f) / 80 * 60 + 20; };
+        for (int i = 0; i < run.count; ++i)
+            VN_envelopVertWeightUpdate(skin, root, first->son, i, shareAt(vn_readPosition(run, i).x),
+                                       VN_WEIGHT_SET, nullptr);
+        for (int i = 0; i < run.count; ++i)
+            VN_envelopVertWeightUpdate(skin, root, first, i, 100 - shareAt(vn_readPosition(run, i).x),
+                                       VN_WEIGHT_SET, nullptr);
+        const std::map<float, float> before = sharesOf(skin, first);
+        selectOnly(skin);
+        user.begin();
+        user.dialogs = each.dialogs;
+        each.edit(skin);
+        user.end();
+
+        const std::map<float, float> after = sharesOf(skin, first);
+        EXPECT_TRUE(before != after || skin->type != each.type);
+        for (const auto &[x, share] : after)
+            EXPECT_NEAR(share, shareAt(x), each.dialogs.empty() ? .1f : 2) << x;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(skin->type, each.type);
+        EXPECT_EQ(sharesOf(skin, first), before);
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(sharesOf(skin, first), after);
+    }
+}
+
+// A bound skin whose outermost point is tagged
+struct BoundSkin : ActorCommand {
+    void SetUp() override
+    {
+        ActorCommand::SetUp();
+        root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+        bar = addBar();
+        end = outermost(bar);
+        VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), 0);
+        bar->envRole = VN_ENV_LOCAL;
+        VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
+        for (void *shape : {bar->data[0], bar->definition})
+            static_cast<VN_Mesh *>(shape)->vertices[end].flags |= 1;
+        selectOnly(bar);
+    }
+    float weightOf(const __VN_Model *joint) const
+    {
+        for (const envlist *each = joint->envInfo->lists; each; each = each->next)
+            for (const envvert *vertex = each->model == bar ? each->verts : nullptr; vertex;
+                 vertex = vertex->next)
+                if (vertex->vertex == end)
+                    return vertex->weight;
+        return 0;
+    }
+
+    __VN_Model *root = nullptr, *bar = nullptr;
+    int end = 0;
+};
+
+TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
+{
+    __VN_Model *first = root->son, *second = first->son;
+    ASSERT_EQ(weightOf(second), 100);
+    VN_Event event = clickOn(first);
+    vn_envelopReassignMan(&event);
+    EXPECT_EQ(weightOf(first), 100);
+    EXPECT_EQ(weightOf(second), 0);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(weightOf(second), 100);
+
+    event = clickOn(nullptr, gl::MIDDLEMOUSE);
+    vn_envelopReassignMan(&event);
+    EXPECT_EQ(weightOf(first) + weightOf(second), 0) << "no joint";
+
+    user.begin();
+    user.answers = {0, 1};
+    user.dialogs = {{{4}, {1}}};
+    vn_envelopReassignAuto();
+    EXPECT_EQ(weightOf(second), 0) << "the user didn't want it";
+    vn_envelopReassignAuto();
+    EXPECT_EQ(weightOf(second), 100);
+}
+
+TEST_F(BoundSkin, WeightsAreTyped)
+{
+    enum { ACCEPT = 1, CANCEL, JOINTS = 5, WEIGHT = 10 };
+    const __VN_Model *first = root->son, *second = first->son;
+    const DialogUser::Action chooseFirst = {JOINTS, 0};
+    for (const bool accepts : {false, true}) {
+        user.begin();
+        user.dialogs = {{chooseFirst, {WEIGHT, -1, "30\r", WEIGHT}, {accepts ? ACCEPT : CANCEL}}};
+        vn_dialogEnvWeight();
+        EXPECT_EQ(weightOf(first), accepts ? 30 : 0);
+        EXPECT_EQ(weightOf(second), accepts ? 70 : 100);
+        user.end();
+    }
+    EXPECT_NE(nodeOf(bar)->selected, VN_SELECTED_NOT);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(weightOf(second), 100);
+}
+
+// Who clicks into a field wants to type.
+TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
+{
+    enum { ACCEPT = 1, AREA_LIMIT = 3, JOINTS = 5, WEIGHT = 10, EDIT = 20, ADD = 1 };
+    __VN_Model *first = root->son, *second = first->son;
+    VN_envelopVertWeightUpdate(bar, root, first, end, 30, VN_WEIGHT_SET, nullptr);
+    user.begin();
+    user.dialogs = {{{JOINTS, 0}, {EDIT, ADD}, {WEIGHT}, {ACCEPT}}};
+    vn_dialogEnvWeight();
+    EXPECT_EQ(weightOf(first), 30);
+    user.end();
+
+    first->envInfo->areaLimit = .1f;
+    second->envInfo->areaLimit = .4f;
+    selectOnly(root);
+    user.begin();
+    user.dialogs = {{{AREA_LIMIT}, {ACCEPT}}};
+    vn_dialogEnvJntArea();
+    EXPECT_EQ(first->envInfo->areaLimit, .1f);
+    EXPECT_EQ(second->envInfo->areaLimit, .4f);
+    user.end();
+}
+
+// By the method that the user chooses, or by distance
+TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
+{
+    __VN_Model *joint = root->son->son;
+    const auto bentTo = [&](float angle, const __VN_Model *model) {
+        const VN_Vector turn = {0, 0, angle};
+        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(root);
+        return pointOf(model, outermost(model));
+    };
+    for (const bool chooses : {true, false}) {
+        SCOPED_TRACE(chooses);
+        __VN_Model *patch = add(VN_MODELTYPE_MESH, VN_meshCube({75, 3, 1}, {-5, -3, -1}));
+        selectOnly(bar);
+        user.begin();
+        VN_Event event = clickOn(patch);
+        user.answers = {1};
+        user.dialogs = {chooses ? std::deque<DialogUser::Action>{{4}, {1}}
+                                : std::deque<DialogUser::Action>{{2}}};
+        VN_doFather(&event);
+        user.end();
+        const auto isBent = [&] {
+            const VN_Vector rest = bentTo(0, patch), bent = bentTo(1, patch);
+            EXPECT_NEAR(75, rest.x, 0.01f);
+            bentTo(0, patch);
+            return bent.y > rest.y + 20;
+        };
+        EXPECT_EQ(patch->father, bar);
+        EXPECT_TRUE(isBent());
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_FALSE(patch->father);
+        EXPECT_EQ(patch->envRole, VN_ENV_NONE);
+        EXPECT_FALSE(isBent());
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(patch->father, bar);
+        EXPECT_TRUE(isBent());
+    }
+}
+
+TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
+{
+    __VN_Model *joint = root->son->son;
+    const auto pick = [&](const std::vector<VN_Vector> &places, int button = gl::LEFTMOUSE) {
+        addSpline(VN_SPLINETYPE_LINEAR, places);
+        selectOnly(joint);
+        VN_Event event = clickOn(vn_grafnodeModel(node), button);
+        vn_envelopGetDefCrv(&event, 1);
+        return joint->envInfo->crvA.points;
+    };
+    EXPECT_EQ(pick({{0, 0, 0}, {10, 5, 0}, {5, 0, 0}}), nullptr) << "it turns back";
+    EXPECT_EQ(pick({{0, 0, 0}, {10, 0, 0}}), nullptr) << "it is flat";
+    EXPECT_EQ(joint->envInfo->crvA.prm3, 0);
+    const float *table = pick({{20, 0, 0}, {10, 6, 0}, {0, 0, 0}}); // drawn to the left
+    ASSERT_NE(table, nullptr);
+    EXPECT_NEAR(table[0], 0, 1e-5f);
+    EXPECT_NEAR(table[198], 1, 1e-5f);
+    EXPECT_GT(table[99], .9f);
+
+    user.begin();
+    user.dialogs = {{{3, -1, "50", 3}, {7, -1, "40", 7}, {1}}};
+    vn_envelopDefCrvPrm(1);
+    EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);
+    EXPECT_NEAR(joint->envInfo->crvA.prm2, .4f, 1e-3f);
+    EXPECT_EQ(joint->envInfo->crvA.points, table);
+    user.end();
+    EXPECT_EQ(pick({{0, 0, 0}, {1, 1, 0}}, gl::MIDDLEMOUSE), nullptr);
+}
+
+TEST_F(BoundSkin, ASkeletonGoesBackToRest)
+{
+    __VN_Model *joint = root->son->son;
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+    vn_envelopReset();
+    EXPECT_TRUE(isAt(joint->vrot, 0, 0));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(joint->vrot, 0, 0, 1));
+}

@@ -1,0 +1,204 @@
+// Constraints as the user sets and relaxes them, by the menu and by clicks.
+
+#include <map>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "editor/kinematics/constraint.h"
+#include "editor/motion.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/view/pointer.h"
+
+class ConstraintCommands : public SavedScene
+{
+  protected:
+    void SetUp() override
+    {
+        SavedScene::SetUp();
+        for (const char *name : {"a", "b", "c", "d"})
+            shown[name] = show(name);
+    }
+
+    __VN_Model *model(const char *name) { return shown[name]; }
+    __VN_GrafNode *node(const char *name) { return VN_findGlData(list, model(name), VN_GRAF_MODEL); }
+    void select(__VN_Model *each, bool on = true)
+    {
+        VN_findGlData(list, each, VN_GRAF_MODEL)->selected = on ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    }
+
+    // With the names that their objects got: "111 c1"
+    std::string constraints(const char *name) { return relations(elemOf(model(name))); }
+
+    template <class Command>
+    std::string click(const char *name, Command command)
+    {
+        Pointer pointer;
+        Pointer::under = node(name);
+        testing::internal::CaptureStderr();
+        command(&pointer.event);
+        return testing::internal::GetCapturedStderr();
+    }
+    std::string constrainTo(const char *reference, int relation)
+    {
+        return click(reference, [=](VN_Event *event) { VN_motionSelectConstraint(event, relation); });
+    }
+
+  private:
+    std::map<std::string, __VN_Model *> shown;
+};
+
+TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
+{
+    for (const char *name : {"a", "b", "c"})
+        select(model(name));
+    EXPECT_EQ("", constrainTo("c", VN_REL_POSITION_CONSTRAINT));
+    EXPECT_EQ("111 c1", constraints("a"));
+    EXPECT_EQ("111 c1", constraints("b"));
+    EXPECT_EQ("", constraints("c"));
+
+    EXPECT_NE("", constrainTo("c", VN_REL_NORMAL_CONSTRAINT)) << "no mesh";
+    EXPECT_EQ("111 c1", constraints("a"));
+}
+
+TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
+{
+    select(model("a"));
+    constrainTo("b", VN_REL_POSITION_CONSTRAINT);
+    select(model("a"), false);
+    select(model("b"));
+    constrainTo("c", VN_REL_ORIENTATION_CONSTRAINT);
+    constrainTo("a", VN_REL_POSITION_CONSTRAINT);
+    EXPECT_EQ("114 c1", constraints("b"));
+    EXPECT_EQ("111 b1", constraints("a"));
+}
+
+TEST_F(ConstraintCommands, SelectedObjectsLetGoOfTheOneThatIsClicked)
+{
+    for (const char *name : {"a", "b"})
+        select(model(name));
+    constrainTo("c", VN_REL_POSITION_CONSTRAINT);
+    constrainTo("d", VN_REL_ORIENTATION_CONSTRAINT);
+    VN_edElmSetPntsConstr(model("a"), model("c"), model("d"), nullptr, VN_REL_TWO_POINT_CONSTRAINT);
+    EXPECT_EQ(3, vn_countConstraints(node("a")));
+    select(model("b"), false);
+
+    EXPECT_EQ(1, VN_motionRelaxConstraint()) << "there are several to choose from";
+    click("c", VN_relaxConstraintByMouse);
+    EXPECT_EQ("114 d1", constraints("a")) << "two points go together";
+    EXPECT_EQ("111 c1, 114 d1", constraints("b")) << "it isn't selected";
+    EXPECT_EQ(0, VN_motionRelaxConstraint());
+    EXPECT_EQ("", constraints("a"));
+}
+
+TEST_F(ConstraintCommands, PointsArePickedOneByOne)
+{
+    select(model("a"));
+    Pointer pointer;
+    Pointer::sequence = {node("b"), node("b"), node("c")};
+    const int colour = node("b")->colour;
+    vn_pushQE(VN_EVENT_VIEW, 2, gl::LEFTMOUSE, 10, 10, &pointer.view);
+    vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
+    VN_Event first = pointer.event;
+    VN_motionSelect2PntsConstr(&first, 0);
+    EXPECT_EQ("127 b1, 127 c1", constraints("a"));
+    EXPECT_EQ(colour, node("b")->colour);
+    EXPECT_EQ(VN_SELECTED_NOT, node("b")->selected);
+}
+
+TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
+{
+    select(model("a"));
+    VN_Event event = {};
+    int relation = 0;
+    PresentUser user;
+    enum : int { POSITION_LIMIT = 6, ROTATION_LIMIT };
+
+    // A box about the world's origin: X ends at 5
+    event.code = POSITION_LIMIT;
+    user.dialogs = {{{29}, {16}, DialogUser::typed(8, "5"), {1}}};
+    EXPECT_EQ(0, VN_constraintMenu(&event, &relation));
+    const VN_ARelation *limit =
+        VN_elemdictGetRelation(dict, elemOf(model("a")), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0);
+    ASSERT_TRUE(limit && limit->data);
+    const auto &place = *static_cast<VN_RelPosLimData *>(limit->data);
+    EXPECT_TRUE(place.isRefWorld && place.isAreaBox && place.maxActive[0] && !place.minActive[0]);
+    EXPECT_FLOAT_EQ(5, place.maxLimit[0]);
+
+    // About another object, which is to be picked. The dialog changes the limit that is there.
+    select(model("a"), false);
+    select(model("b"));
+    user.dialogs = {{{31}, DialogUser::typed(5, "3"), {1}}};
+    EXPECT_EQ(1, VN_constraintMenu(&event, &relation));
+    EXPECT_EQ(VN_REL_POSITION_LIMIT, relation);
+
+    // Limits that cross are exchanged.
+    event.code = ROTATION_LIMIT;
+    user.dialogs = {{{14}, {15}, DialogUser::typed(6, "90"), DialogUser::typed(7, "-90"), {1}}};
+    EXPECT_EQ(0, VN_constraintMenu(&event, &relation));
+    limit =
+        VN_elemdictGetRelation(dict, elemOf(model("b")), VN_REL_ROTATION_LIMIT, chapter(VN_CHAP_MODELS), 0);
+    ASSERT_TRUE(limit && limit->data);
+    const auto &turn = *static_cast<VN_RelRotLimData *>(limit->data);
+    EXPECT_FLOAT_EQ(-90, turn.minLimit[0]);
+    EXPECT_FLOAT_EQ(90, turn.maxLimit[0]);
+}
+
+TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGoByTheMenu)
+{
+    enum : int { PIVOT_PLANE = 17, SYMMETRY, RELAX_SYMMETRY, SYMMETRY_SETUP };
+    VN_Event event = {};
+    int relation = 0;
+    const auto choose = [&](int entry) {
+        event.code = entry;
+        return VN_constraintMenu(&event, &relation);
+    };
+    select(model("a"));
+    for (const auto &[entry, expected] : {std::pair{PIVOT_PLANE, "118 b1"}, {SYMMETRY, "150 b1, 118 b1"}}) {
+        ASSERT_EQ(1, choose(entry));
+        constrainTo("b", relation);
+        EXPECT_EQ(expected, constraints("a"));
+    }
+
+    VN_RelSymmData *data = nullptr;
+    ASSERT_TRUE(VN_symmetryGetElem(model("a"), nullptr, &data, 0, 0));
+    {
+        PresentUser user;
+        user.dialogs = {{{1}, {6}}};
+        EXPECT_EQ(0, choose(SYMMETRY_SETUP));
+    }
+    EXPECT_EQ(VN_MIRROR_XY, data->plane);
+    EXPECT_EQ(0, choose(RELAX_SYMMETRY));
+    EXPECT_EQ("118 b1", constraints("a"));
+    EXPECT_EQ(0, VN_motionRelaxConstraint());
+    EXPECT_EQ("", constraints("a"));
+}
+
+TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
+{
+    __VN_Model *left = model("a"), *right = model("b");
+    vn_symmetryDefaults.hcLen = 10;
+    vn_symmetryDefaults.fDurn = 1;
+    vn_symmetrySetPair(left, right);
+    vn_symmetryDefaults = {VN_MIRROR_YZ, 0, 0, 0, 0, {}, {}, {}};
+    fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_X, nullptr);
+    VN_edFcvAdd(fcv, elemOf(left), chapter(VN_CHAP_MODELS), elemOf(left)->index);
+    for (const int frame : {3, 8})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+
+    select(left);
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(5, "20"), {16}, {7}}};
+    VN_dialogSymmetrySetup(nullptr);
+    EXPECT_EQ(6, VN_fkeyFrame(&fcv->keys[0]));
+    EXPECT_EQ(16, VN_fkeyFrame(&fcv->keys[1]));
+
+    // None are lost when the cycles end.
+    user.dialogs = {{DialogUser::typed(5, "0"), {16}, {7}}};
+    VN_dialogSymmetrySetup(nullptr);
+    EXPECT_EQ(2, fcv->nbKeys);
+}

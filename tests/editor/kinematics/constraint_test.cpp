@@ -1,0 +1,618 @@
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "editor/kinematics/constraint.h"
+#include "tests/database/saved_scene.h"
+#include "tests/editor/view/pointer.h"
+
+namespace
+{
+testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-3f)
+{
+    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
+        std::fabs(a.z - b.z) <= tolerance)
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
+                                       << ", " << b.y << ", " << b.z << ")";
+}
+
+VN_Vector axis(const __VN_Model *model, int which)
+{
+    return {model->grot[which][0], model->grot[which][1], model->grot[which][2]};
+}
+} // namespace
+
+class Constraints : public SavedScene
+{
+  protected:
+    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+
+    static void place(__VN_Model *model, VN_Vector translation)
+    {
+        VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, 0);
+    }
+
+    // Null: by itself
+    static int constrain(__VN_Model *model, int relation, __VN_Model *reference = nullptr)
+    {
+        return VN_itemSetConstraint(model, VN_GRAF_MODEL, reference ? reference : model, VN_GRAF_MODEL,
+                                    relation);
+    }
+
+    template <class Data>
+    Data *dataOf(__VN_Model *model, int relation)
+    {
+        return static_cast<Data *>(
+            VN_elemdictGetRelation(dict, elemOf(model), relation, chapter(VN_CHAP_MODELS), 0)->data);
+    }
+
+    __VN_Model *showMesh(const char *name, const std::vector<VN_Vector> &points,
+                         const std::vector<std::array<int, 4>> &squares)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(int(points.size()));
+        mesh->nbVertices = int(points.size());
+        for (size_t i = 0; i < points.size(); ++i)
+            mesh->vertices[i].position = points[i];
+        mesh->polygons = VN_polygonAllocate(int(squares.size()));
+        mesh->nbPolygons = int(squares.size());
+        for (size_t i = 0; i < squares.size(); ++i) {
+            const auto &[a, b, c, d] = squares[i];
+            VN_polygonInitialize(&mesh->polygons[i], 4, a, b, c, d);
+        }
+        VN_meshUpdate(mesh);
+        return showGeometry(name, VN_MODELTYPE_MESH, mesh);
+    }
+
+    // A roof whose ridge runs along Z, 4 high and 8 wide
+    __VN_Model *showRoof(int strips = 1)
+    {
+        std::vector<VN_Vector> points;
+        std::vector<std::array<int, 4>> squares;
+        for (int i = 0; i <= strips; ++i) {
+            const float z = 10 * float(i) / float(strips) - 5;
+            points.insert(points.end(), {{-4, 0, z}, {0, 4, z}, {4, 0, z}});
+        }
+        for (int i = 0; i < 3 * strips; i += 3)
+            squares.insert(squares.end(), {{i, i + 3, i + 4, i + 1}, {i + 1, i + 4, i + 5, i + 2}});
+        return showMesh("roof", points, squares);
+    }
+
+    __VN_Model *showBox(const char *name, VN_Vector half)
+    {
+        std::vector<VN_Vector> points;
+        for (int i = 0; i < 8; ++i)
+            points.push_back({i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z});
+        return showMesh(name, points,
+                        {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+    }
+
+    __VN_Model *showCurve(const char *name, VN_SplineType type, const std::vector<VN_Vector> &points)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = type;
+        for (const VN_Vector &point : points)
+            VN_splineAddPoint(spline, spline->nbKey, &point);
+        VN_splineUpdateMatrix(spline);
+        VN_splineTouch(spline);
+        return showGeometry(name, VN_MODELTYPE_SPLINE, spline);
+    }
+
+    void select(__VN_Model *model) { VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE; }
+
+  private:
+    __VN_Model *showGeometry(const char *name, VN_ModelType type, void *geometry)
+    {
+        __VN_Model *model = newModel(name);
+        VN_modelAddDefinition(model, type, geometry);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+};
+
+// --- setting them
+
+TEST_F(Constraints, WhatCannotBeIsRefused)
+{
+    __VN_Model *a = show("a"), *b = show("b"), *joint = show("joint"), *path = show("path");
+    joint->type = VN_MODELTYPE_JOINT;
+    EXPECT_EQ(1, constrain(a, VN_REL_POSITION_CONSTRAINT, b));
+    EXPECT_EQ(0, constrain(b, VN_REL_POSITION_CONSTRAINT, a)); // a cycle
+    VN_itemRelaxConstraint(b, VN_GRAF_MODEL);
+    EXPECT_EQ("", relations(elemOf(b)));
+
+    // Told, and nothing set. The user isn't there to say that a path may be left.
+    EXPECT_EQ(1, constrain(joint, VN_REL_POSITION_LIMIT));
+    b->path = path;
+    EXPECT_EQ(1, constrain(b, VN_REL_POSITION_CONSTRAINT, joint));
+    EXPECT_EQ(1, constrain(b, VN_REL_CLUSTER_CENTRE_MATRIX, joint)); // it has no cluster
+    EXPECT_EQ("", relations(elemOf(joint)) + relations(elemOf(b)));
+}
+
+TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
+{
+    __VN_Model *ball = show("ball");
+    VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    EXPECT_EQ(0, VN_anyVisibleCameraConstraints());
+
+    VN_itemSetConstraint(VN_procData->camera, VN_GRAF_CAMERA, ball, VN_GRAF_MODEL,
+                         VN_REL_UP_VECTOR_CONSTRAINT);
+    VN_itemSetConstraint(lamp, VN_GRAF_SPOT, ball, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT);
+    for (const char *id : {"1117 ", "2111 "})
+        EXPECT_NE(std::string::npos, relations(elemOf(ball), 0).find(id)) << id;
+    at(0);
+    EXPECT_EQ(1, VN_anyVisibleCameraConstraints());
+}
+
+// --- limits
+
+TEST_F(Constraints, PositionsStayInTheirLimits)
+{
+    const struct {
+        const char *what;
+        float width, strength, x, expected;
+    } cases[] = {
+        {"hard", 0, 0.5f, 14, 10},
+        {"inside", 0, 0.5f, 7, 7},
+        {"as far as the band", 2, 1, 14, 8},
+        {"slower in the band", 2, 0.5f, 9, 10 - 2 * std::exp(-0.25f)},
+        {"never reached", 2, 0.5f, 14, 10 - 2 * std::exp(-1.5f)},
+    };
+    __VN_Model *ship = show("ship"), *harbour = show("harbour");
+    place(harbour, {100, 0, 0});
+    constrain(ship, VN_REL_POSITION_LIMIT, harbour);
+    auto *limit = dataOf<VN_RelPosLimData>(ship, VN_REL_POSITION_LIMIT);
+    for (const int isBox : {0, 1})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.what);
+            *limit = {};
+            limit->isAreaBox = isBox;
+            limit->limitRadius = limit->maxLimit[0] = 10;
+            limit->maxActive[0] = 1;
+            limit->dampingWidth = c.width;
+            limit->dampingStrength = c.strength;
+            place(ship, {100 + c.x, 0, 0});
+            at(0);
+            EXPECT_NEAR(100 + c.expected, ship->gtrs.x, 1e-4f);
+            at(1); // it rests
+            EXPECT_NEAR(100 + c.expected, ship->gtrs.x, 1e-4f);
+        }
+}
+
+TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
+{
+    __VN_Model *door = show("door"), *hand = show("hand");
+    VN_RelRotLimData entered;
+    vn_rotlimSetDefault(&entered);
+    entered.minActive[2] = entered.maxActive[2] = 1;
+    entered.minLimit[2] = 60; // crossed
+    entered.maxLimit[2] = -30;
+    EXPECT_EQ(1, vn_rotlimCheckMinMax(&entered));
+    entered.dampingWidth = 40; // beyond zero
+    vn_rotlimApply(VN_findGlData(list, door, VN_GRAF_MODEL), &entered);
+    auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
+    EXPECT_EQ(-30, limit->minLimit[2]);
+    EXPECT_EQ(30, limit->dampingWidth);
+
+    vn_rotlimSetDefault(&vn_rotlimDefaults);
+
+    limit->dampingWidth = 0;
+    animate(door, VN_FCV_MODEL_ROTATION_Z, 180);
+    at(0.25f);
+    EXPECT_NEAR(M_PI / 4, door->vrot.z, 1e-3f);
+    at(1);
+    EXPECT_NEAR(M_PI / 3, door->vrot.z, 1e-3f);
+
+    constrain(door, VN_REL_DIRECTION_CONSTRAINT, hand);
+    const auto *told = dataOf<VN_RelDirData>(door, VN_REL_DIRECTION_CONSTRAINT);
+    place(hand, {1, 5, 0});
+    at(0);
+    EXPECT_EQ(VN_LIMIT_EXCEEDED, told->limitReached);
+    place(hand, {5, 1, 0});
+    at(0);
+    EXPECT_EQ(VN_LIMIT_FREE, told->limitReached);
+}
+
+// --- directions
+
+TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
+{
+    __VN_Model *roof = showRoof(), *tiles = showRoof(300), *cat = show("cat"), *tower = show("tower");
+    const float s = std::sqrt(0.5f);
+    const struct {
+        const char *what;
+        VN_Vector place, normal;
+    } cases[] = {{"left", {-2, 4, 0}, {-s, s, 0}},
+                 {"right", {2, 4, 0}, {s, s, 0}},
+                 {"beside it stays as it was", {90, 0, 0}, {s, s, 0}},
+                 {"below looks down", {-1, 0, 0}, {s, -s, 0}},
+                 {"on a corner of both", {0, 4, 5}, {0, 1, 0}}};
+    for (__VN_Model *surface : {tiles, roof}) {
+        VN_itemRelaxConstraint(cat, VN_GRAF_MODEL);
+        constrain(cat, VN_REL_NORMAL_CONSTRAINT, surface);
+        for (int pass = 0; pass < 3; ++pass) // asked more often, it finds polygons in another way
+            for (const auto &c : cases) {
+                SCOPED_TRACE(c.what);
+                place(cat, c.place);
+                at(0);
+                EXPECT_TRUE(near(c.normal, axis(cat, 1)));
+            }
+    }
+
+    // What changes its shape is looked at anew.
+    auto *mesh = static_cast<VN_Mesh *>(tiles->definition);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position.y -= 100;
+    VN_Vector normal;
+    place(cat, {-2, -96, 0});
+    EXPECT_EQ(1, vn_norConstrComputeNormalVec(cat, tiles, &normal));
+    EXPECT_TRUE(near({-s, s, 0}, normal));
+
+    // A flat roof is as wide as before, but its normals are steeper. A father that has turned doesn't count.
+    const VN_Vector flat = {1, 0.5f, 1}, turn = {0.5f, 0.3f, 0.1f}, size = {3, 1, 1};
+    VN_modelSetScaling(roof, &flat, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(tower, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(tower, &size, VN_SELECT_BRANCH, 0);
+    VN_modelCreateParentship(tower, cat);
+    std::erase(models, cat);
+    const VN_Vector above = {3, 3, 0};
+    VN_modelSetGlobalTranslation(cat, &above, VN_SELECT_BRANCH, 0);
+    at(0);
+    EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
+}
+
+TEST_F(Constraints, ModelsPointAlongTheNearestPartOfACurve)
+{
+    __VN_Model *street = showCurve("street", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 0, 4}});
+    __VN_Model *car = show("car"), *sky = show("sky");
+    constrain(car, VN_REL_TANGENT_CONSTRAINT, street);
+    const struct {
+        const char *what;
+        VN_Vector place, direction;
+    } cases[] = {{"first leg, next to the corner", {9, 0, -1}, {1, 0, 0}},
+                 {"second leg", {11, 0, 2}, {0, 0, 1}},
+                 {"before the start", {-5, 0, 0}, {1, 0, 0}},
+                 {"behind the end", {10, 0, 9}, {0, 0, 1}}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        place(car, c.place);
+        at(0);
+        EXPECT_TRUE(near(c.direction, axis(car, 0)));
+    }
+
+    place(sky, {10, 0, -90});
+    constrain(car, VN_REL_UP_VECTOR_CONSTRAINT, sky);
+    place(car, {5, 0, 0});
+    at(0);
+    EXPECT_TRUE(near({1, 0, 0}, axis(car, 0)));
+    EXPECT_GT(-0.99f, axis(car, 1).z);
+}
+
+TEST_F(Constraints, AFaceIsHeldByThreeModels)
+{
+    __VN_Model *a = show("a"), *b = show("b"), *c = show("c");
+    place(a, {3, 0, 0});
+    place(b, {0, 0, -3});
+    place(c, {0, 3, 3});
+    __VN_Model *face = vn_constr3PntsFormFace();
+    models.push_back(face);
+    VN_edElmSetPntsConstr(face, a, b, c, VN_REL_THREE_POINT_CONSTRAINT);
+    at(0);
+    const __VN_Model *const corners[] = {a, b, c};
+    for (int i = 0; i < 3; ++i) {
+        VN_Vector corner;
+        VN_modelGetPnt(face, i, &corner);
+        EXPECT_TRUE(near(corners[i]->gtrs, corner));
+    }
+}
+
+// --- clusters
+
+TEST_F(Constraints, ClustersAreHeldAndHold)
+{
+    __VN_Model *glove = showBox("glove", {1, 1, 1}), *hand = show("hand"), *ring = show("ring");
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
+    constrain(glove, VN_REL_CLUSTER_CENTRE, hand);
+    EXPECT_EQ("", relations(elemOf(ring)) + relations(elemOf(glove))) << "there is no cluster yet";
+
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
+    VN_klusterActivate(glove, finger, 0, 0);
+    place(hand, {0, 2, 0});
+    constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, hand);
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove); // one is enough
+    EXPECT_EQ("126 glove1, 126 glove1, 126 glove1finger", relations(elemOf(ring)));
+
+    for (const float height : {5.0f, 2.0f}) {
+        place(hand, {0, height, 0});
+        at(0);
+        EXPECT_TRUE(near({1, height - 1, 1}, ring->gtrs));
+        EXPECT_TRUE(near({-1, 1, 1}, static_cast<VN_Mesh *>(glove->definition)->vertices[6].position));
+    }
+    VN_constraintRelaxFromData(hand, VN_GRAF_MODEL);
+    EXPECT_FALSE(VN_isModelDeformed(glove));
+}
+
+// --- planes
+
+TEST_F(Constraints, ModelsRestOnAPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    for (const float height : {9.0f, -0.5f}) {
+        place(box, {0, height, 0});
+        at(0);
+        EXPECT_TRUE(near({0, 2, 0}, box->gtrs));
+    }
+    place(box, {60, 9, 0}); // beside it
+    at(0);
+    EXPECT_TRUE(near({60, 9, 0}, box->gtrs));
+}
+
+TEST_F(Constraints, ABoxRollsOverItsEdges)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    place(box, {0, 2, 0});
+    constrain(box, VN_REL_PIVOT_PLANE, floor);
+    select(box);
+
+    auto roll = [&] {
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        constexpr int steps = 90;
+        const VN_Vector step = {0, 0, float(-2 * M_PI / steps)};
+        for (int i = 0; i < steps; ++i) {
+            const VN_Vector angles = box->vrot + step;
+            VN_modelSetRotation(box, &angles, VN_SELECT_BRANCH, 0);
+            VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &step);
+        }
+    };
+    roll();
+    EXPECT_TRUE(near({8, 2, 0}, box->gtrs, 0.1f)) << "as far as its sides are long";
+
+    __VN_DynaMatterInfo ice = {};
+    box->phyProps = &ice;
+    const float before = box->gtrs.x;
+    roll();
+    EXPECT_NEAR(before, box->gtrs.x, 0.1f) << "it slides";
+    box->phyProps = nullptr;
+}
+
+// A sheet whose far strip is held by a null that lifts it until it stands upright
+TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
+{
+    for (const int relation : {VN_REL_CLUSTER_CENTRE_MATRIX, VN_REL_CLUSTER_CENTRE}) {
+        SCOPED_TRACE(relation);
+        __VN_Model *sheet =
+                       showMesh("sheet", {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 0, 1}},
+                                {{0, 1, 3, 2}, {2, 3, 5, 4}}),
+                   *centre = show("centre");
+        place(centre, {2, 0, 0.5f});
+        auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
+        rest->vertices[4].flags |= 1;
+        rest->vertices[5].flags |= 1;
+        kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), 1);
+        ASSERT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
+        VN_klusterActivate(sheet, strip, 0, 0);
+        constrain(sheet, relation, centre);
+
+        place(centre, {1, 1, 0.5f});
+        at(0);
+        const auto *lifted = static_cast<VN_Mesh *>(sheet->definition);
+        EXPECT_TRUE(near({1, 1, relation == VN_REL_CLUSTER_CENTRE ? 0.5f : 0}, lifted->vertices[4].position));
+        for (const VN_Vector &normal : {lifted->polygons[1].normal, lifted->polygons[1].nodes[3].normal})
+            EXPECT_NEAR(1, std::fabs(normal.x), 1e-3f);
+        EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->data[0])->vertices[4].position));
+
+        EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
+        EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
+    }
+}
+
+// --- symmetry
+
+TEST_F(Constraints, ModelsMirrorEachOther)
+{
+    __VN_Model *left = show("left"), *right = show("right");
+    vn_symmetrySetPair(left, right);
+    const VN_Vector turn = {0.3f, 0.4f, 0.5f}, size = {1, 2, 3};
+    VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(right, &size, VN_SELECT_BRANCH, 0);
+    place(right, {3, 1, 2});
+    at(0);
+    EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
+    EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, left->vrot));
+    EXPECT_TRUE(near(size, left->scal));
+
+    // The user moves the other one.
+    select(left);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    place(left, {7, 0, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+    EXPECT_TRUE(near({-7, 0, 0}, right->gtrs));
+    EXPECT_TRUE(near(turn, right->vrot));
+    EXPECT_EQ(1, VN_symmetryRelax());
+    EXPECT_EQ("", relations(elemOf(left)));
+}
+
+TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
+{
+    __VN_Model *left = show("left"), *right = show("right");
+    Pointer mouse;
+    const auto pick = [&](void *data, VN_GrafType type) {
+        Pointer::under = VN_findGlData(list, data, type);
+        VN_symmetrySet(&mouse.event);
+        return relations(elemOf(left));
+    };
+    EXPECT_EQ("", pick(right, VN_GRAF_MODEL)); // nothing is selected
+    select(left);
+    EXPECT_EQ("", pick(nullptr, VN_GRAF_MODEL));
+    EXPECT_NE("", pick(right, VN_GRAF_MODEL));
+    place(right, {3, 1, 2});
+    at(0);
+    EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
+}
+
+TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
+{
+    __VN_Model *body = newModel("body"), *left = newModel("left", body), *right = newModel("right", body);
+    VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+    const VN_Vector turn = {0.2f, 1.2f, -0.4f}, hand = {0.3f, 0.4f, 0.5f};
+    VN_modelSetRotation(body, &turn, VN_SELECT_BRANCH, 0);
+    place(body, {50, 3, 2});
+    vn_symmetryDefaults.ref = 1;
+    vn_symmetrySetPair(left, right);
+    vn_symmetryDefaults.ref = 0;
+    VN_modelSetRotation(right, &hand, VN_SELECT_BRANCH, 0);
+    place(right, {3, 1, 2});
+    at(0);
+    EXPECT_TRUE(near({-3, 1, 2}, left->trans));
+    EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, left->vrot));
+
+    // Keys take the same as local values.
+    VN_RelSymmData *data;
+    EXPECT_EQ(elemOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
+    VN_Vector key;
+    vn_symmetryVector(left, right, VN_CNSMODE_TRANSLATION, data, 1, &key);
+    EXPECT_TRUE(near({-3, 1, 2}, key));
+    vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, data, 1, &key);
+    EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
+}
+
+TEST_F(Constraints, KeysOfASplineMirrorEachOther)
+{
+    __VN_Model *wave = showCurve("wave", VN_SPLINETYPE_LINEAR, std::vector<VN_Vector>(10));
+    vn_symmetrySetPair(wave, wave);
+    auto *data = dataOf<VN_RelSymmData>(wave, VN_REL_SYMMETRY_CONSTRAINT);
+    auto *spline = static_cast<VN_Spline *>(wave->definition);
+    spline->keys[1].flags |= 1;
+
+    const struct {
+        const char *what;
+        int plane, half, start, halves;
+        std::vector<int> marks; // by key
+    } cases[] = {{"one half on", VN_MIRROR_YZ, 4, 1, 1, {0, 1, 0, 0, 0, 0xc00, 0, 0, 0, 0}},
+                 {"two on", VN_MIRROR_XZ, 4, 1, 2, {0, 1, 0, 0, 0, 0xa00, 0, 0, 0, 0x200}},
+                 {"longer than the curve", VN_MIRROR_XY, 8, -7, 99, {0, 1, 0, 0, 0, 0, 0, 0, 0, 0x100}},
+                 {"direct", VN_MIRROR_YZ, 0, 0, 0, {0, 1, 0, 0, 0, 0, 0, 0, 0, 0}}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        data->plane = c.plane;
+        data->hcLen = c.half;
+        data->fStrt = c.start;
+        data->fDurn = c.halves;
+        VN_symmetryCheckTagPropagation(wave);
+        std::vector<int> marks;
+        for (int i = 0; i < spline->nbKey; ++i)
+            marks.push_back(spline->keys[i].flags & 0xf01);
+        EXPECT_EQ(c.marks, marks);
+    }
+
+    data->plane = VN_MIRROR_XZ;
+    data->hcLen = 4;
+    data->fStrt = data->fDurn = 1;
+    VN_symmetryCheckTagPropagation(wave);
+    const VN_Vector way = {1, 2, 3};
+    VN_symmetrySplinePropagate(wave, &way);
+    EXPECT_TRUE(near({1, -2, 3}, spline->keys[5].position));
+    EXPECT_TRUE(near({}, spline->keys[1].position)); // the caller's
+}
+
+// --- while the user moves something
+
+TEST_F(Constraints, WhatDependsFollowsTheMouse)
+{
+    __VN_Model *hand = show("hand"), *ball = show("ball"), *dog = show("dog");
+    constrain(ball, VN_REL_POSITION_CONSTRAINT, hand);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, 5);
+    EXPECT_EQ(0, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0)); // nothing is selected
+    select(hand);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+
+    // Its curve doesn't take it back.
+    place(hand, {40, 0, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+    EXPECT_TRUE(near({40, 0, 0}, hand->gtrs));
+    EXPECT_TRUE(near({40, 0, 0}, ball->gtrs));
+
+    // A constraint that is set meanwhile holds from the next step on.
+    constrain(dog, VN_REL_POSITION_CONSTRAINT, ball);
+    place(hand, {41, 0, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+    EXPECT_TRUE(near({41, 0, 0}, dog->gtrs));
+
+    VN_glbManip.interactiveUpdate = 0;
+    place(hand, {42, 0, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+    VN_glbManip.interactiveUpdate = 1;
+    EXPECT_TRUE(near({41, 0, 0}, ball->gtrs));
+}
+
+// --- files
+
+TEST_F(Constraints, ALoadedSceneMovesAsTheSavedOneDid)
+{
+    __VN_Model *roof = showRoof(), *floor = showBox("floor", {50, 1, 50}), *leader = show("leader");
+    __VN_Model *street = showCurve("street", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 1}, {4, 2, 4}});
+    animate(leader, VN_FCV_MODEL_TRANSLATION_X, 4);
+    animate(leader, VN_FCV_MODEL_ROTATION_Y, 170);
+    place(leader, {0, 5, 1});
+
+    constrain(leader, VN_REL_ROTATION_LIMIT);
+    auto *turns = dataOf<VN_RelRotLimData>(leader, VN_REL_ROTATION_LIMIT);
+    turns->maxActive[1] = 1;
+    turns->maxLimit[1] = 90;
+    vn_rotlimUpdateRadians(turns);
+    for (const auto &[name, relation, reference] : {std::tuple{"cat", VN_REL_NORMAL_CONSTRAINT, roof},
+                                                    {"car", VN_REL_TANGENT_CONSTRAINT, street},
+                                                    {"near", VN_REL_POSITION_LIMIT, leader},
+                                                    {"low", VN_REL_BOUND_PLANE, floor}}) {
+        __VN_Model *model = relation == VN_REL_BOUND_PLANE ? showBox(name, {1, 1, 1}) : show(name);
+        constrain(model, VN_REL_POSITION_CONSTRAINT, leader);
+        constrain(model, relation, reference);
+        if (relation == VN_REL_POSITION_LIMIT)
+            dataOf<VN_RelPosLimData>(model, relation)->limitRadius = 2;
+    }
+    vn_symmetrySetPair(show("image"), leader);
+
+    auto poses = [&] {
+        std::vector<VN_Vector> found;
+        for (const float time : {0.9f, 0.1f, 0.5f})
+            for (const char *name : {"leader", "cat", "car", "near", "low", "image"}) {
+                at(time);
+                const __VN_Model *model = nullptr;
+                for (const __VN_Model *one : models)
+                    if (std::string(one->name).starts_with(name))
+                        model = one;
+                found.insert(found.end(), {model->gtrs, axis(model, 0), axis(model, 1)});
+            }
+        return found;
+    };
+    const std::vector<VN_Vector> before = poses();
+    EXPECT_TRUE(near({0, 0, -1}, before[1])); // within its limit
+    nameScene("street");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "street.1-0"));
+
+    const std::vector<VN_Vector> after = poses();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_TRUE(near(before[i], after[i])) << i;
+}

@@ -1,0 +1,167 @@
+// The user ties gravity, forces, nails and obstacles to bodies by clicks on them.
+
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/system/process.h"
+#include "editor/kinematics/dynamic_constraint.h"
+#include "editor/model/module.h"
+#include "tests/editor/view/pointer.h"
+#include "tests/kinematics/dynamics_scene.h"
+
+class DynamicLinks : public DynamicsScene
+{
+  protected:
+    void SetUp() override
+    {
+        DynamicsScene::SetUp();
+        formerMode = VN_standaloneRenderer;
+        VN_standaloneRenderer = 1;
+        list->multiSelect = 0;
+        root = VN_chainCreate({}, {});
+        __VN_Model *end = root;
+        for (int i = 0; i < 2; ++i)
+            end = VN_chainAddJoint(end, 1, 0, {}, 5, VN_IKCNS_NONE);
+        vn_dynaConfigurationCheck(root);
+        box = cube("box", {1, 1, 1}, {});
+        vn_dynaConfigurationCheck(box);
+        wall = cube("wall", {1, 1, 1}, {5, 0, 0});
+    }
+    void TearDown() override
+    {
+        VN_standaloneRenderer = formerMode;
+        DynamicsScene::TearDown();
+    }
+
+    void select(__VN_Model *model, VN_SelectState state)
+    {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NOT;
+        list->lastSelected = VN_findGlData(list, model, VN_GRAF_ANY);
+        list->lastSelected->selected = state;
+    }
+
+    // What the user reads after a click on it; button: 102 takes all below it along
+    std::string click(__VN_Model *picked, int kind, int obstacleKind = 0, int button = 103)
+    {
+        Pointer pointer;
+        Pointer::under = VN_findGlData(list, picked, VN_GRAF_ANY);
+        pointer.event.code = button;
+        testing::internal::CaptureStderr();
+        vn_doDynamicControlLink(&pointer.event, kind, obstacleKind);
+        return testing::internal::GetCapturedStderr();
+    }
+
+    static std::string linksOf(const __VN_Model *model)
+    {
+        std::string text;
+        for (const __VN_DynaConstrInfo *entry = model->consList; entry; entry = entry->next)
+            if (entry->type != VN_DYNCONS_DEF_GRAVITY)
+                text += std::to_string(entry->type) + " ";
+        return text;
+    }
+
+    __VN_Model *root, *box, *wall;
+    int32_t formerMode = 0;
+};
+
+TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
+{
+    __VN_Model *joint = root->son, *gravity = VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0),
+               *force = VN_dynaConstraintGet(VN_DYNCONS_FORCE, 0),
+               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0),
+               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    const struct {
+        __VN_Model *selected;
+        VN_SelectState state;
+        __VN_Model *picked;
+        const char *told;
+        const char *ofRoot, *ofFirst, *ofSecond, *ofBox; // afterwards
+    } cases[] = {
+        {joint, VN_SELECTED_NODE, gravity, "Done.", "0 ", "", "", ""},
+        {joint, VN_SELECTED_NODE, nail, "Done.", "0 ", "7 ", "", ""},
+        {joint, VN_SELECTED_NODE, nail, "already", "0 ", "7 ", "", ""},
+        {root, VN_SELECTED_NODE, force, "A Force can only constrain joints.", "0 ", "7 ", "", ""},
+        {root, VN_SELECTED_HEAD, force, "Done.", "0 ", "7 4 ", "4 ", ""},
+        {box, VN_SELECTED_NODE, nail, "A Nail can only constrain a joint.", "0 ", "7 4 ", "4 ", ""},
+        {box, VN_SELECTED_NODE, wind, "Done.", "0 ", "7 4 ", "4 ", "6 "},
+        {box, VN_SELECTED_NODE, wall, "Use Nails for positional constraints.", "0 ", "7 4 ", "4 ", "6 "},
+        {wall, VN_SELECTED_NODE, wind, "An item must be selected.", "0 ", "7 4 ", "4 ", "6 "},
+    };
+    for (const auto &[selected, state, picked, told, ofRoot, ofFirst, ofSecond, ofBox] : cases) {
+        select(selected, state);
+        EXPECT_NE(std::string::npos, click(picked, VN_DYNCONS_NAIL).find(told)) << told;
+        EXPECT_EQ(ofRoot, linksOf(root)) << told;
+        EXPECT_EQ(ofFirst, linksOf(joint)) << told;
+        EXPECT_EQ(ofSecond, linksOf(joint->nextJnt)) << told;
+        EXPECT_EQ(ofBox, linksOf(box)) << told;
+    }
+
+    // All of a chain that is selected as a whole are cut, the nail too.
+    select(root, VN_SELECTED_HEAD);
+    ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as older scenes have it
+    EXPECT_EQ(6, vn_doDynamicControlShow(0)); // with the gravity that each body has
+    vn_doDynamicControlRelax(0);
+    EXPECT_EQ("", linksOf(root) + linksOf(joint) + linksOf(joint->nextJnt));
+    EXPECT_EQ(nullptr, root->consList);
+    EXPECT_EQ("6 ", linksOf(box));
+}
+
+TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
+{
+    __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {});
+    VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
+                         0);
+    for (const char *name : {"brick", "other brick"})
+        VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
+                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), 0);
+    const struct {
+        __VN_Model *picked;
+        int button;
+        const char *told;
+        const char *links;
+    } cases[] = {
+        {part, 103, "This selection would create a cycle", ""},
+        {root->son, 103, "Invalid control or obstacle.", ""},
+        {show("empty"), 103, "Invalid obstacle.", ""},
+        {VN_dynaConstraintGet(VN_DYNCONS_WIND, 0), 103, "Invalid obstacle.", ""},
+        {wall, 103, "Done.", "9 "},
+        {group, 103, "", "9 "},
+        {group, 102, "Done.", "9 9 9 "},
+    };
+    select(box, VN_SELECTED_NODE);
+    for (const auto &[picked, button, told, links] : cases) {
+        EXPECT_NE(std::string::npos, click(picked, VN_DYNCONS_OBSTACLE, VN_OBSTACLE_BOX, button).find(told))
+            << picked->name;
+        EXPECT_EQ(links, linksOf(box)) << picked->name;
+    }
+    EXPECT_EQ(VN_OBSTACLE_BOX, box->consList->surfContact->obstacleKind);
+
+    // One that was deleted is in the way again when it comes back.
+    select(wall, VN_SELECTED_NODE);
+    VN_deleteSelection(1);
+    EXPECT_EQ("9 9 ", linksOf(box));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ("9 9 9 ", linksOf(box));
+    for (const __VN_DynaConstrInfo *entry = box->consList; entry; entry = entry->next)
+        if (entry->model == wall) {
+            EXPECT_EQ(VN_OBSTACLE_BOX, entry->surfContact->obstacleKind);
+        }
+    VN_historyDispose();
+
+    // What comes back stands in its place among the others, as the order of their work asks.
+    __VN_Model *second = cube("second wall", {1, 1, 1}, {9, 0, 0}),
+               *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ(0, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ(1, vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, second));
+    EXPECT_EQ(nullptr, vn_conslistFind(box, VN_DYNCONS_OBSTACLE, second));
+    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_EQ("9 9 9 9 6 ", linksOf(box));
+    EXPECT_EQ(second, box->consList->next->next->next->model);
+
+    // A skin is no obstacle course: nothing acts on it any more.
+    EXPECT_EQ(1, vn_dynamicEnvelopPrepare(box));
+    EXPECT_EQ(nullptr, box->consList);
+}

@@ -1,0 +1,161 @@
+// The user gives several bodies their properties, in one dialog or one after the other.
+
+#include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
+#include "editor/kinematics/dynamics.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/kinematics/dynamics_scene.h"
+
+class PropertyDialogs : public DynamicsScene
+{
+  protected:
+    enum { CHAINS = 6100, MATTER = 6110, EDIT = 0, DEFAULT, GIVE_UP };
+    using User = DialogUser;
+
+    void SetUp() override
+    {
+        DynamicsScene::SetUp();
+        user.begin();
+        for (int i = 0; i < 3; ++i) {
+            boxes.push_back(cube("box", {2, 2, 2}, {float(5 * i), 0, 0}));
+            VN_findGlData(list, boxes[i], VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        }
+    }
+    void TearDown() override
+    {
+        user.end();
+        DynamicsScene::TearDown();
+    }
+
+    int run(int number, std::deque<std::deque<User::Action>> dialogs, std::deque<int> answers = {})
+    {
+        user.dialogs = std::move(dialogs);
+        user.answers = std::move(answers);
+        const int goesOn = vn_dynadialogCheckValidity(number);
+        if (goesOn)
+            vn_doDialogDynamics(number);
+        return goesOn;
+    }
+
+    std::vector<float> densities() const
+    {
+        std::vector<float> all;
+        for (const __VN_Model *box : boxes)
+            all.push_back(box->phyProps->density);
+        return all;
+    }
+
+    DialogUser user;
+    std::vector<__VN_Model *> boxes;
+};
+
+TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
+{
+    // Whatever is selected becomes a body.
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {31}, {21}}}));
+    EXPECT_EQ((std::vector{0.5f, 0.5f, 0.5f}), densities());
+    for (const __VN_Model *box : boxes) {
+        EXPECT_FLOAT_EQ(4, box->chnVars->mass);
+        EXPECT_EQ(VN_CONTACTKIND_SPHERE, box->phyProps->contactKind);
+    }
+
+    // The list has the last one in front.
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0"), {22}}, {{23}}, {User::typed(4, "2"), {22}}}));
+    EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
+
+    EXPECT_EQ(0, run(MATTER, {}, {GIVE_UP}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {22}}, {{28}}}, {EDIT}));
+    EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
+    EXPECT_FLOAT_EQ(0.7f, boxes[2]->phyProps->mu_s);
+    EXPECT_FLOAT_EQ(0.9f, boxes[0]->phyProps->mu_s);
+
+    EXPECT_EQ(1, run(MATTER, {{{21}}}, {DEFAULT}));
+    EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
+}
+
+TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
+{
+    for (__VN_Model *box : boxes)
+        body(box);
+    boxes[0]->phyProps->density = 3;
+    VN_dynachnGeometryUpdate(boxes[0]);
+    EXPECT_EQ(1, run(CHAINS, {{{18}, {24}, {3}}}));
+    for (const __VN_Model *box : boxes) {
+        EXPECT_EQ(0, box->chnVars->collisionActive);
+        EXPECT_EQ(2, box->chnVars->windType);
+        EXPECT_FLOAT_EQ(8 * box->phyProps->density, box->chnVars->mass);
+    }
+}
+
+// Who cancels has no bodies and no gravity in the scene, who takes one for some keeps those.
+TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
+{
+    const size_t nodes = order().size();
+    const auto hasProperties = [this] {
+        std::string text;
+        for (const __VN_Model *box : boxes)
+            text += box->chnVars || box->phyProps ? '1' : '0';
+        return text;
+    };
+    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ("000", hasProperties());
+    EXPECT_EQ(nodes, order().size());
+    for (const __VN_Model *box : boxes)
+        EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(box))));
+
+    EXPECT_EQ(1, run(MATTER, {{{23}}, {{22}}, {{23}}}));
+    EXPECT_EQ("010", hasProperties());
+    EXPECT_LT(nodes, order().size());
+    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ("010", hasProperties());
+}
+
+// A root stands for its joints, and what is attached to one has properties of its own.
+TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
+{
+    __VN_Model *root = VN_chainCreate({}, {});
+    VN_chainAddJoint(root, 1, 0, {}, 5, VN_IKCNS_NONE);
+    __VN_Model *joint = root->son;
+    const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), 0);
+    const auto selectOnly = [&](__VN_Model *model) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NOT;
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+    };
+
+    selectOnly(root);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {21}}}));
+    ASSERT_TRUE(joint->phyProps);
+    EXPECT_FLOAT_EQ(0.5f, joint->phyProps->density);
+
+    selectOnly(boxes[0]);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "2"), {21}}}));
+    ASSERT_TRUE(boxes[0]->phyProps);
+    vn_dodynamicInfoRemove();
+    EXPECT_FALSE(boxes[0]->phyProps);
+    EXPECT_TRUE(root->chnVars);
+    selectOnly(root);
+    vn_dodynamicInfoRemove();
+    EXPECT_FALSE(root->chnVars || joint->phyProps);
+    EXPECT_TRUE(user.asked.empty());
+}
+
+TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)
+{
+    enum { CLEAR_ALL = 7 };
+    for (__VN_Model *box : boxes) {
+        body(box);
+        vn_dynaTransitionKey(box, 5);
+        box->chnVars->simExist = 1;
+    }
+    for (const int answer : {1, 0}) { // thinks better of it first
+        user.asked.clear();
+        user.answers = {answer};
+        vn_doOperationDynamics(CLEAR_ALL);
+        EXPECT_EQ(1u, user.asked.size());
+        for (const __VN_Model *box : boxes)
+            EXPECT_EQ(answer, box->chnVars->simExist);
+    }
+}

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+#include <math.h>
+
+#include "core/matter/camera.h"
+#include "core/matter/camera/lens.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "editor/matter/camera.h"
+#include "tests/anim/animated_scene.h"
+#include "tests/editor/dialog_user.h"
+
+using User = DialogUser;
+
+TEST(Lens, ShowsSharplyRoundItsDistance)
+{
+    const vn_LensFocus usual = vn_lensFocus(50, 5.6f, 20);
+    EXPECT_NEAR(usual.near, 14.887, 5e-4);
+    EXPECT_NEAR(usual.far, 30.729, 2e-3);
+    EXPECT_GT(usual.outOfFocus, usual.far);
+    const vn_LensFocus distant = vn_lensFocus(50, 5.6f, 100);
+    EXPECT_EQ(distant.far, 32000) << "all behind is sharp";
+    EXPECT_GE(distant.outOfFocus, distant.far);
+    for (const float stop : {0.f, -1.f}) // whatever somebody types
+        EXPECT_TRUE(isfinite(vn_lensFocus(0, stop, 0).outOfFocus));
+}
+
+class CameraDialogTest : public AnimatedScene
+{
+  protected:
+    PresentUser user;
+    VN_Camera *camera = nullptr, *formerCamera = nullptr;
+
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        camera = VN_newCamera("eye", VN_CAMERA_PERSPECTIVE);
+        formerCamera = std::exchange(VN_procData->camera, camera);
+    }
+    void TearDown() override
+    {
+        VN_procData->camera = formerCamera;
+        VN_graflistClear(list);
+        cameraFree(camera);
+        disposeCamera(&camera);
+        AnimatedScene::TearDown();
+    }
+};
+
+TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
+{
+    camera->position = {1.23456f, 2, 3};
+    camera->farFocus = -1;
+    camera->dofType = 5;
+    user.dialogs = {{User::typed(6, "7"), User::typed(23, "90"), {46}, {41}}};
+    VN_setCamera(camera);
+    EXPECT_EQ(user.seen[0][31], "infinite");
+    EXPECT_EQ(user.seen[0][37], "infinite");
+    EXPECT_EQ(camera->position.x, 1.23456f);
+    EXPECT_EQ(camera->position.y, 7);
+    EXPECT_NEAR(camera->fov, 1.5707963f, 1e-5f);
+    EXPECT_EQ(camera->autoFov, 1);
+    EXPECT_LT(camera->farFocus, 0);
+    EXPECT_EQ(camera->dofType, VN_DOF_NONE);
+
+    user.dialogs = {{User::typed(6, "9"), {26}, {53}, {40}}};
+    VN_setCamera(camera);
+    EXPECT_EQ(camera->position.y, 7) << "cancelled";
+    EXPECT_EQ(camera->farFocus, -1);
+}
+
+TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
+{
+    VN_MentalRay &tracer = VN_defaultControl.tracer;
+    const auto names = [&] {
+        std::string all;
+        for (int i = 0; i < tracer.mrnlnshd; ++i)
+            all += std::string(i ? " " : "") + VN_udfGetName(tracer.mrlenshd[i]);
+        return all;
+    };
+    for (const char *name : {"fish", "star", "fog"}) {
+        __VN_UDF *instance = VN_udfAllocate();
+        VN_udfSetName(instance, name);
+        instance->chapterId = chapter(VN_CHAP_CAMERA_SHADERS);
+        VN_udflistAdd(&tracer.mrlenshd, &tracer.mrnlnshd, instance);
+    }
+    const std::deque<User::Action> edits = {{54, 2}, {58}, {54, 0}, {59}, {54, 0}, User::typed(61, "mist"),
+                                            {62}};
+    for (const int end : {40, 41}) {
+        user.dialogs = {edits};
+        user.dialogs[0].push_back({end});
+        VN_setCamera(camera);
+        EXPECT_EQ(names(), end == 40 ? "fish star fog" : "mist star");
+    }
+    while (tracer.mrnlnshd) {
+        __VN_UDF *last = tracer.mrlenshd[tracer.mrnlnshd - 1];
+        VN_udflistDelete(&tracer.mrlenshd, &tracer.mrnlnshd, tracer.mrnlnshd - 1);
+        VN_udfDispose(last);
+    }
+}
+
+TEST_F(CameraDialogTest, AFormatOfOnesOwnCountsForAllCameras)
+{
+    const float former = VN_fmtAspect[14];
+    VN_defaultControl.resautoy = 1;
+    VN_defaultControl.xres = 320;
+    VN_defaultControl.ratio = 1;
+    user.dialogs = {{User::typed(22, "16"), User::typed(24, "9"), {19}, {28}}};
+    VN_pictureFormatDialog();
+    EXPECT_EQ(camera->pictureFormat, 14);
+    EXPECT_NEAR(VN_fmtAspect[14], 16. / 9, 1e-6);
+    EXPECT_EQ(VN_defaultControl.yres, 180);
+    user.dialogs = {{{11}, {27}}};
+    VN_pictureFormatDialog();
+    EXPECT_EQ(camera->pictureFormat, 14);
+    user.dialogs = {{User::typed(22, "9000"), {28}}};
+    VN_pictureFormatDialog();
+    EXPECT_EQ(VN_defaultControl.yres, 1) << "a picture has some line";
+    VN_fmtAspect[14] = former;
+}
+
+TEST_F(CameraDialogTest, CameraAndInterestAreShownTogether)
+{
+    VN_showCamera();
+    __VN_GrafNode *eye = VN_findGlData(list, camera, VN_GRAF_CAMERA),
+                  *interest = VN_findGlData(list, camera, VN_GRAF_CAMERA_INTEREST);
+    ASSERT_TRUE(eye && interest && eye != interest);
+    EXPECT_EQ(eye->display, VN_SHOW_VISIBLE);
+    VN_hideCamera();
+    EXPECT_EQ(eye->display, VN_SHOW_HIDDEN);
+    EXPECT_EQ(interest->display, VN_SHOW_HIDDEN);
+    VN_selectInterest();
+    EXPECT_TRUE(VN_grafNodeIsSelected(interest));
+}

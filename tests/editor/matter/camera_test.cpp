@@ -1,0 +1,322 @@
+#include <gtest/gtest.h>
+
+#include <math.h>
+#include <stdlib.h>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/active_module.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/matter/camera.h"
+#include "tests/anim/animated_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+testing::AssertionResult near(VN_Vector a, VN_Vector b, float tolerance = 0.001f)
+{
+    if (length(a - b) <= tolerance)
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
+                                       << ", " << b.y << ", " << b.z << ")";
+}
+
+VN_Vector row(const float matrix[4][4], int i)
+{
+    return {matrix[i][0], matrix[i][1], matrix[i][2]};
+}
+
+VN_Camera cameraAt(VN_Vector position, VN_Vector interest, float roll = 0)
+{
+    VN_Camera camera = {};
+    VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+    camera.position = position;
+    camera.interest = interest;
+    camera.rotation.z = roll;
+    return camera;
+}
+
+class Cameras : public AnimatedScene
+{
+  protected:
+    void TearDown() override
+    {
+        VN_glbManip = former;
+        AnimatedScene::TearDown();
+    }
+
+    VN_Manipulation former = VN_glbManip;
+};
+
+} // namespace
+
+TEST(Camera, StartsWithThePlaneThatItsFieldOfViewFills)
+{
+    VN_Camera *camera = VN_newCamera("Camera1", VN_CAMERA_PERSPECTIVE);
+    EXPECT_STREQ("Camera1", camera->name);
+    EXPECT_NEAR(M_PI / 4, camera->fov, 1e-6);
+    EXPECT_NEAR(100 * tan(M_PI / 8), camera->projPlaneHeight, 1e-4);
+    EXPECT_STREQ("Custom aspect", VN_fmtName[camera->pictureFormat]);
+
+    VN_Camera *copy = copyCamera(camera);
+    cameraFree(camera);
+    disposeCamera(&camera);
+    EXPECT_EQ(nullptr, camera);
+    EXPECT_STREQ("Camera1", copy->name); // its own
+    cameraFree(copy);
+    disposeCamera(&copy);
+}
+
+TEST(Camera, TransferTakesTheSettingsAndLeavesWhatBelongsToTheCamera)
+{
+    VN_Camera from = cameraAt({1, 2, 3}, {4, 5, 6}, 0.5f), to = cameraAt({0, 0, 100}, {0, 0, 0});
+    char fromName[] = "from", toName[] = "to";
+    from.name = fromName;
+    to.name = toName;
+    from.maxCoc = 7;
+    from.projPlaneDistance = 8;
+    from.blurDepth = from.screenMatrix[2][2] = from.frustum[0] = 9;
+
+    VN_cameraTransfer(&from, &to);
+    EXPECT_TRUE(near({4, 5, 6}, to.interest));
+    EXPECT_EQ(7, to.maxCoc);
+    EXPECT_EQ(8, to.projPlaneDistance);
+    EXPECT_STREQ("to", to.name);
+    EXPECT_EQ(0, to.blurDepth + to.screenMatrix[2][2] + to.frustum[0]);
+}
+
+TEST(Camera, MatrixPlacesIt)
+{
+    const float half = sqrtf(0.5f);
+    const struct {
+        VN_Vector position, interest;
+        float roll;
+        VN_Vector right, up;
+    } cases[] = {
+        {{0, 0, 100}, {0, 0, 0}, 0, {1, 0, 0}, {0, 1, 0}},
+        {{100, 0, 0}, {0, 0, 0}, 0, {0, 0, -1}, {0, 1, 0}},
+        {{0, 5, 0}, {0, 0, 0}, 0, {1, 0, 0}, {0, 0, -1}}, // straight down
+        {{0, 0, 0}, {0, 5, 0}, 0, {1, 0, 0}, {0, 0, 1}},  // straight up
+        {{0, 5, 5}, {0, 0, 0}, 0, {1, 0, 0}, {0, half, -half}},
+        {{0, 0, 9}, {0, 0, 0}, float(M_PI_2), {0, 1, 0}, {-1, 0, 0}},
+        {{3, 4, 5}, {3, 4, 5}, 1, {1, 0, 0}, {0, 1, 0}}, // looks nowhere
+    };
+    for (const auto &c : cases) {
+        VN_Camera camera = cameraAt(c.position, c.interest, c.roll);
+        float matrix[4][4];
+        VN_camMat(&camera, matrix);
+        EXPECT_TRUE(near(c.right, row(matrix, 0)));
+        EXPECT_TRUE(near(c.up, row(matrix, 1)));
+        EXPECT_TRUE(near(cross(c.right, c.up), row(matrix, 2))); // backward
+        EXPECT_TRUE(near(c.position, row(matrix, 3)));
+    }
+}
+
+TEST(Camera, FramesABoxByTheAxesOfItsView)
+{
+    const struct {
+        int view, keepAspect;
+        VN_Vector min, max;
+        float fov;
+    } cases[] = {
+        {VN_VIEW_FRONT, 0, {-1, -3, -9}, {1, 3, 9}, 6},
+        {VN_VIEW_FRONT, 0, {-8, -3, -9}, {8, 3, 9}, 8}, // as wide as 16 at an aspect of 2
+        {VN_VIEW_TOP, 0, {-1, -3, -9}, {1, 3, 9}, 18},
+        {VN_VIEW_RIGHT, 0, {-1, -3, -9}, {1, 3, 9}, 9},
+        {VN_VIEW_FRONT, 0, {0, 0, 0}, {0, 0, 0}, 0.2f}, // a point
+        {VN_VIEW_FCURVES, 1, {0, 0, 0}, {90, 3, 1}, 3},
+        {VN_VIEW_PERSPECTIVE, 0, {-1, -3, -9}, {1, 3, 9}, 0.7853982f},
+    };
+    for (const auto &c : cases) {
+        VN_Camera camera = cameraAt({1, 1, 50}, {1, 1, 1});
+        camera.viewType = int16_t(c.view);
+        camera.aspect = 2;
+        VN_Vector min = c.min, max = c.max;
+        VN_setCamView(&camera, &min, &max, c.keepAspect);
+
+        EXPECT_NEAR(c.fov, camera.fov, 1e-4);
+        EXPECT_TRUE(near((c.min + c.max) * 0.5f, camera.interest));
+        EXPECT_TRUE(near({0, 0, 49}, camera.position - camera.interest)); // looks the same way
+        EXPECT_NEAR(c.keepAspect ? 30 : 2, camera.aspect, 1e-4);
+    }
+}
+
+TEST(Camera, APictureFormatFromADamagedFileIsTheCustomOne)
+{
+    VN_Camera camera = cameraAt({0, 0, 1}, {0, 0, 0});
+    EXPECT_EQ(1, VN_camAspSet(&camera, 8));
+    EXPECT_FLOAT_EQ(1.777778f, camera.aspect);
+    EXPECT_EQ(0, VN_camAspSet(&camera, 8));
+    for (int format : {-1, 15, 1 << 30}) {
+        VN_camAspSet(&camera, format);
+        EXPECT_EQ(VN_fmtAspect[13], camera.aspect);
+    }
+}
+
+TEST(Camera, ResetOfAPerspectiveViewKeepsItsPictureFormat)
+{
+    VN_Camera defaults = cameraAt({0, 0, 70}, {0, 0, 0});
+    defaults.viewType = VN_VIEW_PERSPECTIVE;
+    VN_Camera camera = cameraAt({1, 2, 3}, {9, 9, 9}, 1);
+    camera.viewType = VN_VIEW_PERSPECTIVE;
+    camera.pictureFormat = 8;
+    camera.aspect = 1.777778f;
+
+    VN_camReset(&camera, &defaults);
+    EXPECT_TRUE(near({0, 0, 70}, camera.position));
+    EXPECT_EQ(0, camera.rotation.z);
+    EXPECT_EQ(8, camera.pictureFormat);
+    EXPECT_FLOAT_EQ(camera.projPlaneHeight * 1.777778f, camera.projPlaneWidth);
+
+    camera.viewType = VN_VIEW_SCHEMATIC; // editors keep what they show
+    camera.position = {5, 5, 5};
+    VN_camReset(&camera, &defaults);
+    EXPECT_TRUE(near({5, 5, 5}, camera.position));
+}
+
+TEST_F(Cameras, MoveAndTurnInTheirOwnAxesOrTheWorlds)
+{
+    const VN_Vector ahead = {0, 0, -10}, left = {0, float(M_PI_2), 0};
+    VN_Camera camera = cameraAt({100, 0, 0}, {0, 0, 0});
+
+    VN_glbManip.translateMode = VN_MANIP_LCL;
+    VN_addCamTrans(&camera, &ahead);
+    EXPECT_TRUE(near({90, 0, 0}, camera.position));
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    VN_addCitTrans(&camera, &ahead);
+    EXPECT_TRUE(near(ahead, camera.interest));
+
+    for (int mode : {VN_MANIP_LCL, VN_MANIP_GBL}) {
+        VN_glbManip.rotateMode = mode;
+        camera = cameraAt({100, 0, 0}, {0, 0, 0});
+        VN_addCamRot(&camera, &left);
+        EXPECT_TRUE(near({100, 0, 100}, camera.interest, 0.01f));
+        EXPECT_NEAR(0, camera.rotation.z, 1e-4);
+    }
+}
+
+TEST_F(Cameras, HoldTheirHeadTowardsAModel)
+{
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    __VN_Model *model = addModel("up");
+    int cameraElem;
+    VN_edGetElemFromCamera(camera, &cameraElem);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_MODELS),
+                                     cameraElem, elemOf(model)->index, VN_REL_CAMERA_UP_VECTOR, 1, 0, nullptr,
+                                     1);
+
+    float matrix[4][4];
+    for (const VN_Vector place : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
+        model->gtrs = place;
+        VN_camMat(camera, matrix); // the roll acts from the next one on
+        VN_camMat(camera, matrix);
+        EXPECT_NEAR(0, dot(row(matrix, 0), place), 0.001);
+        EXPECT_GT(dot(row(matrix, 1), place), 0);
+    }
+
+    const float roll = camera->rotation.z;
+    model->gtrs = {0, 0, 20}; // in the line of sight
+    VN_camMat(camera, matrix);
+    EXPECT_EQ(roll, camera->rotation.z);
+
+    VN_procData->camera = nullptr;
+    VN_graflistClear(list);
+    cameraFree(camera);
+    disposeCamera(&camera);
+}
+
+TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
+{
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
+    camera->position = {10, 20, 30};
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+
+    __VN_Model *root = newModel("root"), *son = newModel("son", root);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    light *lamp = VN_newLight(VN_LIGHT_POINT), *sky = VN_newLight(VN_LIGHT_INFINITE);
+    lamp->position = {1, 1, 1};
+
+    const auto keyed = [&](fcurve *curve) {
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 100, 0, 0, VN_INTERP_LINEAR));
+        return curve;
+    };
+    const fcurve *rootY = keyed(animate(root, VN_FCV_MODEL_TRANSLATION_Y)),
+                 *sonY = keyed(animate(son, VN_FCV_MODEL_TRANSLATION_Y));
+    int lampElem, skyElem;
+    VN_edGetElemFromLight(lamp, &lampElem);
+    VN_edGetElemFromLight(sky, &skyElem);
+    const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_POSITION_Z));
+    const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
+
+    // Where a curve leads, the object follows it.
+    PresentUser user;
+    user.answers = {0};
+    VN_camAndScnToOrigin();
+    EXPECT_TRUE(near({0, 0, 0}, camera->position));
+    EXPECT_TRUE(near({-10, -20, -30}, camera->interest));
+    EXPECT_TRUE(near({-10, 80, -30}, root->gtrs));
+    EXPECT_TRUE(near({0, 100, 0}, son->trans));
+    EXPECT_TRUE(near({-9, -19, 70}, lamp->position));
+    EXPECT_TRUE(near({1, 1, 100}, sky->position)); // a direction
+
+    EXPECT_EQ(80, rootY->keys[0].value);
+    EXPECT_EQ(100, sonY->keys[0].value); // follows its father
+    EXPECT_EQ(70, lampZ->keys[0].value);
+    EXPECT_EQ(100, skyZ->keys[0].value);
+
+    VN_procData->camera = nullptr;
+    VN_graflistClear(list);
+    cameraFree(camera);
+    disposeCamera(&camera);
+    VN_lightDispose(lamp);
+    VN_lightDispose(sky);
+}
+
+// Moved, turned and stretched: what counts is how the polygon stands in the world.
+TEST_F(Cameras, LookStraightAtAPolygon)
+{
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
+    camera->position = {0, 0, 7};
+    camera->interest = {0, 0, 0};
+    __VN_Model *model = newModel("roof");
+    VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // looks outwards
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, place = {10, 0, 0};
+    VN_modelSetState(model, &wide, &turned, &place);
+    list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        mesh->polygons[i].flags |= 0x1;
+        vn_arbitraryView();
+        const VN_Vector sight = camera->interest - camera->position;
+        EXPECT_NEAR(7, length(sight), 1e-4f);
+        VN_Vector centre = {};
+        for (int corner = 0; corner < 4; ++corner) {
+            VN_Vector at;
+            VN_vectorMultiplyMatrix(&mesh->vertices[mesh->polygons[i].nodes[corner].vertex].position,
+                                    model->gmat, &at, 1);
+            EXPECT_NEAR(0, dot(sight, at - camera->interest), 1e-4f) << "polygon " << i;
+            centre += at * 0.25f;
+        }
+        EXPECT_LT(dot(sight, centre - place), 0) << "from outside";
+        mesh->polygons[i].flags = 0;
+    }
+
+    VN_procData->camera = nullptr;
+    VN_graflistClear(list);
+    cameraFree(camera);
+    disposeCamera(&camera);
+}

@@ -1,0 +1,130 @@
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/scene_valid.h"
+#include "core/system/matrix.h"
+#include "editor/matter/light.h"
+#include "tests/anim/animated_scene.h"
+#include "tests/editor/dialog_user.h"
+
+using User = DialogUser;
+
+namespace
+{
+enum : int {
+    NAME = 4,
+    INFINITE = 6,
+    POINT,
+    SPOT,
+    SUN,
+    RED = 16,
+    SELECTIVE = 27,
+    CONE = 35,
+    AREA = 44,
+    SPHERE = 47,
+    FILTERED_MAP = 65,
+    FILTER_STEP = 79,
+    KEY = 86,
+    CANCEL,
+    OK
+};
+} // namespace
+
+class LightDialogTest : public AnimatedScene
+{
+  protected:
+    PresentUser user;
+
+    void TearDown() override
+    {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+        std::vector<light *> lights;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (vn_graftypeIsLight(node->type))
+                lights.push_back(static_cast<light *>(node->data));
+        VN_graflistClear(list);
+        std::for_each(lights.begin(), lights.end(), VN_lightDispose);
+        AnimatedScene::TearDown();
+    }
+
+    light *create(std::deque<User::Action> actions)
+    {
+        const __VN_GrafNode *former = list->lastSelected;
+        user.dialogs = {std::move(actions)};
+        VN_createLightDialog();
+        return list->lastSelected && list->lastSelected != former
+                   ? static_cast<light *>(list->lastSelected->data)
+                   : nullptr;
+    }
+
+    const char *nameOf(int index) { return elem(VN_CHAP_LIGHTS, index)->listNode->name; }
+};
+
+TEST_F(LightDialogTest, MakesLightsOfEachKind)
+{
+    EXPECT_EQ(create({{SPOT}, {CANCEL}}), nullptr);
+    EXPECT_EQ(list->first, nullptr);
+
+    const struct {
+        int choice;
+        VN_LightType kind;
+        const char *name;
+        VN_Vector position;
+    } cases[] = {{INFINITE, VN_LIGHT_INFINITE, "inf_light", {1, 1, 1}},
+                 {POINT, VN_LIGHT_POINT, "light", {0, 0, 0}},
+                 {SPOT, VN_LIGHT_SPOT, "spot", {0, 0, 1}}};
+    for (const auto &[choice, kind, name, position] : cases) {
+        const light *made = create({{choice}, User::typed(RED, "0.5"), {OK}});
+        ASSERT_NE(made, nullptr) << name;
+        EXPECT_EQ(made->type, kind);
+        EXPECT_TRUE(std::string(made->name).starts_with(name)) << made->name;
+        EXPECT_EQ(made->colour.red, 0.5f);
+        EXPECT_EQ(VN_vectorDistance(&made->position, &position), 0) << name;
+    }
+    const light *sun = create({User::typed(NAME, "noon"), {SUN}, {OK}});
+    ASSERT_TRUE(sun && sun->sun);
+    EXPECT_STREQ(sun->name, "noon") << "the user's name outlives another kind";
+}
+
+// Only spots have maps; a new area light has a shape.
+TEST_F(LightDialogTest, ChoicesFitTheKind)
+{
+    const light *made =
+        create({{SPOT}, {FILTERED_MAP}, User::typed(FILTER_STEP, "0"), {AREA}, {POINT}, {OK}});
+    ASSERT_NE(made, nullptr);
+    EXPECT_EQ(made->shadowType, VN_SHADOW_TRACED);
+    EXPECT_EQ(made->filterStep, 1);
+    EXPECT_EQ(made->areaType, VN_AREA_RECTANGLE);
+}
+
+TEST_F(LightDialogTest, EditsOnceAccepted)
+{
+    light *spot = create({{SPOT}, {SELECTIVE}, {OK}});
+    ASSERT_NE(spot, nullptr);
+    spot->selectiveList = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
+    spot->selectiveCount = 1;
+    const light former = *spot;
+    const std::deque<User::Action> edits = {
+        User::typed(NAME, "lamp"), {SELECTIVE}, {AREA}, {SPHERE}, {FILTERED_MAP}, User::typed(CONE, "45")};
+    for (const int end : {CANCEL, OK}) {
+        user.dialogs = {edits};
+        user.dialogs[0].push_back({end});
+        VN_editLightDialog(nullptr);
+        if (end == CANCEL) {
+            EXPECT_EQ(0, memcmp(&former, spot, sizeof former)) << "with the models it shines on";
+        }
+    }
+    EXPECT_FALSE(spot->selective || spot->selectiveList);
+    EXPECT_EQ(spot->shadowType, VN_SHADOW_FILTERED_MAP);
+    EXPECT_EQ(spot->areaType, VN_AREA_SPHERE);
+    EXPECT_FLOAT_EQ(spot->cone, 0.7853982f);
+    EXPECT_EQ(spot->spread, former.spread) << "what nobody typed stays exact";
+    EXPECT_STREQ(spot->name, "lamp");
+    int interest = -1;
+    VN_edGetElemFromLight(spot, &interest);
+    EXPECT_STREQ(nameOf(interest), "lamp_int");
+    EXPECT_STREQ(nameOf(VN_edGetLigFromLigInt(interest)), "lamp");
+
+    user.dialogs = {{User::typed(NAME, "torch"), {OK}}};
+    VN_editLightDialog(VN_findGlData(list, spot, VN_GRAF_SPOT_INTEREST));
+    EXPECT_STREQ(spot->name, "torch") << "whoever selects the interest means the light too";
+}

@@ -1,0 +1,212 @@
+#include "editor/matter/pick_command.h"
+
+#include "core/matter/shader.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "editor/matter/material.h"
+#include "editor/matter/matter_command.h"
+#include "editor/matter/texture2d.h"
+#include "editor/matter/texture3d.h"
+#include "tests/editor/view/pointer.h"
+#include "tests/matter/material_scene.h"
+
+namespace
+{
+
+class PickCommand : public MaterialScene
+{
+  protected:
+    void SetUp() override
+    {
+        MaterialScene::SetUp();
+        formerMode = VN_standaloneRenderer;
+        VN_standaloneRenderer = 1;
+        cube = newModel("cube");
+        VN_graflistAddData(list, cube, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+        paint = VN_materialAllocate();
+        materials.push_back(paint);
+        paintNode = VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    }
+
+    void TearDown() override
+    {
+        VN_standaloneRenderer = formerMode;
+        MaterialScene::TearDown();
+    }
+
+    template <class Command>
+    std::string run(Command command, __VN_GrafNode *node, int operation)
+    {
+        Pointer pointer;
+        Pointer::under = node;
+        testing::internal::CaptureStderr();
+        command(&pointer.event, operation);
+        return testing::internal::GetCapturedStderr();
+    }
+
+    __VN_Model *cube = nullptr;
+    __VN_Material *paint = nullptr;
+    __VN_GrafNode *paintNode = nullptr;
+
+  private:
+    int32_t formerMode = 0;
+};
+
+TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
+{
+    run(vn_materialDialAssociate, paintNode, VN_PICK_ADD);
+    EXPECT_EQ(paint, cube->mtrl[0]);
+    EXPECT_NE(std::string::npos, run(vn_materialDialAssociate, paintNode, VN_PICK_ADD)
+                                     .find("Select a polygon or a mesh for the local material."));
+    EXPECT_NE(std::string::npos,
+              run(vn_materialDialAssociate, VN_findGlData(list, cube, VN_GRAF_MODEL), VN_PICK_REMOVE)
+                  .find("You must pick a material.."));
+    EXPECT_EQ(1, cube->nbMtrl);
+    run(vn_materialDialAssociate, paintNode, VN_PICK_REMOVE);
+    EXPECT_EQ(0, cube->nbMtrl);
+}
+
+// Each model gets a copy of its own, in place of its current material.
+TEST_F(PickCommand, APickedModelGivesItsMaterial)
+{
+    __VN_Model *source = newModel("source"), *bare = newModel("bare");
+    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, bare, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    const auto copy = [](VN_Event *event, int) { vn_mtrCopyMaterialPick(event); };
+    EXPECT_NE(std::string::npos, run(copy, picked, 0).find("This model has no material."));
+
+    __VN_Material *gold = VN_materialAllocate();
+    materials.push_back(gold);
+    VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, 0);
+    gold->exponent = 77;
+    VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
+    run(copy, picked, 0);
+    EXPECT_EQ(77, paint->exponent) << "what the cube had";
+    EXPECT_EQ(paint, cube->mtrl[0]);
+    ASSERT_EQ(1, bare->nbMtrl);
+    EXPECT_EQ(77, bare->mtrl[0]->exponent);
+    EXPECT_NE(gold, bare->mtrl[0]);
+    materials.push_back(bare->mtrl[0]);
+}
+
+TEST_F(PickCommand, TheCurrentTextureGoesRound)
+{
+    std::vector<__VN_LclMap *> textures;
+    for (int i = 0; i < 3; ++i) {
+        textures.push_back(VN_textureAllocate());
+        vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, textures[i]);
+    }
+    const auto step = [&](void (*way)(int)) {
+        testing::internal::CaptureStderr();
+        way(0);
+        testing::internal::GetCapturedStderr();
+        return std::find(textures.begin(), textures.end(), cube->gTxt) - textures.begin();
+    };
+    EXPECT_EQ(0, step(vn_txtNextCurrent));
+    EXPECT_EQ(2, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(1, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(0, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(1, step(vn_txtNextCurrent));
+    cube->gTxt = nullptr;
+    EXPECT_EQ(2, step(vn_txtPreviousCurrent));
+}
+
+// The picture is thrown along the mean normal of the selected polygons.
+TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
+{
+    __VN_Model *mesh = addMesh("mesh", {0, 0});
+    VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_graflistAddData(list, mesh, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    __VN_LclMap *texture = VN_textureAllocate();
+    vn_textureLink(&mesh->txt, &mesh->gTxt, &mesh->nbTxt, texture);
+    auto *shape = static_cast<VN_Mesh *>(mesh->definition);
+    shape->polygons[0].normal = {0.6f, 0, 0.8f};
+    shape->polygons[1].normal = {0, 1, 0};
+    shape->polygons[0].flags |= 0x1;
+
+    for (const int method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_CYLINDRICAL}) {
+        texture->method = int16_t(method);
+        vn_txtAlignOnPolygons();
+        float turned[4][4];
+        VN_matrixXyzRotation(&texture->rot, turned);
+        const float *axis = turned[method == VN_T2D_XY ? 2 : method == VN_T2D_XZ ? 1 : 0];
+        EXPECT_NEAR(0.6f, axis[0], 1e-4f) << method;
+        EXPECT_NEAR(0.8f, axis[2], 1e-4f) << method;
+    }
+    shape->polygons[0].flags = 0;
+    vn_txtAlignOnPolygons();
+    EXPECT_EQ(0, texture->rot.y);
+}
+
+TEST_F(PickCommand, SolidTexturesGoOnModelsAndMaterials)
+{
+    VN_materialAssociate(cube, paint, 1, 0, 4);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    __VN_GrafNode *node = VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    paintNode->selected = VN_SELECTED_NODE;
+
+    run(vn_texture3DDialAssociate, node, VN_PICK_ADD);
+    EXPECT_EQ(marble, cube->txt3D);
+    EXPECT_EQ(marble, paint->texture3D);
+    run(vn_texture3DDialAssociate, node, VN_PICK_REMOVE);
+    EXPECT_EQ(nullptr, cube->txt3D);
+    EXPECT_EQ(nullptr, paint->texture3D);
+    EXPECT_EQ(0, VN_texture3DStillUsed(marble));
+    VN_txt3dFree(nullptr, marble);
+}
+
+TEST_F(PickCommand, SomethingFittingMustBeSelected)
+{
+    EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_SUBMODEL));
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(0, vn_materialOpCheck(VN_GRAF_MATERIAL, VN_GRAF_ANY));
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find("Invalid selection for this operation."));
+
+    // A tree counts with any of its models.
+    __VN_Model *father = newModel("father");
+    newModel("son", father);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_findGlData(list, father->son, VN_GRAF_SUBMODEL)->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_MATERIAL));
+}
+
+// An editor hands the shaders of its working material over. Elements hold what is tied to them, so that the old one
+// stays when the shader is still the same.
+TEST_F(PickCommand, EditedShadersKeepTheirElements)
+{
+    VN_CustomShader *brass = VN_shaderAllocate(), *rust = VN_shaderAllocate();
+    __VN_Material work;
+    VN_materialInitialize(&work);
+    auto edit = [&](const char *name, VN_CustomShader *shader) {
+        VN_udfDispose(work.materialShader);
+        work.materialShader = name ? VN_udfAllocate() : nullptr;
+        if (name) {
+            VN_udfSetName(work.materialShader, name);
+            work.materialShader->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
+            vn_udfSetShader(work.materialShader, VN_shaderCopy(shader));
+        }
+        __VN_UDF *handed = work.materialShader;
+        vn_materialMoveShaders(paint, &work);
+        EXPECT_EQ(handed, paint->materialShader);
+        EXPECT_TRUE(!handed || (work.materialShader && work.materialShader != handed));
+        return names(VN_CHAP_MATERIAL_SHADERS) + ": " + relations(elemOfMaterial(paint));
+    };
+
+    EXPECT_EQ("first1: 550 first1", edit("first", brass));
+    EXPECT_EQ("second: 550 second", edit("second", brass));
+    EXPECT_EQ("third1: 550 third1", edit("third", rust));
+    EXPECT_EQ("-: ", edit(nullptr, nullptr));
+
+    VN_udfDispose(work.materialShader);
+    VN_shaderDispose(brass);
+    VN_shaderDispose(rust);
+}
+
+} // namespace

@@ -1,0 +1,131 @@
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/system/text.h"
+#include "tests/editor/matter/selected_ring.h"
+
+using User = DialogUser;
+
+namespace
+{
+enum : int {
+    NAME = 2,
+    PICTURE = 5,
+    U_SCALE = 20,
+    REPEATS = 26,
+    PREVIOUS = 48,
+    NEXT = 50,
+    METHOD = 54,
+    REMOVE = 107,
+    KEY = 109,
+    OK = 111,
+    CANCEL
+};
+} // namespace
+
+class Texture2DEditorTest : public SelectedRing
+{
+  protected:
+    __VN_LclMap *addTexture(const char *name)
+    {
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->name, name);
+        VN_strSet(&texture->picName, "tiles");
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        vn_textureLink(&gold->texture2D, &gold->lastTexture2D, &gold->nbTexture2D, texture);
+        VN_edModelSetLTexture2D(gold, texture);
+        return texture;
+    }
+
+    // Names and scales
+    std::string chain() const
+    {
+        std::string all;
+        int count = 0;
+        for (__VN_LclMap *texture = gold->texture2D; texture; texture = texture->next, ++count) {
+            const __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
+            EXPECT_STREQ(texture->name, elem ? elem->listNode->name : "no element");
+            all += std::string(texture->name) + " " + std::to_string(texture->uScale).substr(0, 4) + " ";
+        }
+        EXPECT_EQ(count, gold->nbTexture2D);
+        return all;
+    }
+};
+
+TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    addTexture("a");
+    addTexture("b");
+    const std::string former = chain();
+    const __VN_LclMap *current = gold->lastTexture2D;
+
+    // From b to the place of a new one, to a, and back to make that new one, which goes again
+    const std::deque<User::Action> edits = {User::typed(U_SCALE, "0.25"),
+                                            User::typed(NAME, "bricks"),
+                                            {NEXT},
+                                            {NEXT},
+                                            User::typed(U_SCALE, "0.5"),
+                                            {PREVIOUS},
+                                            User::typed(PICTURE, "wood"),
+                                            User::typed(NAME, "planks"),
+                                            {PREVIOUS},
+                                            {NEXT},
+                                            {REMOVE}};
+    user.answers = {0, 0};
+    for (const int end : {CANCEL, OK}) {
+        user.dialogs = {edits};
+        user.dialogs[0].push_back({end});
+        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        if (end == CANCEL) {
+            EXPECT_EQ(chain(), former);
+            EXPECT_EQ(gold->lastTexture2D, current);
+        }
+    }
+    EXPECT_EQ(chain(), "a1 0.50 bricks 0.25 ");
+}
+
+TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
+{
+    user.dialogs = {{{CANCEL}}};
+    VN_txt2dDialog(1, nullptr, nullptr, nullptr);
+    EXPECT_EQ(ring->nbMtrl, 0);
+
+    user.dialogs = {{{OK}, User::typed(PICTURE, "wood"), User::typed(REPEATS, "0"), {OK}}};
+    VN_txt2dDialog(1, nullptr, nullptr, nullptr);
+    ASSERT_EQ(ring->nbMtrl, 1);
+    materials.push_back(ring->mtrl[0]);
+    ASSERT_EQ(ring->nbTxt, 1) << "not without a picture, then with one";
+    EXPECT_EQ(ring->txt->uRepeat, 1);
+    EXPECT_EQ(ring->gTxt, ring->txt);
+    vn_textureChainDispose(&ring->txt);
+    ring->nbTxt = 0;
+    ring->gTxt = nullptr;
+}
+
+TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
+{
+    user.dialogs = {{User::typed(PICTURE, "wood"), {KEY}, {CANCEL}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    ASSERT_EQ(ring->nbMtrl, 1);
+    materials.push_back(ring->mtrl[0]);
+    EXPECT_EQ(ring->mtrl[0]->nbTexture2D, 1);
+}
+
+TEST_F(Texture2DEditorTest, ACallersTextureIsAddedAsItWasEdited)
+{
+    __VN_LclMap *sample = VN_textureAllocate(), *first = nullptr, *current = nullptr;
+    VN_strSet(&sample->picName, "tiles");
+    sample->method = VN_T2D_REFLECTION;
+    for (const int end : {CANCEL, OK}) {
+        user.dialogs = {{User::typed(U_SCALE, "0.5"), {end}}};
+        VN_txt2dDialog(1, sample, &first, &current);
+        EXPECT_EQ(first != nullptr, end == OK);
+    }
+    ASSERT_TRUE(first && first == current);
+    EXPECT_EQ(first->uScale, 0.5f);
+    EXPECT_EQ(first->blending, 0) << "surroundings leave the surface alone";
+    EXPECT_EQ(sample->uScale, 1);
+    VN_txt2dDispose(nullptr, &first);
+    VN_txt2dDispose(nullptr, &sample);
+}

@@ -1,0 +1,156 @@
+#include <cmath>
+#include <optional>
+
+#include "core/database/settings.h"
+#include "core/model/history.h"
+#include "core/system/vector_operators.h"
+#include "editor/model/transform.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/view.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/view/pointer.h"
+
+namespace
+{
+
+bool near(const VN_Vector &a, const VN_Vector &b)
+{
+    return length(a - b) < 1e-3f;
+}
+
+// The scene's camera in a perspective view, 10 units before the origin
+struct Navigation : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+        camera->viewType = VN_VIEW_PERSPECTIVE;
+        camera->position = {0, 0, 10};
+        VN_procData->camera = camera;
+        VN_edAddCamera(VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0),
+                       VN_graflistAddData(list, camera, VN_GRAF_CAMERA_INTEREST, 0), 1);
+        pointer.emplace();
+        pointer->view.camera = camera;
+        VN_sysid = gl::winget();
+    }
+    void TearDown() override
+    {
+        VN_sysid = 0;
+        pointer.reset();
+        VN_historyDispose();
+        CurrentScene::TearDown();
+        cameraFree(camera);
+        disposeCamera(&camera);
+    }
+
+    // By so many pixels at once
+    void drag(void (*command)(VN_Event *), int button, int across, int up, int fromX = 10, int fromY = 10)
+    {
+        gl::setvaluator(gl::MOUSEX, fromX, 0, 19);
+        gl::setvaluator(gl::MOUSEY, fromY, 0, 19);
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(fromX + across, fromY + up)});
+        gl::getbutton(button);
+        pointer->event.code = button;
+        pointer->event.data = &pointer->view;
+        command(&pointer->event);
+    }
+
+    VN_Camera *camera;
+    std::optional<Pointer> pointer;
+};
+
+} // namespace
+
+TEST_F(Navigation, OrbitsRoundTheInterestAndUndoesItAtOnce)
+{
+    drag(VN_tumbling, gl::LEFTMOUSE, 5, 4);
+    EXPECT_NEAR(std::atan2(camera->position.x, camera->position.z), -0.05f, 1e-4f);
+    EXPECT_NEAR(std::asin(camera->position.y / 10), -0.02f, 1e-4f);
+    EXPECT_NEAR(length(camera->position), 10, 1e-4f);
+    drag(VN_tumbling, gl::MIDDLEMOUSE, 5, 4);
+    EXPECT_NEAR(std::atan2(camera->position.x, camera->position.z), -0.05f, 1e-4f) << "only up and down";
+
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(camera->position, {0, 0, 10}));
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+}
+
+TEST_F(Navigation, DolliesAlongItsSight)
+{
+    drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
+    EXPECT_TRUE(near(camera->position, {0, 0, 10 + 9 * 0.32f}));
+    drag(VN_dolly, gl::MIDDLEMOUSE, -5, 0);
+    EXPECT_TRUE(near(camera->position, {0, 0, 10 + 9 * 0.32f - 5 * 0.04f}));
+    EXPECT_TRUE(near(camera->interest, {0, 0, 0}));
+}
+
+// What was under the pointer stays there.
+TEST_F(Navigation, TracksWithThePointer)
+{
+    VN_Vector before = camera->interest, after;
+    VN_screenToWorld(&pointer->view, 10, 10, &before, 0, 0);
+    drag(VN_tracking, gl::LEFTMOUSE, 6, 3);
+    after = camera->interest;
+    VN_screenToWorld(&pointer->view, 16, 13, &after, 0, 0);
+    EXPECT_TRUE(near(before, after));
+    EXPECT_NEAR(camera->position.z, 10, 1e-4f);
+}
+
+TEST_F(Navigation, RollsByTheWayRoundTheCentre)
+{
+    drag(VN_cameraRoll, gl::LEFTMOUSE, 2, 0); // too near
+    EXPECT_EQ(0, camera->rotation.z);
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, -8, 18, 18);
+    const float clockwise = camera->rotation.z;
+    EXPECT_GT(clockwise, 0);
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, 8, 18, 10);
+    EXPECT_LT(camera->rotation.z, clockwise);
+}
+
+TEST_F(Navigation, ZoomsOnThePointerWithinLimits)
+{
+    VN_zoomONCursor = 1;
+    VN_Vector before = {}, after = {};
+    VN_screenToWorld(&pointer->view, 15, 4, &before, 0, 0);
+    drag(VN_doCam, gl::MIDDLEMOUSE, 0, 0);
+    const float narrower = camera->fov;
+    EXPECT_LT(narrower, 0.78f);
+    EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+
+    gl::setvaluator(gl::MOUSEX, 15, 0, 19);
+    gl::setvaluator(gl::MOUSEY, 4, 0, 19);
+    pointer->event.code = gl::MIDDLEMOUSE;
+    gl::play({});
+    VN_doCam(&pointer->event); // a click is a step
+    VN_screenToWorld(&pointer->view, 15, 4, &after, 0, 0);
+    EXPECT_TRUE(near(before, after));
+    for (int i = 0; i < 100; ++i)
+        VN_doCam(&pointer->event);
+    EXPECT_NEAR(camera->fov, 0.05f, 1e-5f);
+    pointer->event.code = gl::RIGHTMOUSE;
+    for (int i = 0; i < 200; ++i)
+        VN_doCam(&pointer->event);
+    EXPECT_NEAR(camera->fov, 3.1f, 1e-5f);
+    VN_zoomONCursor = 0;
+}
+
+TEST_F(Navigation, DragsAFlatViewLikePaper)
+{
+    VN_GridDef grid = {};
+    VN_Camera top = pointer->camera;
+    top.viewType = VN_VIEW_TOP;
+    top.position = {0, 10, 0};
+    top.fov = 19;
+    pointer->view.camera = &top;
+    pointer->view.grid = &grid;
+    drag(VN_doCam, gl::LEFTMOUSE, 5, 3);
+    EXPECT_TRUE(near(top.position, {-5, 10, 3}));
+    EXPECT_TRUE(near(top.interest, {-5, 0, 3}));
+
+    grid.snap[0] = 1;
+    grid.snapStep[0] = 4;
+    drag(VN_doCam, gl::LEFTMOUSE, 5, 0);
+    EXPECT_TRUE(near(top.position, {-9, 10, 3}));
+}

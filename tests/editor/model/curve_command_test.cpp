@@ -1,0 +1,312 @@
+#include <gtest/gtest.h>
+
+#include "core/deform/cluster.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/model/graflist.h"
+#include "core/model/transform.h"
+#include "editor/geometry/curve_command.h"
+#include "editor/geometry/model_command.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/model/front_view.h"
+
+class CurveCommand : public FrontView
+{
+  protected:
+    template <class T = VN_Spline>
+    static T *shapeOf(const __VN_GrafNode *each)
+    {
+        return static_cast<T *>(vn_grafnodeModel(each)->definition);
+    }
+    VN_Spline *addRing(float radius)
+    {
+        VN_Spline *ring = addSpline(
+            VN_SPLINETYPE_LINEAR,
+            {{-radius, -radius, 0}, {radius, -radius, 0}, {radius, radius, 0}, {-radius, radius, 0}});
+        ring->closed = 1;
+        VN_splineTouch(ring);
+        return ring;
+    }
+    int nbModels() const
+    {
+        int count = 0;
+        for (const __VN_GrafNode *each = list->first; each; each = each->next)
+            count += vn_grafnodeModel(each) != nullptr;
+        return count;
+    }
+    // A click on each of these, one after the other
+    void clickOn(const std::vector<__VN_GrafNode *> &nodes, int lastButton = gl::LEFTMOUSE)
+    {
+        Pointer::sequence = nodes;
+        for (int i = int(nodes.size()); i-- > 0;)
+            vn_pushQE(VN_EVENT_VIEW, i, i + 1 == int(nodes.size()) ? lastButton : gl::LEFTMOUSE, SIZE / 2,
+                      SIZE / 2, &view);
+    }
+};
+
+// At the nearer of the two keys around
+TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{-60.5f, .5f, 0}, {-20.5f, .5f, 0}, {40.5f, .5f, 0}, {60.5f, .5f, 0}});
+    const __VN_GrafNode *whole = node;
+    press(vn_modelCut, {-10.5f, .5f, 0}, {});
+    ASSERT_EQ(nbModels(), 3);
+    std::map<std::string, const VN_Spline *> shapes;
+    for (const __VN_GrafNode *each = list->first; each; each = each->next)
+        shapes[vn_grafnodeModel(each)->name] = shapeOf(each);
+    ASSERT_TRUE(shapes["scut1"] && shapes["scut2"]);
+    ASSERT_EQ(shapes["scut1"]->nbKey, 2);
+    ASSERT_EQ(shapes["scut2"]->nbKey, 3);
+    EXPECT_TRUE(isAt(shapes["scut2"]->keys[0].position, -20.5f, .5f));
+    EXPECT_EQ(shapeOf(whole)->nbKey, 4);
+}
+
+TEST_F(CurveCommand, CurvesAndPatchesAreClosedAndOpened)
+{
+    VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {10, 0, 0}, {20, 10, 0}, {30, 0, 0}, {40, 0, 0}});
+    spline->phantom = 1; // the ends lie beyond the curve
+    VN_splineTouch(spline);
+    for (const bool closed : {true, false}) {
+        vn_mdlClose();
+        EXPECT_EQ(shapeOf(node)->closed, closed);
+        EXPECT_EQ(shapeOf(node)->nbKey, closed ? 3 : 5);
+        EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 0 : 1].position, 10, 0));
+        EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 2 : 3].position, 30, 0));
+    }
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(shapeOf(node)->closed);
+}
+
+TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
+{
+    addRing(30);
+    __VN_GrafNode *ring = node;
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}});
+    ring->selected = VN_SELECTED_NODE;
+    vn_createFace();
+    EXPECT_EQ(vn_grafnodeModel(node)->type, VN_MODELTYPE_SPLINE);
+    ASSERT_EQ(vn_grafnodeModel(ring)->type, VN_MODELTYPE_FACE);
+    EXPECT_EQ(shapeOf<VN_Face>(ring)->contour.nbKey, 4);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_EQ(vn_grafnodeModel(ring)->type, VN_MODELTYPE_SPLINE);
+    EXPECT_EQ(shapeOf(ring)->nbKey, 4);
+}
+
+// A hole lies where its curve was, whatever the place of the face.
+TEST_F(CurveCommand, HolesComeAndGo)
+{
+    addRing(10);
+    __VN_GrafNode *ring = node;
+    addRing(60);
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {20, 0, 0};
+    VN_modelSetState(vn_grafnodeModel(node), &one, &none, &place);
+    vn_createFace();
+    ring->selected = VN_SELECTED_NOT;
+
+    Pointer::under = ring;
+    press(vn_attachHole, {}, {});
+    const auto *face = shapeOf<VN_Face>(node);
+    ASSERT_EQ(face->nbHoles, 1);
+    EXPECT_TRUE(isAt(face->holes[0].keys[0].position, -30, -10));
+
+    Pointer::under = node;
+    press(vn_detachDeleteHole, {80.5f, 0, 0}, {}); // the outer contour
+    EXPECT_EQ(face->nbHoles, 1);
+    press(vn_detachDeleteHole, {10.5f, 0, 0}, {});
+    EXPECT_EQ(shapeOf<VN_Face>(node)->nbHoles, 0);
+    ASSERT_EQ(nbModels(), 3);
+    EXPECT_TRUE(isAt(shapeOf(list->lastSelected)->keys[0].position, -30, -10));
+    EXPECT_FLOAT_EQ(vn_grafnodeModel(list->lastSelected)->gmat[3][0], 20);
+}
+
+TEST_F(CurveCommand, ACurveFollowsTheHand)
+{
+    view.camera->fov = SIZE - 1;
+    VN_Event event = eventAt({-50, 0, 0});
+    gl::setvaluator(gl::MOUSEX, short(event.x), 0, SIZE - 1);
+    gl::setvaluator(gl::MOUSEY, short(event.y), 0, SIZE - 1);
+    std::vector<gl::Step> way = {gl::polls(1), gl::press(gl::LEFTMOUSE)};
+    for (int x = 5; x <= 100; x += 5)
+        way.push_back(gl::pointer(event.x + x, event.y + x * (100 - x) / 50));
+    gl::play(way);
+    gl::getbutton(gl::LEFTMOUSE);
+    vn_freeFormDraw(&event);
+    ASSERT_EQ(nbModels(), 1);
+    const VN_Spline *curve = shapeOf(list->lastSelected);
+    EXPECT_EQ(curve->type, VN_SPLINETYPE_BEZIER);
+    EXPECT_LT(curve->nbKey, 15) << "fewer keys than places";
+    EXPECT_NEAR(curve->keys[0].position.x, -50, 1);
+    EXPECT_NEAR(curve->keys[curve->nbKey - 1].position.x, 50, 1);
+}
+
+TEST_F(CurveCommand, TwoCurvesBecomeOne)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{40, 0, 0}, {60, 10, 0}});
+    __VN_GrafNode *other = node;
+    __VN_Model *marked = vn_grafnodeModel(other); // has user data on its first point
+    marked->vrtUserKl = VN_klusterAllocate();
+    marked->vrtUserKl->nbPoints = 1;
+    marked->vrtUserKl->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
+    marked->vrtUserData = static_cast<__VN_UserNode **>(calloc(1, sizeof(__VN_UserNode *)));
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {20, 0, 0}});
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{3}, {1}}};
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog leads the pointer away
+    clickOn({other});
+    VN_Event *event = nullptr;
+    vn_dialogSplineMerge(&event);
+    ASSERT_EQ(nbModels(), 3);
+    const VN_Spline *joined = shapeOf(list->lastSelected);
+    EXPECT_GE(joined->nbKey, 3);
+    EXPECT_FALSE(joined->closed);
+    ASSERT_TRUE(marked->vrtUserKl) << "the curves stay as they were";
+    EXPECT_EQ(marked->vrtUserKl->indexes[0], 0);
+    user.end();
+}
+
+// The curves that were clicked, in this order; a middle click takes them back from there on.
+TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
+{
+    std::vector<__VN_GrafNode *> sections;
+    for (const float height : {0.f, 20.f, 40.f}) {
+        addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, height}, {20, 10, height}, {40, 0, height}});
+        sections.push_back(node);
+    }
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {20, 10, 0}});
+    VN_Event event = eventAt({});
+    event.type = VN_EVENT_MENU;
+    VN_clearSelection(nullptr);
+    vn_doSkin(&event);
+    const auto click = [&](__VN_GrafNode *on, int button) {
+        Pointer::under = on;
+        event = eventAt({}, button);
+        return vn_doSkin(&event);
+    };
+    for (__VN_GrafNode *section : sections)
+        click(section, gl::LEFTMOUSE);
+    EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 3);
+    click(node, gl::LEFTMOUSE); // another number of keys
+    EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 3);
+    click(sections[1], gl::MIDDLEMOUSE);
+    EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 1);
+    click(sections[2], gl::LEFTMOUSE);
+
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{1}}};
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    EXPECT_EQ(click(sections[0], gl::RIGHTMOUSE), 0);
+    user.end();
+    ASSERT_EQ(nbModels(), 5);
+    EXPECT_EQ(vn_grafnodeModel(list->lastSelected)->type, VN_MODELTYPE_PATCH);
+}
+
+TEST_F(CurveCommand, ACurveIsDraftedOn)
+{
+    enum { OK = 1, CANCEL, ARC = 4, TURN = 10, SWEEP = 18, APPLY = 23, UNDO, REDO };
+    using User = DialogUser;
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}});
+    DialogUser user;
+    user.begin();
+    const auto end = [&] { return shapeOf(node)->keys[shapeOf(node)->nbKey - 1].position; };
+    user.dialogs = {{{APPLY}, {CANCEL}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 2);
+    user.dialogs = {{{APPLY}, {APPLY}, {UNDO}, {UNDO}, {REDO}, User::typed(TURN, "90"), {OK}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 3);
+    EXPECT_TRUE(isAt(end(), 1, 1)) << "the point follows the angle";
+    user.dialogs = {{{ARC}, {APPLY}, {OK}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 7);
+    EXPECT_TRUE(isAt(end(), 0, 2)) << "on upwards and to the left";
+    user.dialogs = {{User::typed(SWEEP, "-90"), {OK}}};
+    vn_drafting();
+    EXPECT_TRUE(isAt(end(), 2, 2)) << "the arc follows, too";
+
+    // A copy with keys on the curve goes on in place of a b-spline.
+    addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    const int before = nbModels();
+    user.dialogs = {{{APPLY}, {CANCEL}}};
+    vn_drafting();
+    EXPECT_EQ(nbModels(), before);
+    EXPECT_EQ(list->lastSelected, node);
+    user.end();
+}
+
+TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
+{
+    enum { OK = 1, CANCEL, SHIFT, REVERSE = 11, CLOSED = 14 };
+    using User = DialogUser;
+    const VN_Spline *ring = addRing(10);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{REVERSE}, {CLOSED}, {CANCEL}}};
+    vn_dialogCurveControls();
+    EXPECT_TRUE(isAt(ring->keys[0].position, -10, -10));
+    EXPECT_TRUE(ring->closed);
+    // The other way round, from the second key on: what was the third is first
+    user.dialogs = {{{REVERSE}, User::typed(SHIFT, "1"), {CLOSED}, {OK}}};
+    vn_dialogCurveControls();
+    ring = shapeOf(node);
+    EXPECT_FALSE(ring->closed);
+    EXPECT_TRUE(isAt(ring->keys[0].position, 10, 10));
+    EXPECT_TRUE(isAt(ring->keys[1].position, 10, -10));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(shapeOf(node)->keys[0].position, -10, -10));
+    user.end();
+}
+
+TEST_F(CurveCommand, NurbsCurvesAreMergedAsTheUserChooses)
+{
+    enum { BLEND = 5, OK = 18, CANCEL };
+    const auto addCurve = [&](float x) {
+        __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+        curve->dir.order = 4;
+        for (int i = 0; i < 5; ++i)
+            VN_nurbsCrvAddPoint(curve, i, 0, x + float(10 * i), float(i % 2), 0, 1);
+        add(VN_MODELTYPE_NURBS_CURVE, curve);
+        return node;
+    };
+    __VN_GrafNode *other = addCurve(60);
+    addCurve(0);
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    for (const bool accepts : {false, true}) {
+        clickOn({other});
+        user.dialogs = {{{BLEND}, {accepts ? OK : CANCEL}}};
+        VN_Event *event = nullptr;
+        vn_dialogSplineMerge(&event);
+        EXPECT_EQ(nbModels(), accepts ? 3 : 2);
+    }
+    const VN_NurbsDir &dir = shapeOf<__VN_NurbsCrv>(list->lastSelected)->dir;
+    EXPECT_GE(dir.noPoints, 9);
+    EXPECT_EQ(dir.order, 4);
+    user.end();
+}
+
+TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
+{
+    const auto addSheet = [&](float x) {
+        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+        for (int i = 0; i < sheet->uNbPoints * sheet->vNbPoints; ++i) {
+            VN_Hvector &point = sheet->points[i];
+            point = {point.x + x, point.z, 0, 1};
+        }
+        VN_patchUpdateSurface(sheet);
+        add(VN_MODELTYPE_PATCH, sheet);
+        return node;
+    };
+    __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders lie under the pointer
+    clickOn({left, left, right});
+    vn_patchMerge(nullptr);
+    ASSERT_EQ(nbModels(), 3);
+    const auto *merged = shapeOf<VN_Patch>(list->lastSelected);
+    EXPECT_EQ(merged->uNbPoints * merged->vNbPoints, 3 * 6);
+}

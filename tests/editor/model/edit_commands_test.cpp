@@ -1,0 +1,323 @@
+// The commands on what is selected or picked: joining, cutting, tagging, marking edges.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/module.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/view/pointer.h"
+
+namespace
+{
+
+struct EditCommands : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_uniqueNameFlag = 0;
+        pointer.emplace();
+        list->multiSelect = 1;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+        VN_historyDispose();
+        pointer.reset();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        CurrentScene::TearDown();
+        VN_uniqueNameFlag = 1;
+    }
+
+    __VN_Model *make(const char *name, float x = 0)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+        const VN_Vector place = {x, 0, 0};
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    void select(std::initializer_list<__VN_Model *> selected)
+    {
+        VN_graflistUnselectAll(list);
+        for (__VN_Model *model : selected)
+            nodeOf(model)->selected = VN_SELECTED_NODE;
+    }
+    VN_Event *click(int button, __VN_Model *under)
+    {
+        Pointer::under = under ? nodeOf(under) : nullptr;
+        pointer->event.code = button;
+        return &pointer->event;
+    }
+
+    static std::string tags(__VN_Model *model)
+    {
+        std::string text;
+        int16_t on = 0;
+        for (int i = 0; VN_ctrlVertexGetSetTagged(model, i, 1, &on); ++i)
+            text += on ? '1' : '0';
+        return text;
+    }
+
+    std::optional<Pointer> pointer;
+};
+
+TEST_F(EditCommands, JoinModelsAndCutThem)
+{
+    __VN_Model *a = make("a", 1), *b = make("b", 2), *c = make("c", 3);
+    select({b, c});
+    VN_doFather(click(gl::LEFTMOUSE, a)); // two can't be the father of one
+    EXPECT_EQ(a->father, nullptr);
+    VN_doFather(click(gl::MIDDLEMOUSE, a));
+    EXPECT_EQ(b->father, a);
+    EXPECT_EQ(c->father, a);
+    EXPECT_FLOAT_EQ(c->gtrs.x, 3);
+    EXPECT_FLOAT_EQ(c->trans.x, 2);
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1); // both at once
+    EXPECT_EQ(b->father, nullptr);
+    EXPECT_EQ(c->father, nullptr);
+    EXPECT_FLOAT_EQ(c->trans.x, 3);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+
+    select({b});
+    VN_cutSelected();
+    EXPECT_EQ(b->father, nullptr);
+    EXPECT_EQ(c->father, a);
+
+    // Without a selection a null becomes the father of the whole hierarchy.
+    select({});
+    VN_doFather(click(gl::LEFTMOUSE, c));
+    ASSERT_NE(a->father, nullptr);
+    EXPECT_STREQ(a->father->name, "null");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(a->father, nullptr);
+    EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
+}
+
+TEST_F(EditCommands, TagThePointsOfAllShapes)
+{
+    __VN_Model *model = make("a"), *hidden = make("b");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
+    select({model, hidden});
+    nodeOf(hidden)->display = VN_SHOW_HIDDEN;
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(model, 2, 0, &on);
+
+    VN_tagInverse();
+    EXPECT_EQ(tags(model), "11011111");
+    EXPECT_EQ(tags(hidden), "00000000");
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(static_cast<VN_Mesh *>(model->data[1])->vertices[i].flags & 1, i != 2) << i;
+    VN_tagClear(1);
+    EXPECT_EQ(tags(model), "00000000");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(tags(model), "11011111");
+}
+
+TEST_F(EditCommands, TagTheLatticeInPlaceOfWhatItBends)
+{
+    __VN_Model *model = make("a");
+    select({model});
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 3, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
+    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_tagAll();
+    EXPECT_EQ(tags(model), "00000000");
+    EXPECT_TRUE(VN_objectIsTagged(model));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_FALSE(VN_objectIsTagged(model));
+}
+
+TEST_F(EditCommands, FreezeWhatIsSelectedInOneStep)
+{
+    __VN_Model *a = make("a", 1), *b = make("b", 2);
+    select({a, b});
+    vn_freezeSelection(VN_FREEZE_TRANSLATION);
+    EXPECT_FLOAT_EQ(a->trans.x, 0);
+    EXPECT_FLOAT_EQ(b->trans.x, 0);
+    EXPECT_FLOAT_EQ(b->bmax.x, 3);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_FLOAT_EQ(a->trans.x, 1);
+    EXPECT_FLOAT_EQ(b->trans.x, 2);
+    EXPECT_FLOAT_EQ(b->bmax.x, 1);
+}
+
+// Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
+TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
+{
+    __VN_Model *a = make("a"), *b = make("b"), *c = make("c"), *d = make("d");
+    select({a, b, c, d});
+    pointer.reset();
+    {
+        PresentUser user;
+        user.dialogs = {{{2}}};
+        user.answers = {0, 2, 1};
+        VN_deleteSelection(0);
+        ASSERT_EQ(user.asked.size(), 3u);
+        EXPECT_EQ(user.asked[0].substr(0, 34), "Do you want to delete this model?|");
+    }
+    pointer.emplace();
+    EXPECT_EQ(list->byData.size(), 1u);
+    EXPECT_NE(nodeOf(c), nullptr);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(list->byData.size(), 4u);
+}
+
+// A son at 10, under a father that is turned, bigger and at 5, steps on from where it stands in the world
+TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *father = make("father", 5), *son = make("son", 10);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    const VN_Vector turn = {0, 0, float(M_PI / 2)}, size = {2, 2, 2}, one = {1, 1, 1}, x = {1, 0, 0};
+    VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, 0);
+
+    const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, int instance) {
+        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x,
+                                                            state, 0, 0, 0, steps, 0, 0, instance));
+    };
+    const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, 0), *next = copy(son, VN_SELECTED_NODE, 1, 0);
+    EXPECT_EQ(same->father, nullptr);
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 3; ++j)
+            EXPECT_NEAR(same->gmat[i][j], son->gmat[i][j], 1e-4) << i << j;
+    EXPECT_NEAR(next->gtrs.y, son->gtrs.y + 2, 1e-4);
+    EXPECT_NEAR(next->gmat[0][0], -2, 1e-4); // turned by the father and by the step
+
+    EXPECT_EQ(copy(father, VN_SELECTED_NODE, 0, 0)->son, nullptr);
+    EXPECT_NE(copy(father, VN_SELECTED_HEAD, 0, 0)->son, nullptr);
+    const __VN_Model *instance = copy(father, VN_SELECTED_HEAD, 0, 1);
+    EXPECT_EQ(instance->nbdef, 0);
+    EXPECT_NEAR(instance->gtrs.x, 5, 1e-4);
+    VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
+    VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
+    for (const int instance : {0, 1}) {
+        select({a, b});
+        vn_duplicateSelection(0, instance);
+        __VN_Model *null = vn_grafnodeModel(list->first);
+        ASSERT_EQ(std::string(null->name).substr(0, 4), "null");
+        ASSERT_EQ(VN_modelNbSubModels(null), 2);
+        EXPECT_EQ(list->first->selected, VN_SELECTED_HEAD);
+        EXPECT_EQ(nodeOf(a)->selected, VN_SELECTED_NOT);
+        EXPECT_EQ(VN_modelMasterFromInstance(null->son) != nullptr, instance != 0);
+        EXPECT_EQ(null->son->nbdef, !instance);
+    }
+
+    const int before = int(list->byData.size());
+    select({son});
+    vn_duplicateSelection(0, 1); // has a father
+    EXPECT_EQ(int(list->byData.size()), before);
+    VN_glbDuplic = former;
+}
+
+// Each copy goes on from the one before, along its own axes.
+TEST_F(EditCommands, CopiesAreRepeated)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *model = make("a");
+    DialogUser user;
+    user.begin();
+    using User = DialogUser;
+    user.dialogs = {{User::typed(4, "3"), User::typed(18, "90"), User::typed(20, "1"), {1}}};
+    select({model});
+    VN_Event event = {};
+    event.code = 1;
+    VN_menuDuplicate(&event);
+    user.end();
+    __VN_Model *null = vn_grafnodeModel(list->first);
+    ASSERT_EQ(VN_modelNbSubModels(null), 3);
+    std::vector<std::pair<int, int>> places;
+    for (const __VN_Model *copy = null->son; copy; copy = copy->brother)
+        places.emplace_back(int(lroundf(copy->gtrs.x)), int(lroundf(copy->gtrs.y)));
+    std::sort(places.begin(), places.end());
+    EXPECT_EQ(places, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
+    VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)
+{
+    const int formerEnd = VN_frameEnd;
+    VN_frameEnd = 48;
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{2}}, {{1}}};
+    float start = 1, end = 100, step = 10;
+    int copies = 10, byStep = 1;
+    EXPECT_EQ(VN_dialogCopiesVsSteps("", &start, &end, &step, &copies, &byStep), 0);
+    EXPECT_FLOAT_EQ(end, 100);
+    EXPECT_EQ(VN_dialogCopiesVsSteps("", &start, &end, &step, &copies, &byStep), 1);
+    EXPECT_FLOAT_EQ(end, 48);
+    user.end();
+    VN_frameEnd = formerEnd;
+}
+
+TEST_F(EditCommands, OptionsOfCopiesAreChosen)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{8}, {67}, {1}}, {{63}, {2}}, {{63}, {45}, {74}, {1}}};
+    vn_dialogDuplicationOptions();
+    EXPECT_EQ(VN_glbDuplic.materialDup, 0);
+    EXPECT_EQ(VN_glbDuplic.materialShr, 1);
+    EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+    vn_dialogDuplicationOptions(); // cancelled
+    EXPECT_EQ(VN_glbDuplic.materialShr, 1);
+    EXPECT_EQ(VN_glbDuplic.latticeDup, 1);
+    vn_dialogDuplicationOptions();
+    EXPECT_EQ(VN_glbDuplic.materialShr, 0);
+    EXPECT_EQ(VN_glbDuplic.latticeDup, 0);
+    EXPECT_EQ(VN_glbDuplic.transfoAnim, 1);
+    EXPECT_EQ(VN_glbDuplic.geometryCurr, 0);
+    EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+    user.end();
+    VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, DuplicatePolygonsAndTakeThemBack)
+{
+    __VN_Model *model = make("a"), *shaped = make("b");
+    VN_modelAddDefinition(shaped, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(shaped->data[0])));
+    VN_glbManip.target = VN_MANIP_POL;
+    for (__VN_Model *each : {model, shaped}) {
+        auto *mesh = static_cast<VN_Mesh *>(each->definition);
+        mesh->polygons[0].flags |= 1;
+        select({each});
+        vn_duplicateSelection(1, 0);
+        EXPECT_EQ(static_cast<VN_Mesh *>(each->definition)->nbPolygons, each == model ? 10 : 6);
+    }
+    VN_glbManip.target = VN_MANIP_OBJ;
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Mesh *>(model->definition)->nbPolygons, 6);
+}
+
+} // namespace

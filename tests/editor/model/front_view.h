@@ -1,0 +1,97 @@
+#pragma once
+
+#include <vector>
+
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+#include "core/system/vector_operators.h"
+#include "draw/view_projection.h"
+#include "editor/model/point_edit.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/view/pointer.h"
+
+// A selected model in a front view of 200 by 200 pixels, of which each is a unit of the world; their middles lie at half
+// units.
+struct FrontView : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, SIZE - 1, 0, SIZE - 1);
+        VN_sysid = gl::winopen("points");
+        camera.fov = SIZE - 1;
+        view.camera = &camera;
+        view.grafList = VN_procData->grafIndex;
+        view.viewport = {0, SIZE - 1, 0, SIZE - 1};
+        VN_setGrafport(&view); // the camera learns where the scene is seen
+        VN_unsetGrafport();
+        gl::setvaluator(gl::MOUSEX, SIZE / 2, 0, SIZE - 1);
+        gl::setvaluator(gl::MOUSEY, SIZE / 2, 0, SIZE - 1);
+    }
+    void TearDown() override
+    {
+        VN_sysid = 0;
+        Pointer::under = nullptr;
+        Pointer::sequence.clear();
+        gl::resetAll();
+        models.clear();
+        for (const __VN_GrafNode *each = list->first; each; each = each->next)
+            if (each->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(each->data));
+        VN_historyDispose();
+        CurrentScene::TearDown();
+    }
+
+    __VN_Model *add(VN_ModelType type, void *geometry)
+    {
+        __VN_Model *model = newModel("shape");
+        models.clear();
+        VN_modelAddDefinition(model, type, geometry);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        return model;
+    }
+    VN_Spline *addSpline(VN_SplineType type, const std::vector<VN_Vector> &places)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = type;
+        for (const VN_Vector &place : places)
+            VN_splineAddPoint(spline, spline->nbKey, &place);
+        return static_cast<VN_Spline *>(add(VN_MODELTYPE_SPLINE, spline)->definition);
+    }
+
+    VN_Event eventAt(const VN_Vector &at, int button = gl::LEFTMOUSE)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.data = &view;
+        event.code = button;
+        event.x = int(at.x + SIZE / 2 - .5f);
+        event.y = int(at.y + SIZE / 2 - .5f);
+        return event;
+    }
+    // Presses there and lets go so far away
+    void press(void (*command)(VN_Event *event), VN_Vector at, VN_Vector way, int button = gl::LEFTMOUSE)
+    {
+        VN_Event event = eventAt(at, button);
+        const int x = event.x, y = event.y;
+        gl::setvaluator(gl::MOUSEX, short(x), 0, SIZE - 1);
+        gl::setvaluator(gl::MOUSEY, short(y), 0, SIZE - 1);
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(x + int(way.x), y + int(way.y))});
+        gl::getbutton(button);
+        command(&event);
+    }
+    static void drag(VN_Event *event) { VN_dragPoint(event, nullptr, -1); }
+
+    enum { SIZE = 200 };
+    VN_Camera camera = vn_pointerCamera();
+    __VN_Grafport view = {};
+    __VN_GrafNode *node = nullptr;
+};
+
+inline ::testing::AssertionResult isAt(const VN_Vector &place, float x, float y, float z = 0)
+{
+    if (length(place - VN_Vector{x, y, z}) < 1e-3f)
+        return ::testing::AssertionSuccess();
+    return ::testing::AssertionFailure() << place.x << " " << place.y << " " << place.z;
+}

@@ -1,0 +1,106 @@
+#include <optional>
+
+#include "core/database/settings.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/view/pointer.h"
+
+namespace
+{
+
+// A click in a view while a key is held. The scene has a tree: body, its arm with a hand, its leg.
+struct HeldClick : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_uniqueNameFlag = 0;
+        body = newModel("body");
+        arm = newModel("arm", body);
+        newModel("hand", arm);
+        newModel("leg", body);
+        VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+        models.clear();
+        pointer.emplace();
+    }
+
+    void TearDown() override
+    {
+        pointer.reset();
+        VN_supraMode = VN_KEYMODE_NIL;
+        VN_canvasMask = 0;
+        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        VN_historyDispose();
+        CurrentScene::TearDown();
+        VN_uniqueNameFlag = 1;
+    }
+
+    int click(VN_TSupraMode mode, int button, __VN_Model *under, int allowed = VN_KEYS_ALL)
+    {
+        VN_supraMode = mode;
+        Pointer::under = VN_findGlData(list, under, VN_GRAF_ANY);
+        pointer->event.code = button;
+        return VN_checkSupra(&pointer->event, allowed);
+    }
+
+    std::string names() const
+    {
+        std::string all;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            all += std::string(all.empty() ? "" : " ") + VN_grafnodeGetName(node);
+        return all;
+    }
+
+    __VN_Model *body, *arm;
+    std::optional<Pointer> pointer;
+};
+
+TEST_F(HeldClick, DeletesTheModelItsBranchOrItsTree)
+{
+    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm, VN_KEYS_CAMERA));
+    const std::string all = names();
+    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
+    EXPECT_EQ(all, names()); // a model with children only loses its geometry
+    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
+    EXPECT_EQ("body leg", names());
+    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, body->son));
+    EXPECT_EQ("", names());
+}
+
+TEST_F(HeldClick, PaintsTheModelItsBranchOrItsTree)
+{
+    const auto painted = [this](int button) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->colour = 0;
+        click(VN_KEYMODE_COLORBOX, button, arm);
+        std::string all;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->colour == VN_colorSelect + VN_color1 + VN_select7WM)
+                all += std::string(VN_grafnodeGetName(node)) + " ";
+        return all;
+    };
+    EXPECT_EQ("", painted(gl::LEFTMOUSE)); // the colour box isn't open
+    VN_canvasMask = 0x20;
+    EXPECT_EQ("arm ", painted(gl::LEFTMOUSE));
+    EXPECT_EQ("arm hand ", painted(gl::MIDDLEMOUSE));
+    EXPECT_EQ(std::string("body "), painted(gl::RIGHTMOUSE).substr(0, 5));
+}
+
+TEST_F(HeldClick, InASpreadsheetIsLeftToIt)
+{
+    pointer->camera.viewType = VN_VIEW_SPREADSHEET;
+    EXPECT_EQ(0, click(VN_KEYMODE_SELECT, gl::LEFTMOUSE, arm));
+    EXPECT_EQ(1, click(VN_KEYMODE_ZOOM, gl::LEFTMOUSE, arm));
+    const std::string all = names();
+    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, arm));
+    EXPECT_EQ(all, names());
+    EXPECT_EQ(0, click(VN_KEYMODE_NIL, gl::LEFTMOUSE, arm));
+}
+
+} // namespace

@@ -1,0 +1,471 @@
+#include "core/model/instance.h"
+#include "editor/model/instance.h"
+
+#include "core/database/settings.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/model/duplicate.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/model/view/pick.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "editor/model/duplicate.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/view/pointer.h"
+
+// The user clicks on these nodes, one after the other.
+static void click(Pointer &pointer, const std::vector<__VN_GrafNode *> &nodes)
+{
+    pointer.sequence = nodes;
+    for (int i = int(nodes.size()); i-- > 0;)
+        vn_pushQE(VN_EVENT_VIEW, i, 103, 0, 0, &pointer.view);
+}
+
+namespace
+{
+
+struct Instances : CurrentScene {
+    __VN_Model *instance(const char *name, __VN_Model *master, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = addModel(name, father);
+        model->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(model, master);
+        return model;
+    }
+
+    static void put(__VN_Model *model, VN_Vector scaling, VN_Vector rotation, VN_Vector translation)
+    {
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+    }
+};
+
+std::string namesBelow(__VN_Model *root)
+{
+    std::string all;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        all += model->name + std::string(" ");
+    return all;
+}
+
+// Where a point of the model's space lies in the world.
+VN_Vector inWorld(const __VN_Model *model)
+{
+    VN_Vector point = {1, 2, 3};
+    VN_vectorMultiplyMatrix(&point, model->gmat, &point, 1);
+    return point;
+}
+
+#define EXPECT_SAME_PLACE(a, b)                                                                              \
+    do {                                                                                                     \
+        const VN_Vector first = a, second = b;                                                               \
+        EXPECT_NEAR(first.x, second.x, 1e-4f);                                                               \
+        EXPECT_NEAR(first.y, second.y, 1e-4f);                                                               \
+        EXPECT_NEAR(first.z, second.z, 1e-4f);                                                               \
+    } while (0)
+
+} // namespace
+
+TEST_F(Instances, KnowTheirMasterAndItKnowsThatItIsOne)
+{
+    __VN_Model *first = addModel("first"), *second = addModel("second");
+    __VN_Model *a = instance("a", first), *b = instance("b", first), *orphan = newModel("orphan");
+
+    EXPECT_EQ(VN_modelMasterFromInstance(a), first);
+    EXPECT_EQ(VN_elemdictModelMasterFromInstance(dict, b), first);
+    EXPECT_EQ(VN_modelMasterFromInstance(orphan), nullptr);
+    EXPECT_EQ(VN_modelMasterFromInstance(nullptr), nullptr);
+    EXPECT_TRUE(VN_modelIsMaster(first));
+    EXPECT_FALSE(VN_modelIsMaster(second));
+    EXPECT_FALSE(VN_modelIsMaster(a));
+}
+
+TEST_F(Instances, KeepTheirMasterWhenTheirHierarchyIsCopied)
+{
+    __VN_Model *master = addModel("master"), *root = addModel("root"), *group = addModel("group", root);
+    instance("deep", master, group);
+    addModel("plain", root);
+    instance("last", master, root);
+
+    __VN_Model *copy = VN_modelCopy(root, nullptr);
+    models.push_back(copy);
+    for (__VN_Model *model = copy; model; model = VN_modelNextSon(copy, model))
+        VN_edAddModel(model, nullptr, 1);
+    VN_copyInstanceRelation(root, copy, 0);
+
+    EXPECT_EQ(VN_modelMasterFromInstance(copy->son->son), master);
+    EXPECT_EQ(VN_modelMasterFromInstance(copy->son->brother), nullptr);
+    EXPECT_EQ(VN_modelMasterFromInstance(copy->son->brother->brother), master);
+}
+
+TEST_F(Instances, AreFoundOneAfterTheOther)
+{
+    __VN_Model *master = addModel("master"), *root = addModel("root"), *group = addModel("group", root);
+    __VN_Model *deep = instance("deep", master, group), *last = instance("last", master, root);
+    instance("behind", master); // a root of its own
+    root->brother = models.back();
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+
+    for (int round = 0; round < 2; ++round) {
+        std::vector<__VN_Model *> found;
+        while (__VN_Model *next = VN_findInstanceInHierarchy(root, nullptr, 0)) {
+            found.push_back(next);
+            next->flags |= VN_MARK_INSTANCE_VISITED;
+        }
+        EXPECT_EQ(found, (std::vector<__VN_Model *>{last, deep}));
+        EXPECT_NE(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
+        VN_instanceInitializeVisit();
+    }
+    root->brother = nullptr;
+}
+
+TEST_F(Instances, MustNotComeToStandInsideThemselves)
+{
+    // outer holds an instance of inner, which holds one of core.
+    __VN_Model *core = addModel("core"), *inner = addModel("inner"), *outer = addModel("outer");
+    instance("i", core, inner);
+    instance("o", inner, outer);
+    __VN_Model *target = addModel("target", core), *other = addModel("other");
+
+    EXPECT_TRUE(vn_instanceCheckCycle(target, outer, nullptr));
+    EXPECT_TRUE(vn_instanceCheckCycle(inner, outer, nullptr));
+    EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
+    EXPECT_FALSE(vn_instanceCheckCycle(outer, inner, nullptr));
+
+    // A damaged scene can hold a loop already.
+    instance("loop", outer, core);
+    EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
+}
+
+TEST_F(Instances, BecomeWhatTheyShowForARender)
+{
+    // A wheel far from the origin, shown by two instances in an axle, shown by one in a car with a driver on it.
+    __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
+    put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
+    put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+    __VN_Model *axle = addModel("axle");
+    __VN_Model *left = instance("left", wheel, axle);
+    put(left, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
+    instance("right", wheel, axle);
+    __VN_Model *car = addModel("car"), *front = instance("front", axle, car);
+    addModel("driver", front);
+    addModel("door", car);
+    put(axle, {1, 1, 1}, {0, 0, 1}, {0, 50, 0});
+    put(front, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
+
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(car, nullptr, 1, 1);
+    ASSERT_NE(expansion, nullptr);
+    EXPECT_EQ(namesBelow(expansion), "car axle wheel rim wheel rim driver door ");
+    EXPECT_EQ(VN_modelHierarchyFault(expansion), nullptr);
+    const __VN_Model *shownAxle = expansion->son, *shownWheel = shownAxle->son;
+    EXPECT_EQ(shownAxle->elem, front->elem);
+    EXPECT_EQ(shownWheel->elem, left->elem);
+    EXPECT_EQ(shownWheel->son->elem, rim->elem);
+    EXPECT_TRUE(shownWheel->son->shown);
+
+    // The same scene with real models in place of the instances.
+    __VN_Model *realFront = newModel("front"), *realLeft = newModel("left", realFront);
+    put(realFront, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
+    put(realLeft, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
+    EXPECT_SAME_PLACE(inWorld(shownWheel), inWorld(realLeft));
+    VN_instanceDispose(&expansion, 0);
+    EXPECT_EQ(expansion, nullptr);
+
+    // Without expansion the instances stay what they are.
+    expansion = VN_modelExpandAllWithoutGeometryAbsolute(car, nullptr, 0);
+    EXPECT_EQ(namesBelow(expansion), "car front driver door ");
+    VN_instanceDispose(&expansion, 0);
+}
+
+TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
+{
+    __VN_Material red = {}, blue = {};
+    auto paint = [](__VN_Model *model, __VN_Material *material) {
+        model->mtrl = static_cast<__VN_Material **>(VN_malloc(sizeof material));
+        model->mtrl[0] = material;
+        model->nbMtrl = 1;
+    };
+    auto strip = [](__VN_Model *model) { model->nbMtrl = 0, free(model->mtrl), model->mtrl = nullptr; };
+    __VN_Model *master = addModel("master"), *part = addModel("part", master);
+    __VN_Model *father = addModel("father"), *model = instance("instance", master, father);
+    put(father, {2, 2, 2}, {0, 0, 1}, {10, 0, 0});
+    put(master, {1, 1, 1}, {1, 1, 0}, {0, 0, 30});
+    put(model, {1, 1, 1}, {0.3f, 0, 0}, {0, 5, 0});
+    paint(master, &red);
+    paint(part, &red);
+    paint(model, &blue);
+
+    for (int keep : {0, 1}) {
+        VN_setRegisterInstMatArraysBool(keep);
+        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+        VN_expandCopyInfoFromInstance(model, expansion);
+        EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
+        EXPECT_EQ(expansion->elem, model->elem);
+        EXPECT_EQ(expansion->mtrl[0], &blue);
+        EXPECT_EQ(expansion->son->mtrl[0], &red);
+
+        __VN_Model *other = addModel("other");
+        put(other, {1, 2, 1}, {0, 0, 0}, {0, 0, 3});
+        expansion->father = other;
+        VN_instanceCopyTransformation(model, expansion);
+        EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
+
+        __VN_Material **array = expansion->mtrl;
+        VN_instanceDispose(&expansion, 0);
+        if (keep) {
+            EXPECT_EQ(array[0], &blue); // read by a renderer's copies until it ends
+        }
+        VN_deleteMemReferences();
+    }
+    for (__VN_Model *painted : {master, part, model})
+        strip(painted);
+}
+
+TEST_F(Instances, ShowNothingWhereTheyAreHidden)
+{
+    __VN_Model *master = newModel("master"), *hidden = newModel("hidden", master);
+    __VN_Model *root = newModel("root");
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    __VN_Model *seen = instance("seen", master, root), *unseen = instance("unseen", master, root);
+    VN_findGlData(list, hidden, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+    VN_graflistAddData(list, unseen, VN_GRAF_MODEL, 0)->display = VN_SHOW_HIDDEN;
+
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    EXPECT_TRUE(expansion->son->shown) << seen->name;
+    EXPECT_FALSE(expansion->son->son->shown);
+    EXPECT_FALSE(expansion->son->brother->shown);
+    VN_instanceDispose(&expansion, 0);
+}
+
+TEST_F(Instances, InsideThemselvesEndTheExpansion)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b");
+    for (int i = 0; i < 12; ++i) { // each more would multiply the work, were they followed again and again
+        instance("toA", a, i % 2 ? a : b);
+        instance("toB", b, a);
+    }
+    static int told;
+    told = 0;
+    VN_errorSetHandler([](int, int, const char *) { ++told; });
+    VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    const int before = told;
+    __VN_Model *again = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    EXPECT_LT(0, before);
+    EXPECT_EQ(before, told) << "each frame expands them";
+    VN_instanceDispose(&again, 0);
+    VN_errorSetOutputMode(VN_OUTPUT_STDOUT);
+    VN_errorSetHandler(nullptr);
+
+    ASSERT_NE(expansion, nullptr);
+    int count = 0;
+    for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))
+        ++count;
+    EXPECT_GT(count, 12);
+    EXPECT_LT(count, 1000);
+    VN_instanceDispose(&expansion, 0);
+
+    __VN_Model *first = addModel("first"), *second = instance("second", first);
+    first->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(first, second);
+    EXPECT_EQ(VN_modelExpandAllWithoutGeometry(first, nullptr, 1, 1), nullptr);
+}
+
+TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
+{
+    // No elements: this is about the walks.
+    __VN_Model *root = newModel("root"), *last = root;
+    for (int i = 0; i < 20000; ++i) {
+        __VN_Model *son = VN_modelAllocate("deep");
+        last->son = son;
+        son->father = last;
+        last = son;
+    }
+    for (int i = 0; i < 20000; ++i) {
+        __VN_Model *son = VN_modelAllocate("wide");
+        son->father = root;
+        son->brother = root->son;
+        root->son = son;
+    }
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    int count = 0;
+    for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))
+        ++count;
+    EXPECT_EQ(count, 40001);
+    EXPECT_EQ(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
+    VN_instanceDispose(&expansion, 0);
+}
+
+// Scenes for the commands: every model has its node.
+struct InstanceCommands : Instances {
+    void SetUp() override
+    {
+        Instances::SetUp();
+        VN_uniqueNameFlag = 0;
+        list->multiSelect = 1;
+        VN_pauseFactor = 0;
+        VN_historySetActive(0);
+        VN_buttonLeft = 103;
+        VN_buttonMiddle = 102;
+        VN_buttonRight = 101;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+
+        // Commands make and delete roots.
+        models.clear();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        Instances::TearDown();
+        VN_uniqueNameFlag = 1;
+        VN_pauseFactor = 1;
+        VN_historySetActive(1);
+    }
+
+    __VN_Model *show(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (father)
+            VN_modelCreateParent(nodeOf(father), node, 0);
+        return model;
+    }
+    __VN_Model *showInstance(const char *name, __VN_Model *master, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = show(name, father);
+        model->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(model, master);
+        return model;
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+};
+
+TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
+{
+    for (const int all : {0, 1}) {
+        __VN_Model *screw = show("screw"), *wheel = show("wheel");
+        show("rim", wheel);
+        __VN_Model *inner = showInstance("inner", screw, wheel);
+        put(inner, {1, 1, 1}, {0, 0, 0}, {0, 0, 2});
+        __VN_Model *car = show("car");
+        put(car, {1, 1, 1}, {0, 0, 1}, {50, 0, 0});
+        __VN_Model *model = showInstance("front", wheel, car);
+        put(model, {2, 2, 2}, {0, 1, 0}, {0, 3, 0});
+        __VN_Model *cap = show("cap", model);
+        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+
+        VN_graflistUnselectAll(list);
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+        VN_expandInstance(all);
+        EXPECT_EQ(VN_modelNbSubModels(car), 4);
+        EXPECT_EQ(VN_modelNbSubModels(car->son), 3);
+        EXPECT_EQ(cap->father, car->son);
+        EXPECT_SAME_PLACE(inWorld(car->son), place);
+        EXPECT_SAME_PLACE(inWorld(cap), capPlace);
+        EXPECT_EQ(nodeOf(cap)->type, VN_GRAF_SUBMODEL);
+
+        __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, 1);
+        EXPECT_EQ(left == nullptr, all == 1);
+        EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
+        EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
+        EXPECT_EQ(nodeOf(car)->nbSub, 4);
+    }
+}
+
+TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
+{
+    __VN_Model *loop = show("loop"), *inner = showInstance("inner", loop, loop);
+    __VN_Model *model = showInstance("model", loop);
+    EXPECT_EQ(VN_modelMasterFromInstance(inner), loop);
+    VN_modelExpandInstance(model, 1);
+    VN_modelExpandInstance(newModel("orphan"), 1);
+    int roots = 0;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        roots += node->type == VN_GRAF_MODEL;
+    EXPECT_EQ(roots, 2);
+    VN_modelDispose(&models.back(), 0);
+}
+
+TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
+{
+    __VN_Model *former = show("former"), *part = show("part", former), *master = show("master");
+    __VN_Model *three[] = {showInstance("a", former), showInstance("b", former), showInstance("c", former)};
+    __VN_Model *holder = show("holder");
+    showInstance("held", former, holder);
+
+    Pointer mouse;
+    list->multiSelect = 0;
+    list->lastSelected = nodeOf(former);
+    for (__VN_Model *refused : {part, three[0], holder}) {
+        click(mouse, {nodeOf(refused)});
+        VN_swapMaster();
+        EXPECT_EQ(VN_modelMasterFromInstance(three[0]), former) << refused->name;
+        EXPECT_FALSE(VN_getEvent());
+    }
+    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    VN_swapMaster(); // something else was chosen: the caller goes on with it
+    EXPECT_EQ(VN_gotcha, 1);
+    VN_gotcha = 0;
+
+    click(mouse, {nullptr, nodeOf(master)}); // past everything, then on the new one
+    VN_swapMaster();
+    for (__VN_Model *model : three)
+        EXPECT_EQ(VN_modelMasterFromInstance(model), master);
+    EXPECT_FALSE(VN_modelIsMaster(former));
+}
+
+// Whether or not what the user parents keeps its place
+TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
+{
+    VN_historyDispose();
+    VN_historySetActive(1);
+    for (const int compensates : {0, 1}) {
+        const int32_t former = std::exchange(VN_hrchCpst, compensates);
+        __VN_Model *wheel = show("wheel"), *car = show("car");
+        __VN_Model *model = showInstance("front", wheel, car), *cap = show("cap", model);
+        put(car, {2, 2, 2}, {0, 0, 0}, {10, 0, 0});
+        put(model, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
+        put(cap, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+
+        VN_graflistUnselectAll(list);
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+        vn_historyBeginCommand("Expand Instances");
+        VN_expandInstance(0);
+        vn_historyEndCommand();
+        for (const int redo : {0, 1, 0}) {
+            const bool isExpanded = car->son != model;
+            EXPECT_SAME_PLACE(inWorld(car->son), place);
+            EXPECT_SAME_PLACE(inWorld(cap), capPlace);
+            EXPECT_EQ(cap->father, car->son);
+            EXPECT_EQ(isExpanded, !redo);
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+        }
+        EXPECT_EQ(car->son, model);
+        EXPECT_EQ(VN_modelNbSubModels(car), 2) << "the copy has gone";
+        EXPECT_EQ(VN_modelMasterFromInstance(model), wheel);
+        VN_hrchCpst = former;
+    }
+    VN_historyDispose();
+}
+
+TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)
+{
+    const int32_t former = std::exchange(VN_hrchCpst, 0);
+    __VN_Model *car = show("car"), *seat = show("seat", car);
+    put(car, {2, 2, 2}, {0, 0, 0}, {10, 0, 0});
+    put(seat, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
+    for (const int instance : {0, 1}) {
+        const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+            nodeOf(seat), nodeOf(car), seat, {1, 1, 1}, {}, {}, VN_SELECTED_NODE, 1, 1, 0, 0, 0, 0, instance);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(vn_grafnodeModel(copy)->father, car);
+        EXPECT_SAME_PLACE(inWorld(vn_grafnodeModel(copy)), inWorld(seat));
+    }
+    VN_hrchCpst = former;
+}

@@ -1,0 +1,422 @@
+#include <time.h>
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/settings.h"
+#include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/proportion.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/texture2d.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/model/transform/step.h"
+#include "core/system/process.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/transform.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/view/pointer.h"
+#include "tests/kinematics/chain_fixture.h"
+
+namespace
+{
+
+bool near(const VN_Vector &a, const VN_Vector &b)
+{
+    return length(a - b) < 1e-4f;
+}
+
+// What is selected, under a mouse that is dragged through a front view. A pixel is a unit of the world.
+struct MouseTransform : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        former = VN_glbManip;
+        VN_glbManip.translateMode = VN_MANIP_DRG;
+        VN_glbManip.inputKind = VN_INPUT_DRAG;
+        body = newModel("body");
+        arm = newModel("arm", body);
+        arm->trans = {0, 5, 0};
+        VN_modelUpdateSonState(nullptr, body, 1);
+        node = VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+        models.clear();
+        pointer.emplace();
+        pointer->camera.fov = 19;
+    }
+    void TearDown() override
+    {
+        pointer.reset();
+        VN_glbManip = former;
+        for (const __VN_GrafNode *each = list->first; each; each = each->next)
+            if (each->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(each->data));
+        VN_historyDispose();
+        CurrentScene::TearDown();
+    }
+
+    // From the middle by so many pixels, in two steps
+    static void drag(int button, int across, int up, const std::function<void()> &command)
+    {
+        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
+        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(10 + across / 2, 10),
+                  gl::pointer(10 + across, 10 + up)});
+        gl::getbutton(button);
+        command();
+        EXPECT_EQ(gl::stepsLeft(), 0u);
+    }
+    void move(int button, int across, int up, int group = VN_GROUPTYPE_ALL, int centre = 0)
+    {
+        drag(button, across, up, [&] { VN_doTrans(&pointer->view, group, centre, nullptr, '\0'); });
+    }
+
+    VN_Manipulation former;
+    __VN_Model *body, *arm;
+    __VN_GrafNode *node;
+    std::optional<Pointer> pointer;
+};
+
+} // namespace
+
+TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 4, -2);
+    EXPECT_TRUE(near(body->gtrs, {4, -2, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {4, 3, 0})) << "the branch goes with its head";
+    move(gl::MIDDLEMOUSE, 4, 3);
+    EXPECT_TRUE(near(body->gtrs, {4, 1, 0})) << "only upward";
+    move(gl::LEFTMOUSE, 4, 3, VN_GROUPTYPE_X);
+    EXPECT_TRUE(near(body->gtrs, {8, 1, 0}));
+
+    for (const VN_Vector &place : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_TRUE(near(body->gtrs, place));
+    }
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
+}
+
+TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, {4, 0, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
+
+    // Father and son are selected: it moves once.
+    VN_glbManip.hierarchyManip = 1;
+    VN_findGlData(list, arm, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, {8, 0, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {4, 5, 0}));
+}
+
+TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 0, 0);
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_interactive);
+}
+
+TEST_F(MouseTransform, SnapsToTheGridAndKeepsTheRest)
+{
+    VN_GridDef grid = {};
+    grid.snap[0] = 1;
+    grid.snapStep[0] = 4;
+    pointer->view.grid = &grid;
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 6, 3);
+    EXPECT_TRUE(near(body->gtrs, {4, 3, 0})) << "3 pixels are a step, of the next 3 one had been taken";
+    move(gl::LEFTMOUSE, 1, 0);
+    EXPECT_TRUE(near(body->gtrs, {4, 3, 0}));
+}
+
+TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const auto scaledBy = [&](int mode, int button, int group) {
+        VN_glbManip.scaleMode = mode;
+        body->scal = {1, 1, 1};
+        drag(button, 6, 2, [&] { VN_doScal(&pointer->view, group, 0, nullptr, '\0'); });
+        return body->scal;
+    };
+    const float slow = 1 + 8 * 0.002f, fast = 1 + 8 * 0.05f, normal = 1 + 8 * 0.01f;
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::MIDDLEMOUSE, VN_GROUPTYPE_ALL), {1, normal, 1}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, fast}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_UNI, gl::LEFTMOUSE, VN_GROUPTYPE_ALL), {slow, slow, slow}));
+    const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_GROUPTYPE_X);
+    EXPECT_NEAR(kept.x, fast, 1e-4f);
+    EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
+}
+
+// Numbers of the panel stand where it shows them, whatever the axes that the user chose.
+TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
+{
+    body->trans = {10, 0, 0};
+    body->vrot = {0, 0, 1.57079633f};
+    VN_matrixXyzRotation(&body->vrot, body->mrot);
+    VN_modelUpdateSonState(nullptr, body, 1);
+    __VN_GrafNode *armNode = VN_findGlData(list, arm, VN_GRAF_ANY);
+    VN_selectGrafnode(list, armNode, VN_SELECT_NODE);
+
+    VN_glbManip.refNode = node;
+    for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_REF}) {
+        VN_glbManip.translateMode = mode;
+        const VN_Vector typed = {7, 0, 0};
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 7, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &VN_origin, '/');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << "nothing is divided by 0";
+    }
+    const VN_Vector typed = {90, 0, 0};
+    arm->vrot = {};
+    VN_glbManip.rotateMode = VN_MANIP_LCL;
+    VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
+    EXPECT_NEAR(VN_displayModelRot(arm, 0).x, 1.57079633f, 1e-4f);
+}
+
+TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    body->trans = {1, 1, 1};
+    VN_modelUpdateSonState(nullptr, body, 1);
+    const auto type = [&](int button) {
+        PresentUser user;
+        user.dialogs = {{DialogUser::typed(4, "3"), {button}}};
+        VN_glbManip.inputKind = VN_INPUT_TYPED;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0');
+        return body->trans;
+    };
+    EXPECT_TRUE(near(type(3), {1, 1, 1})) << "cancelled";
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(type(1), {4, 1, 1}));
+    EXPECT_TRUE(near(type(2), {3, 0, 0}));
+}
+
+TEST_F(MouseTransform, MovesAndTurnsLights)
+{
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0, 0, 10};
+    spot->interest = {0, 0, 0};
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_TRUE(near(spot->position, {4, 2, 10}));
+    EXPECT_TRUE(near(spot->interest, {0, 0, 0}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(spot->position, {0, 0, 10}));
+
+    const VN_Vector typed = {0, 1.57079633f, 0};
+    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
+    EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
+
+    VN_historyDispose();
+    vn_graflistDropGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT));
+    vn_graflistDropGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT_INTEREST));
+    VN_lightDispose(spot);
+}
+
+TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
+{
+    Chain chain({2, 2, 1}, false);
+    chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_SELECT_NODE);
+    const VN_Vector from = chain.end(), turn = chain.joint(0)->vrot;
+    move(gl::LEFTMOUSE, 0, -2);
+    EXPECT_LT(length(chain.end() - (from - VN_Vector{0, 2, 0})), 0.01f);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(chain.end(), from));
+    EXPECT_TRUE(near(chain.joint(0)->vrot, turn));
+
+    VN_historyDispose();
+    for (__VN_Model *part = chain.root(); part; part = part->son)
+        vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
+}
+
+TEST_F(MouseTransform, MovesWavesByTheirIcons)
+{
+    wave_list_struct *wave = vn_waveAllocate();
+    ASSERT_NE(wave, nullptr);
+    wave->type = VN_WAVE_PLANAR;
+    vn_waveCreateIconMdl(wave);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE), VN_SELECT_NODE);
+    const VN_Vector from = wave->icon->trans;
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_TRUE(near(wave->icon->trans - from, {4, 2, 0}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(wave->icon->trans, from));
+    VN_waveDispose(&wave);
+}
+
+TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
+{
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    for (const float time : {1.0f, 2.0f})
+        VN_fcurveAddKey(curve, VN_fkeyCreate(time, 3 * time, 4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE));
+    const float middle = VN_fcurveValue(curve, 1.25f, 0);
+
+    EXPECT_TRUE(vn_scaleKeys(curve, {2, 3, 1}, false));
+    EXPECT_NEAR(VN_fcurveValue(curve, 2.5f, 0), 3 * middle, 1e-3f);
+    EXPECT_TRUE(vn_scaleKeys(curve, {-1, 1, 1}, false));
+    EXPECT_NEAR(VN_fcurveValue(curve, -2.5f, 0), 3 * middle, 1e-3f) << "mirrored";
+
+    for (int i = 0; i < curve->nbKeys; ++i)
+        vn_fkeySetType(curve->keys[i], VN_KEY_LOCKED);
+    EXPECT_FALSE(vn_moveKeys(curve, {30, 0, 0}, false));
+    VN_fcurveDispose(&curve);
+}
+
+namespace
+{
+
+// A cube in place of the body's empty geometry; its corners above are tagged.
+struct PointTransform : MouseTransform {
+    void SetUp() override
+    {
+        MouseTransform::SetUp();
+        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+        body->trans = {2, 0, 0};
+        VN_modelUpdateSonState(nullptr, body, 1);
+        for (int i = 0; i < 8; ++i)
+            if (mesh()->vertices[i].position.y > 0)
+                mesh()->vertices[i].flags |= 0x1;
+    }
+    VN_Mesh *mesh() { return static_cast<VN_Mesh *>(body->data[0]); }
+
+    // The box of the upper or of the lower corners, from its lowest to its highest one
+    std::pair<VN_Vector, VN_Vector> box(bool tagged)
+    {
+        VN_Vector low = {100, 100, 100}, high = -low;
+        for (int i = 0; i < 8; ++i)
+            if (const VN_Vertex &vertex = mesh()->vertices[i]; bool(vertex.flags & 0x1) == tagged) {
+                const VN_Vector &p = vertex.position;
+                low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+                high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+            }
+        return {low, high};
+    }
+};
+
+} // namespace
+
+TEST_F(PointTransform, TaggedPointsMoveAlone)
+{
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(true).second, {5, 3, 1}));
+    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+
+    // Typed places are the world's here; the model stands at 2.
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    const VN_Vector typed = {7, 0, 0};
+    VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '\0');
+    EXPECT_TRUE(near(box(true).first, {5, 1, -1}));
+    EXPECT_TRUE(near(box(true).second, {5, 1, 1}));
+}
+
+TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = vn_proportion.profile[4] = 100;
+    drag(gl::LEFTMOUSE, 4, 0, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(near(box(true).first, {3, 1, -1}));
+    EXPECT_GT(box(false).first.x, 0);
+    EXPECT_LT(box(false).first.x, 3);
+}
+
+TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)
+{
+    VN_glbManip.rotateMode = VN_MANIP_LCL;
+    const VN_Vector quarter = {0, 0, 1.57079633f}, twice = {2, 1, 1};
+    VN_tagRot(&pointer->view, VN_GROUPTYPE_Z, &quarter, '\0');
+    EXPECT_TRUE(near(box(true).first, {-1, -1, -1}));
+    EXPECT_TRUE(near(box(true).second, {-1, 1, 1}));
+    VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
+    EXPECT_TRUE(near(box(true).first, {-2, -1, -1}));
+}
+
+TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
+{
+    for (int i = 0; i < mesh()->nbPolygons; ++i) {
+        VN_Polygon &polygon = mesh()->polygons[i];
+        const bool above =
+            std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+                return corner.vertex < 0 || mesh()->vertices[corner.vertex].flags & 0x1;
+            });
+        if (above)
+            polygon.flags |= 0x1;
+    }
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); });
+    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+}
+
+TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->uRepeat = texture->vRepeat = 0;
+    body->txt = body->gTxt = texture;
+    body->nbTxt = 1;
+    const VN_Vector typed = {2, 1, 1};
+    VN_txtScal(&pointer->view, VN_GROUPTYPE_X, &typed, '*');
+    EXPECT_FLOAT_EQ(0.5f, texture->uScale / 2 + texture->uOffset);
+    EXPECT_FLOAT_EQ(2, texture->uScale);
+    drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
+    EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+}
+
+TEST(Increments, AreTypedInDegrees)
+{
+    PresentUser user;
+    const std::vector<float> former(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12);
+    user.dialogs = {{DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {2}},
+                    {DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {1}}};
+    VN_dialogIncrementPref();
+    EXPECT_EQ(former, std::vector<float>(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12)) << "cancelled";
+    VN_dialogIncrementPref();
+    EXPECT_EQ("0.572958", user.seen[0][15]);
+    EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
+    EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
+    std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
+}
+
+// Each member of a selected branch would keep all below it.
+TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
+{
+    __VN_Model *chain = VN_modelAllocate("chain"), *last = chain;
+    for (int i = 0; i < 3000; ++i) {
+        __VN_Model *next = VN_modelAllocate("link");
+        VN_modelCreateParentship(last, next);
+        last = next;
+    }
+    VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, 0), VN_SELECT_BRANCH);
+    const clock_t start = clock(); // of this process: others may be busy, too
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_LT(clock() - start, 1.5 * CLOCKS_PER_SEC);
+    EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
+}

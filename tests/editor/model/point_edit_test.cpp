@@ -1,0 +1,244 @@
+#include <gtest/gtest.h>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/proportion.h"
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/proportion.h"
+#include "editor/model/point_edit.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/model/front_view.h"
+
+using PointEdit = FrontView;
+
+TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
+{
+    VN_Mesh *made = VN_meshGrid(2, 2, 20.5f, 20.5f);
+    for (int i = 0; i < made->nbVertices; ++i)
+        std::swap(made->vertices[i].position.y, made->vertices[i].position.z);
+    VN_meshComputesPolygonNormal(made, -1);
+    auto *mesh = static_cast<VN_Mesh *>(add(VN_MODELTYPE_MESH, made)->definition);
+    int corner = 0;
+    while (!isAt(mesh->vertices[corner].position, 20.5f, 20.5f))
+        ASSERT_LT(++corner, mesh->nbVertices);
+    press(drag, {20.5f, 20.5f, 0}, {3, 1, 0});
+    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_TRUE(isAt(mesh->vertices[corner].position, 23.5f, 21.5f));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_TRUE(isAt(mesh->vertices[corner].position, 20.5f, 20.5f));
+}
+
+TEST_F(PointEdit, NeighboursFollowInProportion)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = 4;
+    const VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_LINEAR, {{-3.5f, .5f, 0}, {.5f, .5f, 0}, {2.5f, .5f, 0}, {8.5f, .5f, 0}});
+    press(drag, {.5f, .5f, 0}, {0, 6, 0});
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(isAt(spline->keys[1].position, .5f, 6.5f));
+    EXPECT_GT(spline->keys[2].position.y, 1);
+    EXPECT_LT(spline->keys[2].position.y, 5);
+    EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
+}
+
+// A long handle takes its key along, though that lies beyond the limit.
+TEST_F(PointEdit, AKeyFollowsItsHandleInProportion)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = 4;
+    VN_Spline *spline = addSpline(VN_SPLINETYPE_BEZIER, {{-40.5f, .5f, 0}, {40.5f, .5f, 0}});
+    spline->keys[0].outHandle = {-20.5f, 20.5f, 0};
+    press(drag, {-20.5f, 20.5f, 0}, {5, 0, 0});
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(isAt(spline->keys[0].outHandle, -15.5f, 20.5f));
+    EXPECT_TRUE(isAt(spline->keys[0].position, -35.5f, .5f));
+    EXPECT_TRUE(isAt(spline->keys[1].position, 40.5f, .5f));
+}
+
+// Only while the button is held
+TEST_F(PointEdit, WhatFollowsIsHighlighted)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    vn_proportion.limit = 4;
+    VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_BSPLINE,
+                  {{0, 0, 0}, {10, 0, 0}, {12, 0, 0}, {30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {60, 0, 0}});
+    VN_Proportion *records = vn_proportionOfPoint(vn_grafnodeModel(node), 1, spline->keys[1].position);
+    const auto marks = [=] {
+        std::string text;
+        for (int i = 0; i < spline->nbKey; ++i)
+            text += spline->keys[i].flags & 0x20 ? '1' : '0';
+        return text;
+    };
+    vn_highlightFollowing(records, VN_MODELTYPE_SPLINE, spline);
+    EXPECT_EQ(marks(), "0111110") << "two keys bend five segments";
+    free(records);
+    vn_proportion = former;
+    press(drag, {30.5f, .5f, 0}, {3, 3, 0});
+    EXPECT_EQ(marks(), "0000000");
+}
+
+TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
+{
+    enum { OK = 1, CANCEL, PEAK = 4, CONNECTED = 8, LIMIT, GRID = 16, HALF_U };
+    using User = DialogUser;
+    const VN_ProportionSettings former = vn_proportion;
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{CONNECTED}, {PEAK}, {CANCEL}},
+                    {{PEAK}, User::typed(LIMIT, "2"), {CONNECTED}, {GRID}, User::typed(HALF_U, "0"), {OK}}};
+    vn_dialogProportional();
+    EXPECT_EQ(VN_editProp, 0);
+    EXPECT_EQ(vn_proportion.connected, 0);
+    vn_dialogProportional();
+    EXPECT_EQ(VN_editProp, 1);
+    EXPECT_EQ(vn_proportion.connected, 1);
+    EXPECT_EQ(vn_proportion.nbU, 1);
+    EXPECT_FLOAT_EQ(vn_proportion.limit, 2);
+    EXPECT_FLOAT_EQ(vn_proportion.profile[0], 0.26f) << "the curve keeps its shape";
+    EXPECT_FLOAT_EQ(vn_proportion.profile[4], 2);
+    user.end();
+    vn_proportionalToggle();
+    EXPECT_EQ(VN_editProp, 0);
+    vn_proportion = former;
+}
+
+TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
+{
+    const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{-40.5f, .5f, 3}, {40.5f, .5f, 3}});
+    press(vn_insertPoint, {60.5f, 20.5f, 0}, {0, 1, 0});
+    ASSERT_EQ(spline->nbKey, 3);
+    EXPECT_TRUE(isAt(spline->keys[2].position, 60.5f, 21.5f, 3)) << "as deep as the one before";
+    press(vn_insertPoint, {-60.5f, 20.5f, 0}, {}, gl::RIGHTMOUSE);
+    ASSERT_EQ(spline->nbKey, 4);
+    EXPECT_TRUE(isAt(spline->keys[0].position, -60.5f, 20.5f, 3));
+    press(vn_insertPoint, {.5f, .5f, 0}, {0, -20, 0}, gl::MIDDLEMOUSE);
+    ASSERT_EQ(spline->nbKey, 5);
+    EXPECT_TRUE(isAt(spline->keys[2].position, .5f, -19.5f, 3));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 4);
+
+    press(vn_mdlDeletePoint, {-60.5f, 20.5f, 0}, {});
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
+}
+
+TEST_F(PointEdit, AMeshIsDrawnClickByClick)
+{
+    vn_addMesh();
+    node = list->lastSelected;
+    for (const VN_Vector &place :
+         {VN_Vector{-40, 0, 0}, VN_Vector{40, 0, 0}, VN_Vector{0, 40, 0}, VN_Vector{50, 50, 0}})
+        press(vn_insertPoint, place, {});
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_EQ(mesh->nbVertices, 4);
+    EXPECT_EQ(mesh->nbPolygons, 1);
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
+}
+
+// One without a border has room on its edges.
+TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
+{
+    add(VN_MODELTYPE_MESH, VN_meshCube({20.5f, 20.5f, 20}, {-20.5f, -20.5f, -20}));
+    Pointer::under = node;
+    press(vn_insertPoint, {20.5f, .5f, 0}, {5, 0, 0});
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    ASSERT_EQ(mesh->nbVertices, 9);
+    EXPECT_NEAR(mesh->vertices[8].position.x, 25.5f, 0.2f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbVertices, 8);
+}
+
+TEST_F(PointEdit, RowsOfASurfaceGoWhole)
+{
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    for (int i = 0; i < made->noPoints; ++i)
+        std::swap(made->points[i].y, made->points[i].z);
+    __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{4}, {1}}};
+    const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+    const int before = surface->noPoints, u = surface->uDir.noPoints;
+    const VN_NurbsPoint corner = surface->points[0];
+    VN_Event event = eventAt({float(corner.x), float(corner.y), 0});
+    vn_mdlDeletePoint(&event);
+    surface = static_cast<const VN_NurbsSrf *>(model->definition);
+    EXPECT_EQ(surface->uDir.noPoints, u - 1);
+    EXPECT_EQ(surface->noPoints, before / u * (u - 1));
+    EXPECT_EQ(user.seen.size(), 2u);
+    user.end();
+}
+
+TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
+{
+    __VN_Model *model = nullptr;
+    {
+        const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}});
+        model = vn_grafnodeModel(node);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {-30, 10, 0};
+        VN_modelSetState(model, &one, &none, &place);
+        EXPECT_EQ(spline->nbKey, 3);
+    }
+    DialogUser user;
+    user.begin();
+    // The second key in the world, then the one behind it and the first, which follows the last
+    using User = DialogUser;
+    user.dialogs = {{{12}, User::typed(19, "15"), {3}, {4}, {11}, {4}, User::typed(18, "5"), {1}}};
+    VN_Event event = eventAt({10.5f, 10.5f, 0});
+    vn_editPointCoordinates(&event);
+    user.end();
+    const auto *spline = static_cast<const VN_Spline *>(model->definition);
+    EXPECT_TRUE(isAt(spline->keys[1].position, 40, 5));
+    EXPECT_TRUE(isAt(spline->keys[2].position, 80, 0));
+    EXPECT_TRUE(isAt(spline->keys[0].position, 5, 0));
+}
+
+// The place stays, and a weight never reaches 0.
+TEST_F(PointEdit, WeightsFollowThePointer)
+{
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    for (int i = 0; i < made->noPoints; ++i)
+        std::swap(made->points[i].y, made->points[i].z);
+    __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
+    const VN_NurbsPoint corner = made->points[0];
+    const VN_Vector at = {float(corner.x), float(corner.y), 0};
+    const auto point = [=] { return static_cast<const VN_NurbsSrf *>(model->definition)->points[0]; };
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {10, 10, 0}, gl::MIDDLEMOUSE);
+    EXPECT_NEAR(point().w, 2, 1e-6);
+    EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {-9, 0, 0}, gl::RIGHTMOUSE);
+    EXPECT_NEAR(point().w, 0.001, 1e-9);
+    EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
+}
+
+TEST_F(PointEdit, TaggedPointsGoInOneStep)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}})->keys[1].flags |= 0x1;
+    __VN_GrafNode *curve = node;
+    VN_Mesh *mesh = VN_meshGrid(2, 1, 10, 10);
+    mesh->polygons[0].flags |= 0x1;
+    add(VN_MODELTYPE_MESH, mesh);
+    curve->selected = VN_SELECTED_NODE;
+
+    testing::internal::CaptureStderr();
+    VN_mdlDeleteSelection(VN_MANIP_TAG, VN_MANIP_TAG);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(curve)->definition)->nbKey, 2);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2)
+        << "no vertex is tagged";
+    VN_mdlDeleteSelection(VN_MANIP_POL, VN_MANIP_POL);
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2);
+}

@@ -1,0 +1,295 @@
+// The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
+
+#include "core/geometry/mesh.h"
+#include "core/matter/texture2d_types.h"
+#include "editor/paint/tools.h"
+#include "tests/editor/paint/paint_user.h"
+
+using User = DialogUser;
+
+class PaintClips : public PaintUser
+{
+  protected:
+    void SetUp() override
+    {
+        PaintUser::SetUp();
+        vn_paintSession = &session;
+        session.clip = vn_paintClipDummy();
+    }
+    void TearDown() override
+    {
+        vn_paintMappingSnapshotFree();
+        vn_paintSession = nullptr;
+        session.clips.clear();
+        PaintUser::TearDown();
+    }
+
+    std::string clips() const
+    {
+        std::string all;
+        for (const vn_PaintClip &clip : session.clips)
+            all += clip.name + " " + std::to_string(clip.picture.width) + ", ";
+        return all;
+    }
+
+    vn_PaintSession session;
+};
+
+TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
+{
+    __VN_Model *model = addModel("house");
+    addTexture(model, "wall", writeSample("bricks"));
+    addTexture(model, "roof", writeSample("tiles", 16, 16));
+    addTexture(model, "door", folder / "gone");
+    model->gTxt = model->txt;
+    vn_PaintClip *current = vn_paintClipsFromModel(elemOf(model));
+    EXPECT_EQ("Dummy 2, wall 8, roof 16, ", clips());
+    ASSERT_TRUE(current);
+    EXPECT_EQ("wall", current->name);
+    EXPECT_EQ("wall  Glb  8  4  RGBA", vn_paintClipInfo(*current));
+    EXPECT_FALSE(vn_paintClipDelete(0)) << "a texture's";
+}
+
+TEST_F(PaintClips, OfAModelWithoutPicturesAreNone)
+{
+    __VN_Model *model = addModel("house");
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+    addTexture(model, "door", folder / "gone");
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+}
+
+TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
+{
+    vn_PaintClip *blank = vn_paintClipBlank(40, 8);
+    EXPECT_EQ(blank, session.clip);
+    EXPECT_EQ(16, session.grid.columns);
+    EXPECT_FALSE(vn_paintClipDelete(1));
+    EXPECT_TRUE(vn_paintClipDelete(0));
+    EXPECT_TRUE(session.clip->isDummy);
+}
+
+TEST_F(PaintClips, TheClipboardTakesWhatLiesInsideThePicture)
+{
+    EXPECT_EQ(nullptr, vn_paintClipFromClipboard());
+    session.clip = vn_paintClipFromPicture(sample(8, 4), "sample");
+    vn_paintClipboardCopy({20, 2, 6, -5}); // corners in any order
+    ASSERT_EQ(2, session.clipboard.width);
+    ASSERT_EQ(3, session.clipboard.height);
+    EXPECT_EQ(0xFF000006u, session.clipboard.at(0, 0));
+    EXPECT_EQ(0xFF000017u, session.clipboard.at(1, 2));
+    vn_paintClipboardCopy({9, 9, 12, 12});
+    EXPECT_FALSE(session.clipboard);
+}
+
+// Another palette may be current by then.
+TEST_F(PaintClips, ColourIndexesKeepTheColoursOfTheirPalette)
+{
+    session.clip = vn_paintClipFromPicture(sample(2, 1), "sample");
+    session.clip->mode = VN_PAINT_INDEXES;
+    session.clip->colours.palette.entries[7].channels = {1, 2, 3, 4};
+    session.clip->colours.picture = {2, 1, {7, 8}};
+    vn_paintClipboardCopy({0, 0, 0, 0});
+    session.clip = &session.clips.front();
+    vn_PaintClip *made = vn_paintClipFromClipboard();
+    ASSERT_TRUE(made);
+    EXPECT_EQ(std::vector<uint16_t>{7}, made->colours.picture.pixels);
+    EXPECT_EQ(0x04030201u, made->colours.palette.shown(7));
+}
+
+TEST_F(PaintClips, PreviewOfTheClipboardLiesInTheMiddle)
+{
+    EXPECT_EQ((vn_PaintArea{0, 25, 100, 75}), vn_paintPreviewPlace({200, 100, {}}, 100, 100));
+    EXPECT_EQ((vn_PaintArea{25, 0, 75, 100}), vn_paintPreviewPlace({50, 100, {}}, 100, 100));
+}
+
+TEST_F(PaintClips, ResamplingMixesNeighboursOnlyWhenItFilters)
+{
+    const vn_PaintPicture two = {2, 1, {0x00000000, 0xFF646464}};
+    EXPECT_EQ((std::vector<uint32_t>{0, 0, 0xFF646464, 0xFF646464}),
+              vn_paintPictureResample(two, 4, 1, false).pixels);
+    EXPECT_EQ((std::vector<uint32_t>{0, 0x40191919, 0xBF4B4B4B, 0xFF646464}),
+              vn_paintPictureResample(two, 4, 1, true).pixels);
+    EXPECT_FALSE(vn_paintPictureResample(two, 0, 1, true));
+}
+
+TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
+{
+    enum { OK = 1, CANCEL = 2, WIDTH = 3, HEIGHT = 9 };
+    const auto size = [&](const char *width, const char *height) {
+        user.stays = true;
+        user.dialogs = {{User::typed(WIDTH, width), User::typed(HEIGHT, height), {OK}}, {{CANCEL}}};
+        int w = 7, h = 7;
+        const bool isMade = vn_paintNewClipSize(&w, &h);
+        EXPECT_EQ(isMade, w > 0);
+        return isMade;
+    };
+    EXPECT_TRUE(size("4096", "4096"));
+    EXPECT_FALSE(size("4097", "4096"));
+    EXPECT_FALSE(size("0", "100"));
+    EXPECT_FALSE(size("-5", "-5"));
+    EXPECT_FALSE(size("100000", "2"));
+    EXPECT_EQ(
+        "The specified image has 16781312 pixels.|The maximum is 16777216 pixels, equivalent to a 4096 by "
+        "4096 bitmap.|",
+        user.asked.at(0));
+}
+
+TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
+{
+    __VN_Model *model = addModel("house");
+    const std::string bricks = writeSample("bricks");
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+
+    EXPECT_TRUE(vn_paintClipsSave()) << "nothing was painted, so nobody is asked";
+    EXPECT_EQ(bricks, wall->picName);
+
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintClipsSave());
+    const std::string saved = folder / "db/PICTURES/bricks";
+    EXPECT_EQ(saved, wall->picName);
+    EXPECT_EQ(0xFF123456u, firstPixelOf(saved));
+    EXPECT_EQ(0xFF000000u, firstPixelOf(bricks)) << "the picture from elsewhere stays";
+    EXPECT_FALSE(vn_paintClipModified(*session.clip));
+}
+
+TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
+{
+    __VN_Model *model = addModel("house");
+    const std::string third = writeSample("walk.3"), sequence = folder / "elsewhere/walk";
+    __VN_LclMap *wall = addTexture(model, "wall", third);
+    wall->anim = VN_T2D_NUMBERED;
+    VN_strSet(&wall->picName, sequence.c_str());
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.answers = {0};
+    EXPECT_TRUE(vn_paintClipsSave());
+    EXPECT_EQ(0xFF123456u, firstPixelOf(third));
+    EXPECT_EQ(sequence, wall->picName);
+}
+
+TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
+{
+    __VN_Model *model = addModel("house");
+    const std::string bricks = writeSample("bricks"), other = folder / "db/PICTURES/bricks";
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    std::filesystem::copy(bricks + ".pic", other + ".pic");
+
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.dialogs = {{{1}}};
+    user.answers = {3};
+    EXPECT_FALSE(vn_paintClipsSave());
+    EXPECT_EQ(0xFF000000u, firstPixelOf(other));
+    EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
+
+    std::filesystem::remove(other + ".pic");
+    std::filesystem::create_directories(other + ".pic/inside");
+    user.dialogs = {{{1}}};
+    user.answers = {1};
+    EXPECT_FALSE(vn_paintClipsSave()) << "it can't be written";
+    EXPECT_EQ(bricks, wall->picName);
+    EXPECT_TRUE(vn_paintClipModified(*session.clip));
+}
+
+TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
+{
+    EXPECT_EQ((vn_PaintArea{0, 0, 255, 63}), vn_paintAreaScaled({0, 0, 127, 127}, 256, 256, 512, 128));
+    EXPECT_EQ((vn_PaintArea{0, 0, 511, 511}), vn_paintAreaScaled({0, 0, 255, 255}, 256, 256, 512, 512));
+
+    __VN_Model *model = addModel("house");
+    __VN_LclMap *wall = addTexture(model, "wall", writeSample("bricks"));
+    wall->cropOn = 1;
+    wall->cropU[0] = 2, wall->cropU[1] = 5;
+    wall->cropV[0] = 0, wall->cropV[1] = 1; // the two upper rows
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+
+    const uint32_t corner = session.clip->picture.at(2, 2);
+    vn_paintRotateCommand(false); // clockwise
+    const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
+    EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
+    EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
+    user.dialogs = {{{2}}};
+    EXPECT_TRUE(vn_paintClipsSave()) << "without this picture";
+    EXPECT_EQ(2, wall->cropU[0]) << "in that of the file";
+    EXPECT_EQ(5, wall->cropU[1]);
+    vn_paintClipCrop(*session.clip, turned);
+    VN_gamesUndo(&session.clip->history);
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+
+    vn_paintClipCrop(*session.clip, session.clip->picture.area());
+    EXPECT_EQ(0, wall->cropOn);
+    vn_paintClipCropsRestore();
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+}
+
+// A tent of two triangles that goes once round the upright axis
+static VN_Mesh *tent()
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = 4;
+    mesh->vertices = VN_vertexAllocate(4);
+    const VN_Vector places[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 1, -1}};
+    for (int i = 0; i < 4; ++i)
+        mesh->vertices[i].position = places[i];
+    mesh->nbPolygons = 2;
+    mesh->polygons = VN_polygonAllocate(2);
+    VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
+    VN_polygonInitialize(&mesh->polygons[1], 3, 1, 0, 3);
+    VN_meshUpdate(mesh);
+    mesh->polygons[0].nodes[1].u = 0.25f;
+    return mesh;
+}
+
+// What goes round a model has a seam: there the picture goes on in a second copy.
+TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
+{
+    __VN_Model *model = addModel("house");
+    VN_Mesh *mesh = tent();
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    const std::string bricks = writeSample("bricks");
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    wall->method = VN_T2D_CYLINDRICAL;
+    wall->uOffset = 0.1f;
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    session.clip->mode = VN_PAINT_INDEXES;
+    session.clip->colours.picture = {8, 4, std::vector<uint16_t>(32)};
+    session.clip->unreduced = session.clip->picture;
+    vn_paintMappingSnapshot(elemOf(model));
+
+    user.dialogs = {{{2}}};
+    EXPECT_FALSE(vn_paintConvertToUVMapping(wall));
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
+    EXPECT_EQ(VN_T2D_UV, wall->method);
+    EXPECT_EQ(0, wall->uOffset);
+    EXPECT_EQ(16, session.clip->picture.width);
+    EXPECT_EQ(64u, session.clip->colours.picture.pixels.size());
+    EXPECT_EQ(64u, session.clip->unreduced.pixels.size());
+    float last = 0;
+    for (int i = 0; i < 6; ++i)
+        last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);
+    EXPECT_GT(last, 0.5f) << "in the second copy";
+
+    user.dialogs = {{{2}}};
+    EXPECT_FALSE(vn_paintClipsSave()) << "these coordinates are for the new picture";
+    EXPECT_EQ(bricks, wall->picName);
+
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintClipsSave());
+    EXPECT_NE(bricks, wall->picName);
+
+    vn_paintMappingRestore(elemOf(model));
+    vn_paintClipCropsRestore();
+    EXPECT_EQ(bricks, wall->picName);
+    EXPECT_EQ(VN_T2D_CYLINDRICAL, wall->method);
+    EXPECT_EQ(0.1f, wall->uOffset);
+    EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);
+    EXPECT_EQ(0, wall->cropOn);
+}

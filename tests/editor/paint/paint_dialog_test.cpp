@@ -1,0 +1,179 @@
+// The paint tool as its callers and users meet it: from the call to the saved picture
+
+#include <algorithm>
+
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/paint.h"
+#include "editor/paint/dialog.h"
+#include "editor/paint/items.h"
+#include "editor/palette/picture_files.h"
+#include "editor/ui/keymode.h"
+#include "tests/editor/paint/paint_user.h"
+
+class PaintDialog : public PaintUser
+{
+  protected:
+    void SetUp() override
+    {
+        PaintUser::SetUp();
+        VN_defaultSupraKeys();
+        model = newModel("house");
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        bricks = writeSample("bricks");
+        saved = folder / "db/PICTURES/bricks";
+    }
+
+    // Fills what is in the middle, in the foreground's colour, and ends
+    static std::deque<std::deque<DialogUser::Action>> fill(int end)
+    {
+        return {{{vn_paintToolItem(VN_PAINT_FLOOD_FILL)}, {VN_PITEM_PICTURE}, {end}}, {{1}}};
+    }
+    static constexpr uint32_t white = 0xFFFFFFFF;
+
+    __VN_Model *model;
+    std::string bricks, saved;
+};
+
+TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    user.dialogs = fill(VN_PITEM_DISCARD);
+    EXPECT_EQ(0, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(saved, wall->picName);
+    vn_PaintPicture picture;
+    ASSERT_TRUE(vn_paintTextureLoad(saved, &picture));
+    EXPECT_EQ(1, std::ranges::count(picture.pixels, white)) << "each pixel had another colour";
+}
+
+TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    const int fillTool = vn_paintToolItem(VN_PAINT_FLOOD_FILL);
+    user.dialogs = {{{fillTool}, {VN_PITEM_PICTURE}, {VN_PITEM_UNDO}, {VN_PITEM_OK}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+}
+
+TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    const DialogUser::Action paintBlack = {VN_PITEM_PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
+    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+                    {user.typed(3, "64"), user.typed(9, "32"), {1}}, // its size
+                    {{vn_paintToolItem(VN_PAINT_PEN)}, paintBlack, {VN_PITEM_CLIP_LIST}, {VN_PITEM_OK}},
+                    {{1}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    vn_PaintPicture picture;
+    ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
+    EXPECT_EQ(64, picture.width);
+    EXPECT_EQ(32, picture.height);
+    EXPECT_EQ(bricks, wall->picName);
+}
+
+TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    const vn_Palette palette = {.entries = {{{0, 0, 0, 255}}, {{255, 0, 0, 255}}, {{255, 0, 0, 255}}}};
+    const vn_IndexedPicture picture = {2, 2, {0, 1, 2, 1}}; // two entries have the same colour
+    ASSERT_TRUE(vn_saveIndexedPicture(folder / "few.dgt", picture, palette));
+    addTexture(model, "wall", bricks);
+    user.dialogs = {{{VN_PITEM_LOAD_PICTURE}},
+                    {user.typed(4, "few.dgt"), {1}},
+                    {{VN_PITEM_SAVE_PICTURE}},
+                    {user.typed(4, "again.dgt"), {1}},
+                    {{VN_PITEM_DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    vn_IndexedPicture again;
+    vn_Palette colours;
+    ASSERT_TRUE(vn_loadIndexedPicture(folder / "again.dgt", 0, &again, &colours));
+    EXPECT_EQ(picture, again);
+    EXPECT_EQ(palette.shown(1), colours.shown(1));
+}
+
+// The row of a small picture is as low as its text, and can be hit there.
+TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
+{
+    enum { COPY = 1, PASTE = 2 };
+    __VN_LclMap *wall = addTexture(model, "wall", bricks),
+                *roof = addTexture(model, "roof", writeSample("tiles"));
+    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+                    {user.typed(3, "64"), user.typed(9, "64"), {1}}, // its size
+                    {{VN_PITEM_CLIPBOARD_MENU, COPY},
+                     {VN_PITEM_CLIP_LIST},
+                     {VN_PITEM_CLIPS, 0},
+                     {VN_PITEM_CLIPBOARD_MENU, PASTE},
+                     {VN_PITEM_UNDO},
+                     {VN_PITEM_CLIPS, 2}, // where the second row is now
+                     {VN_PITEM_CLIP_LIST},
+                     {vn_paintToolItem(VN_PAINT_FLOOD_FILL)},
+                     {VN_PITEM_PICTURE},
+                     {VN_PITEM_OK}},
+                    {{1}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+    EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);
+}
+
+TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", writeSample("tiles", 16, 16));
+    __VN_LclMap *edited = VN_textureCopy(wall);
+    VN_strSet(&edited->picName, bricks.c_str());
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(model, edited, wall, 1, 0));
+    EXPECT_EQ(saved, edited->picName);
+    EXPECT_EQ(folder / "elsewhere/tiles", wall->picName) << "until its editor accepts";
+    VN_txt2dDispose(nullptr, &edited);
+}
+
+TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
+{
+    __VN_LclMap *made = VN_textureAllocate();
+    VN_strSet(&made->picName, bricks.c_str());
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(model, made, nullptr, 1, 1));
+    EXPECT_EQ(saved, made->picName);
+    EXPECT_EQ(nullptr, model->txt);
+    EXPECT_EQ(0, model->nbTxt);
+
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
+    VN_txt2dDispose(nullptr, &made);
+}
+
+TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_paintShowToolHelp(true);
+    EXPECT_STREQ("Pen", VN_currentMsg);
+    displayStatusWarning("A picture can't be read");
+    session.tool = VN_PAINT_BLUR;
+    vn_paintShowToolHelp(true);
+    EXPECT_STREQ("Pen", VN_currentMsg);
+    vn_statusUserGoesOn();
+    EXPECT_STREQ("Blur", VN_currentMsg);
+    vn_paintSession = nullptr;
+}
+
+TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    session.clip = vn_paintClipDummy();
+    session.tool = VN_PAINT_BLUR;
+    gl::play({gl::press(gl::ZKEY), gl::polls(99), gl::release(gl::ZKEY)});
+    gl::qread(nullptr);
+    vn_paintCheckSupra();
+    EXPECT_EQ(VN_PAINT_ZOOM, session.tool);
+    while (gl::getbutton(gl::ZKEY)) {
+    }
+    vn_paintCheckSupra();
+    EXPECT_EQ(VN_PAINT_BLUR, session.tool);
+    vn_paintSession = nullptr;
+}

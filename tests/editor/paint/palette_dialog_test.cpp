@@ -1,0 +1,52 @@
+// The palette behind the buttons of all colours, as a person uses it
+
+#include "core/dialog/colour_model.h"
+#include "editor/palette/palette_dialog.h"
+#include "tests/editor/database/scene_user.h"
+
+class PaletteDialog : public SceneUser
+{
+  protected:
+    // Red, green, blue in percent
+    std::string chosen(std::deque<DialogUser::Action> actions,
+                       const VN_RGBA &colour = {0.2f, 0.4f, 0.6f, 0.5f}, int model = VN_COLOUR_RGB)
+    {
+        user.dialogs = {std::move(actions)};
+        const VN_RGBA result = VN_dialogPalettes(colour, model);
+        EXPECT_TRUE(user.dialogs.empty());
+        EXPECT_EQ(colour.alpha, result.alpha);
+        const auto percent = [](float value) { return std::to_string(int(value * 100 + 0.5f)); };
+        return percent(result.red) + " " + percent(result.green) + " " + percent(result.blue);
+    }
+
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        UNDO,
+        REDO,
+        GRID,
+        COLOURS = 7,
+        RAMP = 9,
+        REVERSE = 11,
+        FIRST = 22,
+        TO_FOREGROUND = 56
+    };
+};
+
+TEST_F(PaletteDialog, GivesTheForegroundWhenAccepted)
+{
+    EXPECT_EQ("20 40 60", chosen({{GRID}, {CANCEL}}));
+    EXPECT_EQ("20 40 60", chosen({{TO_FOREGROUND}, {ACCEPT}}));
+    EXPECT_EQ("20 40 60", chosen({{ACCEPT}}, {0, 0, 0, 1})) << "the palette stays";
+    EXPECT_EQ("58 67 60", chosen({{ACCEPT}}, {0, 0, 0, 1}, VN_COLOUR_HSV));
+}
+
+TEST_F(PaletteDialog, ChangesAreUndone)
+{
+    // Typed, and another field clicked
+    const auto red = [](const std::string &level) { return DialogUser::Action{FIRST + 1, -1, level, FIRST}; };
+    EXPECT_EQ("100", chosen({red("255"), {ACCEPT}}).substr(0, 3));
+    EXPECT_EQ("100", chosen({red("128"), {UNDO}, {ACCEPT}}).substr(0, 3));
+    EXPECT_EQ("50", chosen({red("128"), {UNDO}, {REDO}, {ACCEPT}}).substr(0, 2));
+    EXPECT_EQ("50 50 50", chosen({{RAMP}, {ACCEPT}})) << "between black and white";
+}

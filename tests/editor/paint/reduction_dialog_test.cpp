@@ -1,0 +1,101 @@
+// The colour reduction, as a person uses it
+
+#include "editor/palette/colour_reduction.h"
+#include "tests/editor/database/scene_user.h"
+#include "tests/picture/grey_picture.h"
+
+class ReductionDialog : public SceneUser
+{
+  protected:
+    void put(const std::string &name, const std::string &rows) const
+    {
+        GreyPicture picture(rows);
+        ASSERT_TRUE(VN_pictureWrite((folder / name).c_str(), &*picture, ""));
+    }
+    std::string rows(const std::string &name) const { return GreyPicture::rowsOf(folder / name); }
+    static std::deque<DialogUser::Action> browse(const std::string &name)
+    {
+        return {{1, -1, name, 4}}; // typed, then OK
+    }
+
+    enum Item {
+        CLOSE = 1,
+        LOAD = 4,
+        RESULT_TITLE = 6,
+        SAVE = 14,
+        SEQUENCE,
+        LAST_FRAME = 24,
+        UNDO = 34,
+        PALETTE_TITLE = 53,
+        OPERATIONS = 60,
+        ENTRIES = 86
+    };
+    enum Operation { APPLY_DITHERED = 2, APPLY, MAKE_PALETTE };
+};
+
+TEST_F(ReductionDialog, GivesPicturesFewColours)
+{
+    put("leaf", "abyz|abyz");
+    const int colours = 4;
+    user.dialogs = {{{LOAD}},
+                    browse("leaf.pic"),
+                    {{OPERATIONS, MAKE_PALETTE}},
+                    {user.typed(colours, "2"), {1}},
+                    {{OPERATIONS, APPLY}, {SAVE}},
+                    browse("few.pic"),
+                    {{CLOSE}}};
+    EXPECT_EQ(1, VN_colReductDialog());
+    EXPECT_TRUE(user.dialogs.empty());
+    EXPECT_EQ("aayy|aayy", rows("few"));
+}
+
+TEST_F(ReductionDialog, GoesThroughSequences)
+{
+    put("leaf.1", "abyz");
+    put("leaf.2", "bbxx");
+    const auto reduce = [this](std::deque<int> answers) {
+        user.dialogs = {{{LOAD}},
+                        browse("leaf.1.pic"),
+                        {{SEQUENCE}, user.typed(LAST_FRAME, "3"), {OPERATIONS, APPLY}},
+                        browse("few.pic"),
+                        {user.typed(4, "2"), {1}},
+                        {{CLOSE}}};
+        user.answers = std::move(answers);
+        VN_colReductDialog();
+        EXPECT_TRUE(user.answers.empty());
+        return user.asked.back();
+    };
+    enum { YES, NO, ALL };
+    EXPECT_EQ("Sequence reduction finished.|Reduced: 2, To do: 3, Skipped: 1, Errors: 0.|", reduce({YES}));
+    EXPECT_EQ("aayy", rows("few.1"));
+    EXPECT_EQ("bbxx", rows("few.2"));
+
+    put("few.1", "mmmm");
+    put("few.2", "nnnn");
+    EXPECT_EQ("There are 1 unreadable file(s) in the sequence.|They will be skipped.|Do you still want to "
+              "proceed ?",
+              reduce({NO}));
+    reduce({YES, NO, YES});
+    EXPECT_EQ("mmmm", rows("few.1")) << "pictures that are there are replaced only when the user wants it";
+    EXPECT_EQ("bbxx", rows("few.2"));
+    reduce({YES, ALL});
+    EXPECT_EQ("aayy", rows("few.1"));
+}
+
+TEST_F(ReductionDialog, KeepsEditsOfThePaletteWithAnotherPicture)
+{
+    put("leaf", "abyz");
+    put("stone", "mmnnoo");
+    user.dialogs = {{{LOAD}},
+                    browse("leaf.pic"),
+                    {user.typed(ENTRIES, "16"), {OPERATIONS, APPLY}, {LOAD}},
+                    browse("stone.pic"),
+                    {{UNDO}, {CLOSE}}};
+    VN_colReductDialog();
+    EXPECT_TRUE(user.dialogs.empty());
+    const auto &last = user.seen.back();
+    const auto &afterLoad = *(user.seen.end() - 2);
+    EXPECT_EQ("Palette (16 entries, 8 bits)", afterLoad.at(PALETTE_TITLE));
+    EXPECT_EQ(user.seen.front().at(PALETTE_TITLE), last.at(PALETTE_TITLE));
+    EXPECT_EQ("Resulting Picture", last.at(RESULT_TITLE)) << "that of the first one doesn't come back";
+}

@@ -1,0 +1,108 @@
+// The part of a texture's picture that is used, as its dialogs change it
+
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/crop_view.h"
+#include "editor/picture/crop_view.h"
+#include "tests/editor/database/scene_user.h"
+#include "tests/picture/grey_picture.h"
+
+class CropDialogs : public SceneUser
+{
+  protected:
+    void SetUp() override
+    {
+        SceneUser::SetUp();
+        editor = VN_dialogGet(9041);
+        ASSERT_NE(nullptr, editor);
+        view = vn_cropViewMake({0, 99, 0, 79});
+    }
+    void TearDown() override
+    {
+        vn_cropViewFree(view);
+        SceneUser::TearDown();
+    }
+
+    void load(int width, int height)
+    {
+        std::string rows = std::string(size_t(width), 'b');
+        for (int y = 1; y < height; ++y)
+            rows += "|" + std::string(size_t(width), 'c');
+        GreyPicture picture(rows);
+        ASSERT_TRUE(VN_pictureWrite((folder / "wall").c_str(), &*picture, ""));
+        ASSERT_EQ(1, vn_cropViewNewPicture(view, (folder / "wall").c_str(), 1));
+    }
+
+    // Columns, and rows from the top: "10-47 1-26", or "whole"
+    std::string cropBy(std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        vn_cropDialog(view, editor, &texture);
+        EXPECT_TRUE(user.dialogs.empty());
+        const auto range = [](const int16_t *ends) {
+            return std::to_string(ends[0]) + "-" + std::to_string(ends[1]);
+        };
+        return texture.cropOn ? range(texture.cropU) + " " + range(texture.cropV) : "whole";
+    }
+
+    enum Item {
+        X_MIN = 4,
+        X_MAX,
+        Y_MIN,
+        Y_MAX,
+        ACCEPT,
+        CANCEL,
+        VIEW,
+        WHOLE = 14,
+        CROPPED,
+        RESET = 20,
+        ACTUAL = 23
+    };
+    __VN_Dialog *editor;
+    VN_CropView *view;
+    __VN_LclMap texture = {};
+};
+
+TEST_F(CropDialogs, ChangeTheTextureOnlyWhenAccepted)
+{
+    load(48, 32);
+    EXPECT_EQ("10-47 1-26",
+              cropBy({user.typed(X_MIN, "10"), user.typed(Y_MIN, "30"), user.typed(Y_MAX, "5"), {ACCEPT}}));
+    EXPECT_EQ("10-47 1-26", cropBy({user.typed(X_MIN, "20"), {CANCEL}}));
+    EXPECT_EQ(10, view->crop.xmin);
+    EXPECT_EQ("46-47 1-26", cropBy({user.typed(X_MIN, "99"), {CROPPED}, {ACCEPT}})) << "two pixels at least";
+    EXPECT_EQ("whole", cropBy({{WHOLE}, {RESET}, {ACCEPT}}));
+    EXPECT_EQ(99, view->screenRect.xmax) << "as it was";
+}
+
+// What is seen at once becomes the part.
+TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
+{
+    load(1400, 1200);
+    const std::string seen = cropBy({{RESET}, {ACCEPT}});
+    int left, right, top, bottom;
+    ASSERT_EQ(4, sscanf(seen.c_str(), "%d-%d %d-%d", &left, &right, &top, &bottom)) << seen;
+    EXPECT_NEAR(1399, left + right, 1);
+    EXPECT_NEAR(1199, top + bottom, 1);
+    EXPECT_LT(300, right - left);
+    EXPECT_LT(right - left, 1000);
+}
+
+// In the whole picture a pixel of the view is many of the picture's: nothing is rounded but what was moved.
+TEST_F(CropDialogs, TheBoxIsDragged)
+{
+    load(1400, 1200);
+    EXPECT_EQ("320-1119 90-1089", cropBy({user.typed(X_MIN, "300"),
+                                          user.typed(X_MAX, "1099"),
+                                          user.typed(Y_MIN, "100"),
+                                          user.typed(Y_MAX, "1099"),
+                                          {WHOLE},
+                                          {ACTUAL},
+                                          user.dragged(VIEW, 20, 10),
+                                          {ACCEPT}}));
+    cropBy(
+        {user.typed(X_MIN, "303"), user.typed(X_MAX, "1096"), {WHOLE}, user.dragged(VIEW, 20, 0), {ACCEPT}});
+    EXPECT_LT(320, texture.cropU[0]);
+    EXPECT_EQ(1096 - 303, texture.cropU[1] - texture.cropU[0]);
+    EXPECT_EQ(90, texture.cropV[0]);
+}

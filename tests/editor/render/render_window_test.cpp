@@ -1,0 +1,250 @@
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
+#include "core/model/view.h"
+#include "core/render/render_window.h"
+#include "core/render/sampling/frame_buffer.h"
+#include "core/render/subregion.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
+#include "editor/render/rencontrol.h"
+#include "platform/gl/gl_test.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/render/rendered_scene.h"
+
+// With a screen: what people see and do.
+class RenderWindow : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        VN_standaloneRenderer = 0;
+        former = VN_pauseFactor;
+        VN_pauseFactor = 0;
+    }
+    void TearDown() override
+    {
+        gl::resetAll();
+        VN_pauseFactor = former;
+        VN_mdlPers = nullptr;
+        RenderedScene::TearDown();
+    }
+
+    float former = 1;
+};
+
+TEST_F(RenderWindow, PutsThePictureInTheMiddle)
+{
+    struct Case {
+        const char *what;
+        int width, height, x, y;
+    };
+    const Case cases[] = {{"fits", 720, 486, 279, 268},
+                          {"too wide: 1280 x 457", 1400, 500, 0, 283},
+                          {"too high: 512 x 1024", 2000, 4000, 383, 0}};
+    for (const Case &c : cases) {
+        VN_RenControl control = VN_defaultControl;
+        control.xres = int16_t(c.width);
+        control.yres = int16_t(c.height);
+        control.outtofil = 0;
+        control.dispfb = 1;
+        control.fborgx = control.fborgy = 0;
+        VN_openRenderWindow(&control);
+        EXPECT_EQ(1, control.dispfb) << c.what;
+        EXPECT_EQ(c.x, control.fborgx) << c.what;
+        EXPECT_EQ(c.y, control.fborgy) << c.what;
+        VN_closeRenderWindow(&control);
+    }
+}
+
+// In whatever parts it comes, none of its places on the screen is left out or drawn by two.
+TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
+{
+    VN_rgbwindow();
+    const vn_ShownPicture shown = vn_shownPicture(3000, 100);
+    ASSERT_EQ(std::pair(1280, 42), std::pair(shown.width, shown.height));
+    const int lefts[] = {0, 7, 1499, 3000}, lows[] = {0, 1, 33, 100};
+    for (int column = 0; column < 3; ++column)
+        for (int row = 0; row < 3; ++row) {
+            const vn_PicturePart part = {lefts[column], lows[row], lefts[column + 1] - lefts[column],
+                                         lows[row + 1] - lows[row]};
+            std::vector<uint32_t> pixels;
+            for (int y = 0; y < part.height; ++y)
+                for (int x = 0; x < part.width; ++x)
+                    pixels.push_back(0xFF000000u + uint32_t(part.left + x) * 128u + uint32_t(part.low + y));
+            vn_showPart(shown, 0, 0, part, pixels.data());
+        }
+    std::vector<uint32_t> seen(1280 * 42);
+    gl::lrectread(0, 0, 1279, 41, seen.data());
+    for (int y = 0; y < 42; ++y)
+        for (int x = 0; x < 1280; ++x)
+            ASSERT_EQ(0xFF000000u + uint32_t(x * 3000 / 1280) * 128u + uint32_t(y * 100 / 42),
+                      seen[size_t(y * 1280 + x)])
+                << x << ", " << y;
+}
+
+TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.dispfb = control.zinfo = 1;
+    control.outtofil = 0;
+    int looks = 0;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::seat(
+        gl::Person{[&] { return looks == 0; },
+                   [&] {
+                       ++looks;
+                       return std::vector<gl::Step>{gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
+                   }});
+    VN_sequenceRender();
+    EXPECT_EQ(1, looks);
+    EXPECT_STREQ("", VN_renMessage);
+    EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nor are its depths saved";
+}
+
+TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    std::vector<uint32_t> pixels(4);
+    control.dispfb = 1;
+    gl::qdevice(gl::MIDDLEMOUSE);
+    gl::play({gl::polls(40), gl::press(gl::MIDDLEMOUSE), gl::release(gl::MIDDLEMOUSE), gl::polls(3),
+              gl::press(gl::MIDDLEMOUSE), gl::release(gl::MIDDLEMOUSE)});
+    VN_sequenceRender();
+    EXPECT_STREQ("Voluntary exit...", VN_renMessage)
+        << "the middle button asks for a stop, and then confirms it";
+
+    gl::resetAll();
+    VN_rgbwindow();
+    VN_ren = control;
+    VN_ren.fborgx = 100;
+    VN_ren.fborgy = 200;
+    uint8_t row[64];
+    std::fill_n(row, 64, uint8_t(200));
+    VN_database.outR = VN_database.outG = VN_database.outB = row;
+    row[3] = 7;
+    VN_fbWrite(5);
+    gl::lrectread(102, 205, 105, 205, pixels.data());
+    EXPECT_EQ(std::vector<uint32_t>({0xFFC8C8C8, 0xFF070707, 0xFFC8C8C8, 0xFFC8C8C8}), pixels);
+}
+
+TEST_F(RenderWindow, AQuestionLeavesThePictureAsItIs)
+{
+    VN_rgbwindow();
+    gl::RGBcolor(250, 240, 200);
+    gl::clear();
+    const auto picture = gl::image(0).pixels;
+    VN_ren = VN_defaultControl;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE)});
+    EXPECT_EQ(0, VN_voluntaryExit(4, 0));
+    EXPECT_TRUE(picture == gl::image(0).pixels);
+}
+
+TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
+{
+    VN_RenControl &control = VN_defaultControl;
+    modulePages();
+    __VN_Dialog *dialog = VN_dialogGet(9201);
+    const auto fill = [dialog](const std::map<int, const char *> &texts) {
+        for (const auto &[item, text] : texts)
+            VN_setTexed(dialog, item, text);
+    };
+    const auto shown = [dialog](int item) { return DialogUser::textOf(dialog->items[item - 1]); };
+    fill({{30, "-5"}, {32, "800"}, {31, "100"}, {33, "243"}});
+    vn_subregionPixFieldsUpdate(dialog, 720, 486);
+    EXPECT_EQ("0", shown(30));
+    EXPECT_EQ("720", shown(32));
+    EXPECT_EQ("50.000000", shown(38));
+    EXPECT_FLOAT_EQ(0.5f, control.topsfo);
+
+    fill({{35, "60"}, {37, "40"}, {36, "0"}, {38, "120"}});
+    vn_subregionPctFieldsUpdate(dialog, 720, 486, 1);
+    EXPECT_FLOAT_EQ(0.4f, control.lftsfo);
+    EXPECT_FLOAT_EQ(0.4f, control.rgtsfo);
+    EXPECT_FLOAT_EQ(0, control.topsfo);
+    EXPECT_EQ("288", shown(30));
+    EXPECT_EQ("486", shown(33));
+
+    VN_RenControl copy = control;
+    copy.lftsfo = copy.rgtsfo = 0.6f;
+    copy.xres = 100;
+    VN_updateSubregionValues(&copy);
+    EXPECT_EQ(1, copy.sfoxres) << "nothing is left: one pixel";
+}
+
+TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
+{
+    __VN_Grafport view = {};
+    view.visible = 1;
+    view.glWindow = -1;
+    view.camera = &camera;
+    view.viewport = {100, 500, 100, 500};
+    camera.viewType = VN_VIEW_PERSPECTIVE;
+    VN_mdlPers = &view;
+    VN_RenControl &control = VN_defaultControl;
+    control.xres = control.yres = 400;
+
+    struct Case {
+        const char *what;
+        gl::Step from, to;
+        int accepting, result;
+        float left, right, low, high;
+    };
+    const Case cases[] = {
+        {"the left edge", gl::pointer(209, 300), gl::pointer(259, 300), gl::MIDDLEMOUSE, 1, 0.375f, 0.25f,
+         0.25f, 0.25f},
+        {"a corner", gl::pointer(395, 403), gl::pointer(445, 353), gl::MIDDLEMOUSE, 1, 0.25f, 0.125f, 0.25f,
+         0.375f},
+        {"all of it", gl::pointer(300, 300), gl::pointer(320, 290), gl::MIDDLEMOUSE, 1, 0.3f, 0.2f, 0.225f,
+         0.275f},
+        {"given up", gl::pointer(300, 300), gl::pointer(320, 290), gl::RIGHTMOUSE, 0, 0.25f, 0.25f, 0.25f,
+         0.25f},
+    };
+    for (const Case &c : cases) {
+        control.lftsfo = control.rgtsfo = control.topsfo = control.botsfo = 0.25f;
+        gl::resetAll();
+        for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+            gl::qdevice(button);
+        gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
+                  gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
+                  gl::release(c.accepting)});
+        EXPECT_EQ(c.result, VN_doSubregion()) << c.what;
+        EXPECT_FLOAT_EQ(c.left, control.lftsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.right, control.rgtsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.high, control.topsfo) << c.what;
+    }
+}
+
+TEST_F(RenderWindow, PreviewsAFrameInADialog)
+{
+    __VN_Model *sheet = addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.prv = {1, 1, 1, 1, 1, 1, 0, 720, 30};
+    control.rndsbfrm = 1;
+    gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    gl::winopen("");
+    gl::RGBmode();
+    gl::gconfig();
+
+    __VN_Dialog dialog = {};
+    vn_frameRender(0, &dialog);
+    EXPECT_STREQ("A model must be selected.", VN_currentMsg);
+
+    elemOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
+    vn_frameRender(0, &dialog);
+    uint32_t pixels[2];
+    const int left = (1280 - 500) / 2 - 1, low = (1024 - 30) / 2 - 1;
+    gl::lrectread(left + 499, low + 10, left + 500, low + 10, pixels);
+    EXPECT_EQ(0xFF0000FFu, pixels[0]) << "at most 500 pixels wide";
+    EXPECT_NE(0xFF0000FFu, pixels[1]);
+    EXPECT_EQ(1, control.rndsbfrm);
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
+}

@@ -1,0 +1,182 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/database/playctrl.h"
+#include "core/matter/camera.h"
+#include "core/matter/matter.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "editor/render/setup.h"
+#include "editor/render/setup/parts.h"
+#include "tests/editor/dialog_user.h"
+
+using User = DialogUser;
+
+class RenderSetup : public testing::Test
+{
+  protected:
+    PresentUser user;
+    VN_RenControl &control = VN_defaultControl;
+    std::string folder = testing::TempDir() + "/render_setup";
+    enum { OK = 1, CANCEL, OPTIONS = 4, KIND = 6, WIDTH = 25, HEIGHT = 27, ANTIALIAS = 30, FIELDS = 39 };
+
+    void SetUp() override
+    {
+        VN_matterInit();
+        std::filesystem::create_directories(folder);
+        VN_strSet(&control.rleprefx, (folder + "/frame").c_str());
+        control.resautoy = 0;
+    }
+    void TearDown() override { std::filesystem::remove_all(folder); }
+
+    void run(std::deque<std::deque<User::Action>> dialogs)
+    {
+        user.dialogs = std::move(dialogs);
+        vn_dialogRender();
+    }
+};
+
+TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
+{
+    run({{User::typed(8, "3"),
+          User::typed(12, "7"),
+          User::typed(16, "2"),
+          User::typed(WIDTH, "640"),
+          User::typed(HEIGHT, "361"),
+          {54},
+          {OK}}});
+    EXPECT_EQ(control.rstrtfrm, 3);
+    EXPECT_EQ(control.rendfrm, 7);
+    EXPECT_EQ(control.rfrminc, 2);
+    EXPECT_EQ(control.xres, 640);
+    EXPECT_EQ(control.yres, 361);
+    EXPECT_EQ(control.dotxt + control.do2dtxt + control.doreflct + control.doshadow, 0);
+
+    run({{User::typed(WIDTH, "20"), {53}, {CANCEL}}});
+    EXPECT_EQ(control.xres, 640);
+    EXPECT_EQ(control.doshadow, 0);
+}
+
+// Also when their field is left by Tab or by a click elsewhere
+TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
+{
+    enum { FIRST = 8, LAST = 12, STEP = 16, AUTOMATIC = 28, MANUAL };
+    VN_frameStart = 1;
+    VN_frameEnd = 100;
+    VN_Camera camera = {};
+    VN_Camera *const former = std::exchange(VN_procData->camera, &camera);
+    const struct {
+        int into;
+        const char *typed;
+        int item;
+        const char *shown;
+    } cases[] = {
+        {LAST, "10", FIRST, "10"}, {FIRST, "60", LAST, "60"},     {LAST, "50", FIRST, "30"},
+        {STEP, "300", STEP, "99"}, {WIDTH, "900", HEIGHT, "600"}, {WIDTH, "9602000", WIDTH, "32766"},
+    };
+    const std::string height = std::to_string(int(900 / VN_fmtAspect[0] * control.ratio + 0.5f));
+    for (const char *leaving : {"\t", ""})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.typed);
+            control.rstrtfrm = 30;
+            control.rendfrm = 47;
+            control.rfrminc = 1;
+            control.xres = 300;
+            control.resautoy = 1;
+            run({{{MANUAL, -1, c.typed + std::string(leaving), c.into}, {OK}}});
+            EXPECT_EQ(user.seen.back()[c.item], c.item == HEIGHT ? height : c.shown);
+        }
+    VN_procData->camera = former;
+}
+
+TEST_F(RenderSetup, PicturesNeedAFolder)
+{
+    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {OK}, {CANCEL}}});
+    EXPECT_NE(control.xres, 64);
+    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {19}, {OK}}});
+    EXPECT_EQ(control.xres, 64) << "nothing is written";
+}
+
+// Fields have as many lines each.
+TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
+{
+    run({{User::typed(HEIGHT, "361"), {FIELDS}},
+         {{3}, {6}, {OK}},
+         {{ANTIALIAS}},
+         {{8}, User::typed(10, "3"), {OK}},
+         {{OK}}});
+    EXPECT_EQ(control.onfields, 1);
+    EXPECT_EQ(control.firstfld, 1);
+    EXPECT_EQ(control.yres, 360);
+    EXPECT_EQ(control.antalias, VN_ANTIALIAS_ADAPTIVE);
+    EXPECT_EQ(user.seen.back()[32], "Supersampling-3");
+    EXPECT_EQ(user.seen.back()[41], "Odd");
+    EXPECT_EQ(user.seen.back()[39], "ON");
+
+    // Off, and as it was when it is switched on again
+    run({{{ANTIALIAS}}, {{18}, {OK}}, {{OK}}});
+    EXPECT_EQ(control.antalias, VN_ANTIALIAS_FIXED);
+    EXPECT_EQ(control.sampling, 1);
+    EXPECT_EQ(user.seen.back()[30], "Off");
+
+    run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
+    EXPECT_EQ(user.seen.back()[30], "ON");
+    EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
+}
+
+// Depth cue and ghosts are smoothed by the hardware, which has a switch of its own.
+TEST_F(RenderSetup, AntialiasingThatIsOffStaysOff)
+{
+    const int builtIn = VN_RENDER_BUILT_IN, depthCue = VN_RENDER_DEPTH_CUE;
+    const User::Action flip = {ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE};
+    control.output = VN_RENDER_BUILT_IN;
+    control.antalias = VN_ANTIALIAS_FIXED;
+    control.sampling = 1;
+    run({{{KIND, depthCue}, {OK}}});
+    EXPECT_EQ("ON", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_HARDWARE, control.antalias);
+
+    run({{{KIND, builtIn}, {OK}}});
+    EXPECT_EQ("Off", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_FIXED, control.antalias);
+    EXPECT_EQ(1, control.sampling);
+
+    run({{flip, {KIND, depthCue}, flip, {OK}}});
+    EXPECT_EQ("Off", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_FIXED, control.antalias);
+    EXPECT_EQ(1, control.sampling);
+
+    run({{flip, {KIND, builtIn}, flip, {OK}}});
+    EXPECT_EQ("ON", user.seen.back()[ANTIALIAS]);
+    EXPECT_LE(2, control.sampling);
+    run({{{KIND, depthCue}, {OK}}});
+    run({{{KIND, builtIn}, {OK}}});
+    EXPECT_LE(2, control.sampling) << "as before";
+}
+
+TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)
+{
+    const float left = control.lftsfo;
+    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {CANCEL}}};
+    vn_dialogSubregion(200, 100);
+    EXPECT_EQ(control.lftsfo, left);
+    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {OK}}};
+    vn_dialogSubregion(200, 100);
+    EXPECT_NEAR(control.lftsfo, .3, 1e-6) << "turned round";
+    EXPECT_NEAR(control.rgtsfo, .3, 1e-6);
+}
+
+TEST_F(RenderSetup, LinksOfTheTracerAreLines)
+{
+    user.dialogs = {{{3, 1}, {5}},
+                    {User::typed(3, "between"), {OK}},
+                    {{3, 0}, {4}},
+                    {User::typed(3, "top"), {OK}},
+                    {{3, 3}, {6}, {OK}}};
+    EXPECT_EQ(vn_linkStringEdit("first\n\nsecond\nthird"), "top\nbetween\nsecond");
+    user.dialogs = {{{3, 0}, {6}, {CANCEL}}};
+    EXPECT_EQ(vn_linkStringEdit("first\nsecond"), "first\nsecond");
+}

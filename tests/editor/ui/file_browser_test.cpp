@@ -1,0 +1,121 @@
+#include "editor/file_browser.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/system/text.h"
+#include "tests/editor/dialog_user.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+enum Item { OK = 1, CANCEL, ICONS, NAME, NAMES = 6, AS_ICONS };
+
+// ., .., in, a.pic, b.pic, c.txt; in `in`: d.pic
+struct FileBrowser : testing::Test {
+    void SetUp() override
+    {
+        char name[] = "/tmp/browserXXXXXX";
+        folder = mkdtemp(name);
+        fs::create_directory(folder / "in");
+        for (const char *file : {"a.pic", "b.pic", "c.txt", "in/d.pic"})
+            std::ofstream(folder / file) << "x";
+        VN_strSet(&VN_cwd, folder.c_str());
+    }
+    void TearDown() override
+    {
+        VN_strSet(&VN_cwd, nullptr);
+        fs::remove_all(folder);
+    }
+
+    std::string ask(const char *suffix, std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        char *path = VN_dialogGetIconFileName(suffix, "mine", "Load:", 0);
+        const std::string answer = path ? fs::path(path).lexically_relative(folder).string() : "";
+        free(path);
+        return answer;
+    }
+
+    fs::path folder;
+    PresentUser user;
+};
+
+TEST_F(FileBrowser, GivesWhatIsTypedOrClicked)
+{
+    const auto typed = DialogUser::typed;
+    const std::string outside = "/elsewhere/file";
+    const struct {
+        const char *what, *suffix;
+        std::deque<DialogUser::Action> actions;
+        std::string answer;
+    } cases[] = {{"proposed", ".pic", {{OK}}, "mine"},
+                 {"typed", nullptr, {typed(NAME, "new.txt"), {OK}}, "new.txt"},
+                 {"typed with the suffix", ".pic", {typed(NAME, "new.pic"), {OK}}, "new"},
+                 {"typed with other letters", nullptr, {typed(NAME, "gr\xfcn"), {OK}}, "gr\xc3\xbcn"},
+                 {"typed in full",
+                  nullptr,
+                  {typed(NAME, outside), {OK}},
+                  fs::path(outside).lexically_relative(folder)},
+                 {"nothing", nullptr, {typed(NAME, ""), {OK}}, ""},
+                 {"cancelled", nullptr, {{CANCEL}}, ""},
+                 {"clicked", nullptr, {{NAMES, 3}, {OK}}, "b.pic"},
+                 {"clicked without its suffix", ".pic", {{NAMES, 3}, {OK}}, "b"},
+                 {"double click", "all", {{NAMES, 4}, {NAMES, 4}}, "c.txt"},
+                 {"in a folder", ".pic", {{NAMES, 4}, {NAMES, 4}, {NAMES, 2}, {OK}}, "in/d"},
+                 {"back again", ".pic", {{NAMES, 1}, {NAMES, 1}, {OK}}, "mine"}};
+    for (const auto &test : cases)
+        EXPECT_EQ(test.answer, ask(test.suffix, test.actions)) << test.what;
+    EXPECT_EQ(folder, VN_cwd) << "the next one begins where the last one ended";
+}
+
+TEST_F(FileBrowser, GivesSeveral)
+{
+    user.dialogs = {{{NAMES, 2}, {AS_ICONS}, {AS_ICONS}, {NAMES, 3}, {OK}}};
+    VN_Textlist *files = VN_dialogGetMultiIconFileName(nullptr, nullptr, nullptr, 1, 0);
+    ASSERT_NE(nullptr, files);
+    ASSERT_EQ(1, files->count) << "other names are listed anew";
+    EXPECT_EQ(folder / "b.pic", files->entries[0].text);
+    VN_textListDispose(&files);
+}
+
+TEST_F(FileBrowser, AsksBeforeAFileIsReplaced)
+{
+    user.dialogs = {{DialogUser::typed(NAME, "a"), {OK}, {OK}}};
+    user.answers = {1, 0};
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(".pic", nullptr, nullptr, folder.c_str(), 0, 0, 1, "Save");
+    ASSERT_NE(nullptr, files);
+    EXPECT_EQ(folder / "a", files->entries[0].text);
+    VN_textListDispose(&files);
+    EXPECT_EQ(2, user.asked.size()) << "after the first No it asks again";
+}
+
+// The third icon is a.pic.
+TEST_F(FileBrowser, GivesAnIconThatIsDoubleClicked)
+{
+    bool isDone = false;
+    gl::seat({[&] { return !isDone; },
+              [&] {
+                  isDone = true;
+                  const VN_Scroll *items = vn_dialogsShown().back()->items;
+                  const VN_Scroll &area = items[ICONS - 1], &box = items[AS_ICONS - 1];
+                  const gl::Step down = gl::press(gl::LEFTMOUSE), up = gl::release(gl::LEFTMOUSE);
+                  return std::vector<gl::Step>{gl::pointer(box.x1 + 5, box.y1 + 5),
+                                               down,
+                                               up,
+                                               gl::pointer(area.x1 + 215, area.y2 - 80),
+                                               down,
+                                               up,
+                                               down,
+                                               up};
+              }});
+    EXPECT_EQ("a.pic", ask(nullptr, {}));
+    VN_setStateItem(VN_dialogGet(1964), AS_ICONS, 0);
+}
+
+} // namespace

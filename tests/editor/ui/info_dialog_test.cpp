@@ -1,0 +1,297 @@
+#include "editor/info_dialog.h"
+
+#include "core/database/playctrl.h"
+#include "core/deform/metaball.h"
+#include "core/deform/shape.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/geometry/trim/composite.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+struct InfoDialog : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_uniqueNameFlag = 0;
+    }
+    void TearDown() override
+    {
+        VN_uniqueNameFlag = 1;
+        VN_historyDispose();
+        CurrentScene::TearDown();
+    }
+    __VN_GrafNode *show(__VN_Model *model)
+    {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return VN_findGlData(list, model, VN_GRAF_MODEL);
+    }
+};
+
+TEST_F(InfoDialog, RenamesOnlyToAFreeName)
+{
+    enum { OK = 1, CANCEL, PARENT = 4, CHILD = 6, CHANGES, NAME = 16, KIND = 18 };
+    __VN_Model *model = newModel("first");
+    newModel("below", model);
+    __VN_GrafNode *node = show(model);
+    model->changed = VN_CHANGED_AT_START;
+
+    PresentUser user;
+    user.dialogs = {{{OK, -1, "below", NAME}, {CANCEL}}, {{OK, -1, "free", NAME}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_STREQ(model->name, "first");
+    ASSERT_GE(user.seen.size(), 2u);
+    EXPECT_EQ(user.seen[0][PARENT], "nil");
+    EXPECT_EQ(user.seen[0][CHILD], "below");
+    EXPECT_EQ(user.seen[0][CHANGES], "SRTGH    ");
+    EXPECT_EQ(user.seen[0][KIND], "Standard");
+    EXPECT_NE(user.seen.back()[NAME], "below") << "a name that would do is offered";
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_STREQ(model->name, "free");
+}
+
+TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
+{
+    enum { OK = 1, CANCEL, VOLUME = 18, CLOSED = 20, AVERAGED = 34, ANGLE, MATTE = 40, HOLD_OUT };
+    __VN_Model *model = newModel("cube");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_GrafNode *node = show(model);
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    mesh->flags = 0x2 | 0x4;
+
+    PresentUser user;
+    user.dialogs = {{{AVERAGED}, {HOLD_OUT}, {CANCEL}},
+                    {{AVERAGED}, {HOLD_OUT, -1, "0.25", MATTE}, {OK, -1, "100", ANGLE}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(mesh->flags & 0xe, 0x6);
+    EXPECT_EQ(model->matteMode, 0);
+    EXPECT_EQ(user.seen[0][CLOSED], "Yes");
+    EXPECT_FLOAT_EQ(std::abs(std::stof(user.seen[0][VOLUME])), 8);
+
+    VN_dialogGrafNodeInfo(node);
+    mesh = static_cast<VN_Mesh *>(model->data[0]);
+    EXPECT_EQ(mesh->flags & 0xe, 0xc);
+    EXPECT_FLOAT_EQ(mesh->creaseAngle, 100);
+    EXPECT_NEAR(mesh->polygons[0].nodes[0].normal.x * mesh->polygons[0].nodes[0].normal.x, 1 / 3.0, 1e-3)
+        << "its edges are round now";
+    EXPECT_EQ(model->matteMode, 1);
+    EXPECT_FLOAT_EQ(model->matte, 0.25f);
+}
+
+TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
+{
+    enum { OK = 1, STEPS = 23, TENSION = 25, TRIANGLES = 35, FIRST_U = 37 };
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SPLINETYPE_BEZIER;
+    patch->uNbPoints = patch->vNbPoints = 4;
+    patch->points = static_cast<VN_Hvector *>(calloc(16, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(calloc(16, sizeof(uint16_t)));
+    for (int i = 0; i < 16; ++i)
+        patch->points[i] = {float(i / 4), float(i % 4), 0, 1};
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
+    __VN_GrafNode *node = show(model);
+
+    PresentUser user;
+    user.dialogs = {{{FIRST_U, -1, "6", STEPS}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(user.seen[0][TRIANGLES], "18");
+    EXPECT_EQ(user.seen[1][TRIANGLES], "36") << "of the steps that were typed";
+    patch = static_cast<VN_Patch *>(model->data[0]);
+    EXPECT_EQ(patch->uStep, 6);
+    EXPECT_EQ(patch->capUStart, 1);
+    EXPECT_FLOAT_EQ(patch->points[0].y, patch->points[3].y) << "its first border lies in one point";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    patch = static_cast<VN_Patch *>(model->data[0]);
+    EXPECT_EQ(patch->uStep, 3);
+    EXPECT_FLOAT_EQ(patch->points[3].y, 3);
+}
+
+// Each shape that is looked at is deformed anew, while the page of the surface is open.
+TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
+{
+    enum { OK = 1, LIST = 3, REMOVE = 5, STEPS = 21, SHAPES = 34 };
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    __VN_GrafNode *node = show(model);
+    for (const int frame : {1, 10, 20}) {
+        VN_frameCurrent = frame;
+        VN_shapeAddKey(model, 0, 0);
+    }
+    VN_frameCurrent = 1;
+    ASSERT_EQ(model->nbdef, 4);
+    model->definition = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(model->data[0]));
+
+    PresentUser user;
+    user.dialogs = {{{SHAPES}, {LIST, 1}, {REMOVE}, {REMOVE}, {REMOVE}, {OK}, {OK, -1, "7", STEPS}}};
+    VN_dialogGrafNodeInfo(node);
+    ASSERT_EQ(model->nbdef, 1);
+    EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->data[0])->uNoStep, 7);
+}
+
+TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
+{
+    enum { OK = 1, APPLY = 3, GLOBAL = 5, LIST = 10, X = 13 };
+    __VN_Model *model = newModel("cube");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    list->lastSelected = show(model);
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {10, 0, 0};
+    VN_modelSetState(model, &one, &none, &place);
+    const auto vertex = [&](int i) { return static_cast<VN_Mesh *>(model->data[0])->vertices[i].position; };
+    const VN_Vector first = vertex(0), third = vertex(2);
+
+    PresentUser user;
+    user.dialogs = {{{GLOBAL}, {LIST, 2}, {APPLY, -1, "15", X}, {OK}}};
+    VN_infoPoints(list);
+    EXPECT_FLOAT_EQ(vertex(2).x, 5);
+    EXPECT_EQ(vertex(2).y, third.y);
+    EXPECT_EQ(vertex(0).x, first.x);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(vertex(2).x, third.x);
+}
+
+TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
+{
+    enum { OK = 1, APPLY = 3, X = 13, CURVES = 22 };
+    VN_NurbsSrf *srf = VN_nurbsGrid(4, 4, 10, 10, 2, 2);
+    __VN_NurbsCrv *curve = VN_nurbsCompGetOpenNC(4, 2, 4);
+    for (int i = 0; i < 4; ++i)
+        curve->points[i] = {0.5, 0.1 * i, 0, 1, 0};
+    srf->noTrims = 2;
+    srf->trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(2, sizeof(VN_NurbsCompCrv *)));
+    for (int i = 0; i < 2; ++i)
+        srf->trims[i] = VN_nurbsCompFromCurve(curve);
+    VN_nurbsCrvDispose(&curve);
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE, srf);
+    show(model);
+
+    PresentUser user;
+    user.dialogs = {{{APPLY, -1, "7", X},
+                     {CURVES, 0},
+                     {APPLY, -1, "0.25", X},
+                     {CURVES, 1},
+                     {APPLY, -1, "0.75", X},
+                     {OK}}};
+    VN_dialogPointsInfo(list, model, 0);
+    srf = static_cast<VN_NurbsSrf *>(model->data[0]);
+    EXPECT_EQ(srf->points[0].x, 7);
+    EXPECT_EQ(srf->trims[0]->curves[0]->points[0].x, 0.25);
+    EXPECT_EQ(srf->trims[1]->curves[0]->points[0].x, 0.75);
+}
+
+TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
+{
+    enum { OK = 1, NEXT = 21, POSITION = 27, CANCEL = 37, APPLY = 42 };
+    VN_Spline *spline = VN_splineAllocate();
+    spline->type = VN_SPLINETYPE_BEZIER;
+    for (const VN_Vector at : {VN_Vector{0, 0, 0}, VN_Vector{4, 0, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &at);
+    __VN_Model *model = newModel("curve");
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    __VN_GrafNode *node = show(model);
+    const auto x = [&] { return static_cast<VN_Spline *>(model->data[0])->keys[1].position.x; };
+
+    PresentUser user;
+    user.dialogs = {{{NEXT}, {APPLY, -1, "7", POSITION}, {CANCEL}},
+                    {{NEXT}, {APPLY, -1, "7", POSITION}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(x(), 4);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(x(), 7);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(x(), 4);
+}
+
+TEST_F(InfoDialog, ScalesAMetaballByItsSize)
+{
+    enum { CANCEL = 39, OK, RATIO = 17, SIZE = 21, LIVE = 37 };
+    __VN_Model *system = newModel("system"), *model = newModel("ball", system);
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_Metaball *ball = VN_metaballAllocate(model);
+    VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+    show(system);
+    __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+
+    PresentUser user;
+    user.dialogs = {
+        {{LIVE, -1, "4", SIZE}, {CANCEL}}, {{LIVE, -1, "4", SIZE}, {OK}}, {{LIVE, -1, "1.5", RATIO}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(model->scal.x, 1);
+    EXPECT_EQ(ball->ratio, 0.5);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_FLOAT_EQ(model->scal.x, 2);
+    EXPECT_NEAR(ball->ratio, 0.25, 1e-6);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_NEAR(ball->ratio, 0.999, 1e-6) << "a ball has no larger one";
+}
+
+TEST_F(InfoDialog, SetsHowRenderersTreatModels)
+{
+    enum { OK = 1, SECONDARY = 23, POINT_BLUR = 28 };
+    __VN_Model *one = newModel("one"), *other = newModel("other");
+    for (__VN_Model *model : {one, other})
+        show(model)->selected = VN_SELECTED_NODE;
+    PresentUser user;
+    user.dialogs = {{{SECONDARY}, {POINT_BLUR}, {OK}}};
+    VN_dialogRenderSetup(one);
+    EXPECT_EQ(one->renderFlags, 5);
+    EXPECT_EQ(one->renderMode, 2);
+
+    // Only what was chosen reaches all of them.
+    enum { CLOSE = 1, APPLY = 3, VALUES = 7, SHADOWS = 11 };
+    user.dialogs = {{{SHADOWS}, {VALUES}, {SHADOWS}, {SECONDARY - 13}, {APPLY}, {CLOSE}}};
+    VN_dialPropDoModal();
+    EXPECT_EQ(one->renderFlags, 1);
+    EXPECT_EQ(other->renderFlags, 3);
+    EXPECT_EQ(one->renderMode, 2);
+}
+
+TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
+{
+    enum { OK = 1, CANCEL, U = 10, LIST = 13, VERTEX = 16, APPLY_TO_VERTEX = 18 };
+    __VN_Model *model = newModel("cube");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    list->lastSelected = show(model);
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->method = VN_T2D_XY;
+    model->txt = model->gTxt = texture;
+    model->nbTxt = 1;
+    const auto corners = [&](int vertex) {
+        std::vector<float> found;
+        const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                if (mesh->polygons[i].nodes[k].vertex == vertex)
+                    found.push_back(mesh->polygons[i].nodes[k].u);
+        return found;
+    };
+    const std::vector<float> before = corners(0);
+
+    PresentUser user;
+    user.dialogs = {{{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
+                    {{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(corners(0), before);
+    EXPECT_EQ(texture->method, VN_T2D_XY);
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
+    EXPECT_EQ(texture->method, VN_T2D_UV);
+}
+
+} // namespace

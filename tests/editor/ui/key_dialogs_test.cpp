@@ -1,0 +1,174 @@
+#include <unistd.h>
+
+#include "core/database/setupfile.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/model/active_module.h"
+#include "core/model/view.h"
+#include "core/system/process.h"
+#include "editor/system/setupfile.h"
+#include "editor/ui/keymode/keys.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
+#include "editor/view/layout.h"
+#include "tests/editor/module_pages.h"
+#include "tests/editor/ui/main_window.h"
+
+using namespace gl;
+
+namespace
+{
+
+// The dialogs as they come with the system, and a person who clicks in them.
+struct KeyDialogs : MainWindow {
+    void SetUp() override
+    {
+        modulePages();
+        MainWindow::SetUp();
+        vn_quickKeysClear();
+        slots[0].canvas = modulePages()[0];
+        network = std::exchange(VN_network, slots);
+        canvas = std::exchange(VN_activeCanvas, modulePages()[0]);
+        VN_defaultSupraKeys();
+    }
+    void TearDown() override
+    {
+        VN_network = network;
+        VN_activeCanvas = canvas;
+        vn_quickKeysClear();
+        VN_defaultSupraKeys();
+        MainWindow::TearDown();
+    }
+
+    void click(int dialog, int item) { clickAt(dialog, item, -1); }
+    void clickRow(int dialog, int row) { clickAt(dialog, 2, row); }
+    void clickAt(int dialog, int number, int row)
+    {
+        const VN_Scroll &item = VN_dialogGet(dialog)->items[number - 1];
+        const int y = row < 0 ? (item.y1 + item.y2) / 2 : item.y2 - 20 * row - 10;
+        for (const Step &step : {pointer(item.x1 + 30, y), press(LEFTMOUSE), release(LEFTMOUSE)})
+            steps.push_back(step);
+    }
+
+    std::vector<Step> steps;
+
+  private:
+    VN_ModuleSlot slots[VN_MODULE_COUNT] = {}, *network = nullptr;
+    VN_Canvas *canvas = nullptr;
+};
+
+TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
+{
+    std::string place = testing::TempDir();
+    char *const home = std::exchange(VN_homedir, place.data());
+    clickRow(7180, 1); // DELETE
+    click(7180, 3);
+    click(1009, 49); // F6
+    click(1009, 7);  // left shift
+    click(1009, 63);
+    click(7180, 1);
+    play(steps);
+    VN_supraDialog();
+
+    VN_initSupraKeys();
+    EXPECT_EQ(1, VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc));
+    unlink((place + VN_userPrefKeysRsrc).c_str());
+    VN_homedir = home;
+    EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
+    EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 1));
+    EXPECT_STREQ("Left Shift + F6", VN_getSupraKeyDescription(VN_KEYMODE_DELETE, 0));
+}
+
+TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
+{
+    VN_getSupraKeyStruct()[VN_KEYMODE_DELETE].sequences[0] = {{BKEY, -1, -1, -1}};
+    click(7180, 4);
+    steps.push_back(type('\r'));
+    click(7180, 1);
+    play(steps);
+    VN_supraDialog();
+    EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
+}
+
+// Keys can be typed, too, and a double click means Modify.
+TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
+{
+    const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
+
+    const int key = VN_CreateNewUserQkey();
+    *vn_quickKey(key) = {125, 4, 0, {{BKEY, -1, -1, -1}}, "View/Orbit", "b", nullptr, VN_EVENT_MENU, 0, 0, 0};
+    clickRow(1008, 0);
+    clickRow(1008, 0);
+    steps.push_back(type('c'));
+    click(1009, 1);
+    click(1008, 1);
+    play(steps);
+    VN_QuickDialog();
+    EXPECT_EQ("b+c", shownKeys());
+    EXPECT_EQ(CKEY, VN_getQuickKeySequence(0, 1));
+
+    steps.clear();
+    clickRow(1008, 0);
+    click(1008, 4);
+    steps.push_back(type('\r'));
+    click(1008, 1);
+    play(steps);
+    VN_QuickDialog();
+    EXPECT_EQ(0, vn_quickKeyCount());
+    EXPECT_EQ("o", shownKeys()) << "of the mode that does the same";
+}
+
+TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
+{
+    const auto teach = [this](int group, int mouseButton, char key) {
+        const VN_Control &control = vn_groupFind(group)->controls[0];
+        steps = {pointer((control.x1 + control.x2) / 2, (control.y1 + control.y2) / 2), press(mouseButton),
+                 release(mouseButton), type(key)};
+        click(1009, 1);
+        play(steps);
+        vn_learnDirectKey();
+        EXPECT_EQ(0, vn_learnMode());
+        return std::string(VN_getQuickDescription(vn_quickKeyCount() - 1)).substr(strlen(control.label));
+    };
+
+    EXPECT_EQ("", teach(20, LEFTMOUSE, 'c'));
+    EXPECT_EQ(VN_EVENT_CONTROL, VN_getQuickType(0));
+    EXPECT_EQ(20, VN_getQuickGroupId(0));
+
+    __VN_Menu *menu = vn_menuFindMenu(0, 125);
+    menu->current = 4;
+    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // its last choice
+    EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
+    EXPECT_EQ(125, VN_getQuickMenuId(1));
+    EXPECT_EQ(4, VN_getQuickMenuSelection(1));
+}
+
+// A click on a view's title bar is repeated in that view, wherever the pointer is.
+TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
+{
+    const VN_Canvas former = VN_template;
+    __VN_Grafport *const perspective = VN_mdlPers;
+    static const VN_Canvas layout =
+        (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template); // stays
+    VN_template = layout;
+    __VN_Grafport *view = vn_getLayoutWindow(7);
+    ASSERT_EQ(1003, view->position);
+    steps = {pointer(view->frame.xmax - 8, view->frame.ymax - 8), press(LEFTMOUSE), release(LEFTMOUSE),
+             type('k')};
+    click(1009, 1);
+    play(steps);
+    vn_learnDirectKey();
+    ASSERT_EQ(1, vn_quickKeyCount());
+    EXPECT_STREQ("View B / Zoom", VN_getQuickDescription(0));
+    EXPECT_EQ(0, view->zoomed);
+
+    play({pointer(600, 10), press(KKEY), release(KKEY), press(ESCKEY)});
+    for (const VN_Event *event = VN_getMainEvent(1); event->device != ESCKEY; event = VN_getMainEvent(1)) {
+    }
+    EXPECT_EQ(1, view->zoomed);
+    VN_unZoomWindowWin(view);
+    VN_template = former;
+    VN_mdlPers = perspective;
+}
+
+} // namespace

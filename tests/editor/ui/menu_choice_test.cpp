@@ -1,0 +1,187 @@
+#include <stdio.h>
+#include <string>
+
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/menu/open.h"
+#include "tests/editor/ui/main_window.h"
+
+using namespace gl;
+
+namespace
+{
+
+// An open menu: entries 0 Alpha, 1 the submenu Beta of One and Two (with the letter T), 2 Gamma, which is grey, 3 the
+// check Delta, 4 Alps, and the one that leaves it.
+struct MenuChoice : MainWindow {
+    static constexpr int LEFT = 500, TOP = 700;
+
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        const std::string definition =
+            "77\n1\n5\n0\nAlpha\n1\nBeta\n78\n1\n2\n0\nOne\n0\n%Two\n0\nGamma\n3\nDelta\n0\nAlps\n";
+        FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
+        menu = vn_popupRead(file, nullptr, 0, -1);
+        fclose(file);
+        menu->entries[2].ghost = 1;
+        vn_popupPrepared(menu, LEFT, TOP);
+    }
+    void TearDown() override
+    {
+        vn_popupFreeMenu(menu);
+        MainWindow::TearDown();
+    }
+
+    static Step over(const __VN_Menu *of, int entry)
+    {
+        return pointer((of->x1 + of->x2) / 2, of->y2 - entry * VN_baseline - VN_baseline / 2);
+    }
+
+    // What opens the menu has been read before it opens.
+    static void begin(const std::vector<Step> &steps)
+    {
+        play(steps);
+        if (steps[0].kind == Step::PRESS)
+            for (int i = 0; i < 3; ++i)
+                qread(nullptr);
+    }
+
+    // "type menu/entry"
+    std::string choose(const std::vector<Step> &steps)
+    {
+        begin(steps);
+        VN_Event event = {};
+        vn_menuSelect(menu, &event, 30, 40);
+        EXPECT_EQ(getvaluator(MOUSEX), 30) << "where it was pressed";
+        if (event.type == VN_EVENT_NONE)
+            return "none";
+        return std::to_string(event.type) + " " + std::to_string(event.value) + "/" +
+               std::to_string(event.code);
+    }
+
+    // Without a button held, steps wait for questions.
+    static std::vector<Step> slowly(const std::vector<Step> &steps)
+    {
+        std::vector<Step> all;
+        for (const Step &step : steps) {
+            all.push_back(polls(20));
+            all.push_back(step);
+        }
+        return all;
+    }
+
+    __VN_Menu *menu = nullptr;
+};
+
+TEST_F(MenuChoice, GoesToTheEntryWhereTheButtonIsLetGo)
+{
+    const __VN_Menu *beta = menu->entries[1].submenu;
+    const struct {
+        const char *what, *expected;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"an entry", "6 77/4", {press(LEFTMOUSE), over(menu, 2), over(menu, 4), release(LEFTMOUSE)}},
+        {"a check", "6 77/3", {press(LEFTMOUSE), over(menu, 3), release(LEFTMOUSE)}},
+        {"the entry that leaves", "none", {press(LEFTMOUSE), over(menu, 5), release(LEFTMOUSE)}},
+        {"the right button gives up", "none", {press(RIGHTMOUSE), over(menu, 4), release(RIGHTMOUSE)}},
+        {"a grey entry, then another one",
+         "6 77/4",
+         {press(LEFTMOUSE), over(menu, 2), release(LEFTMOUSE), polls(20), press(LEFTMOUSE), over(menu, 4),
+          release(LEFTMOUSE)}},
+        {"through a submenu",
+         "6 78/1",
+         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(LEFTMOUSE), over(beta, 0),
+          over(beta, 1), release(LEFTMOUSE)}},
+        {"the submenu's last choice again",
+         "6 78/1",
+         {press(MIDDLEMOUSE), over(menu, 3), over(menu, 1), release(MIDDLEMOUSE)}},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(choose(c.steps), c.expected) << c.what;
+}
+
+// The pointer is put on the last choice, which may be to delete.
+TEST_F(MenuChoice, IsNotMadeByTheClickThatOpensTheMenu)
+{
+    EXPECT_EQ(choose({press(LEFTMOUSE), release(LEFTMOUSE)}), "none");
+    EXPECT_EQ(choose({press(LEFTMOUSE), release(LEFTMOUSE), polls(20), press(LEFTMOUSE), over(menu, 4),
+                      release(LEFTMOUSE)}),
+              "6 77/4");
+}
+
+// With "Delete" open, one that is meant for a view deletes nothing.
+TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
+{
+    const __VN_Menu *beta = menu->entries[1].submenu;
+    const auto clickAt = [](int x, int y) {
+        return std::vector<Step>{polls(20), pointer(x, y), polls(20), press(LEFTMOUSE), release(LEFTMOUSE)};
+    };
+    const int middle = menu->y2 - VN_baseline / 2; // of the first row
+    for (const auto &[x, y] :
+         {std::pair(menu->x2 + 40, middle), {menu->x1 - 40, middle}, {LEFT + 5, menu->y1 - 40}})
+        EXPECT_EQ(choose(clickAt(x, y)), "none") << x << " " << y;
+
+    // On a parent it leads back there.
+    std::vector<Step> steps = {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20)};
+    ASSERT_GT(beta->x1, menu->x1 + 4);
+    for (int i = 0; i < 2; ++i)
+        for (const Step &step : clickAt(menu->x1 + 3, menu->y2 - VN_baseline / 2))
+            steps.push_back(step);
+    EXPECT_EQ(choose(steps), "6 77/0");
+}
+
+TEST_F(MenuChoice, FollowsTheKeys)
+{
+    const Step enter = press(RETKEY), entered = release(RETKEY);
+    const struct {
+        const char *what, *expected;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"down and up, not beyond the first",
+         "6 77/0",
+         {press(UPARROWKEY), release(UPARROWKEY), press(DOWNARROWKEY), release(DOWNARROWKEY),
+          press(UPARROWKEY), release(UPARROWKEY), enter, entered}},
+        {"the next one with this letter", "6 77/4", {press(AKEY), release(AKEY), enter, entered}},
+        {"and round to the first", "6 77/0", {press(AKEY), release(AKEY), enter, entered}},
+        {"a marked letter chooses at once with Alt",
+         "6 78/1",
+         {press(BKEY), release(BKEY), enter, entered, press(LEFTALTKEY), press(TKEY)}},
+        {"back out of a submenu and out",
+         "none",
+         {enter, entered, press(LEFTARROWKEY), release(LEFTARROWKEY), press(LEFTARROWKEY),
+          release(LEFTARROWKEY)}},
+        {"Escape", "none", {press(ESCKEY), release(ESCKEY)}},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(choose(slowly(c.steps)), c.expected) << c.what;
+}
+
+TEST_F(MenuChoice, LeavesNothingOnTheScreen)
+{
+    choose({press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
+            release(RIGHTMOUSE)});
+    drawmode(PUPDRAW);
+    std::vector<uint32_t> pixels(size_t(SCREEN_WIDTH) * SCREEN_HEIGHT);
+    lrectread(0, 0, SCREEN_WIDTH - 1, SCREEN_HEIGHT - 1, pixels.data());
+    EXPECT_EQ(std::count(pixels.begin(), pixels.end(), 0u), std::ptrdiff_t(pixels.size()));
+    drawmode(NORMALDRAW);
+}
+
+// The answer of a view's or dialog's menu is an entry, and the mark goes to it.
+TEST_F(MenuChoice, MarksTheEntryOfAList)
+{
+    begin({press(LEFTMOUSE), over(menu, 4), release(LEFTMOUSE)});
+    EXPECT_EQ(vn_popupHandle(menu, 0, 0), 4);
+    begin({press(LEFTMOUSE), over(menu, 3), release(LEFTMOUSE)});
+    EXPECT_EQ(vn_popupHandle(menu, 0, 0), 3);
+    begin({press(RIGHTMOUSE), release(RIGHTMOUSE)});
+    EXPECT_EQ(vn_popupHandle(menu, 0, 0), -1);
+    std::string marks;
+    for (int i = 0; i < menu->count; ++i)
+        marks += menu->entries[i].check ? "x" : ".";
+    EXPECT_EQ(marks, "...x..");
+}
+
+} // namespace

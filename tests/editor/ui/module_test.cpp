@@ -1,0 +1,242 @@
+#include <set>
+#include <string>
+
+#include "core/database/settings.h"
+#include "core/dialog/menu.h"
+#include "core/matter/camera.h"
+#include "core/model/active_module.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/status.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/menu/commands.h"
+#include "editor/ui/module.h"
+#include "editor/ui/module/client.h"
+#include "tests/editor/ui/main_window.h"
+
+using namespace gl;
+
+namespace
+{
+
+// Five modules, each with a page without panels
+struct Modules : MainWindow {
+    static constexpr const char *NAMES[] = {"Model", "Motion", "Actor", "Matter", "Tools"};
+
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        for (int i = 0; i < VN_MODULE_COUNT; ++i) {
+            pages[i] = {};
+            pages[i].number = i;
+            pages[i].name = const_cast<char *>(NAMES[i]);
+            pages[i].titleZone = {128, 1151, 998, 1023};
+            VN_network[i] = {0, i, &pages[i], 0};
+        }
+        VN_active = VN_MODULE_MODEL;
+    }
+    void TearDown() override
+    {
+        for (int i = 0; i < VN_MODULE_COUNT; ++i)
+            VN_network[i] = {};
+        VN_activeCanvas = nullptr;
+        MainWindow::TearDown();
+    }
+
+    // Left end of a module's place in the selector: text and 10 pixels
+    static int leftOf(int module)
+    {
+        int x = 1151;
+        for (int i = VN_MODULE_COUNT - 1; i >= module; --i)
+            x -= strwidth(NAMES[i]) + 10;
+        return x;
+    }
+
+    static std::string pushed()
+    {
+        std::string types;
+        while (const VN_Event *event = VN_getEvent())
+            types += std::to_string(event->type) + " ";
+        return types;
+    }
+
+    VN_Canvas pages[VN_MODULE_COUNT];
+};
+
+TEST_F(Modules, AreChosenByTheirNames)
+{
+    VN_network[VN_MODULE_MATTER].disabled = 1;
+    const struct {
+        int x, active;
+        const char *events;
+    } cases[] = {
+        {1151, VN_MODULE_TOOLS, "2 "},
+        {leftOf(VN_MODULE_TOOLS), VN_MODULE_TOOLS, "2 "},
+        {leftOf(VN_MODULE_TOOLS) - 1, VN_MODULE_MODEL, ""}, // switched off
+        {leftOf(VN_MODULE_MATTER) - 1, VN_MODULE_ACTOR, "2 "},
+        {leftOf(VN_MODULE_MODEL) - 1, VN_MODULE_MODEL, ""},
+        {1152, VN_MODULE_MODEL, ""},
+    };
+    for (const auto &c : cases) {
+        VN_active = VN_MODULE_MODEL;
+        vn_serverMonitor(&pages[0], c.x, 0);
+        EXPECT_EQ(VN_active, c.active) << c.x;
+        EXPECT_EQ(pushed(), c.events) << c.x;
+    }
+}
+
+TEST_F(Modules, StartOnceAndThenComeBack)
+{
+    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    EXPECT_EQ(VN_activeCanvas, &pages[VN_MODULE_ACTOR]);
+    EXPECT_EQ(pushed(), "1 ");
+    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    EXPECT_EQ(pushed(), "3 ");
+}
+
+TEST_F(Modules, RunUntilTheyAreLeft)
+{
+    for (int module = 0; module < VN_MODULE_COUNT; ++module) {
+        VN_Event *event = nullptr;
+        vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
+        VN_clientActivate(module, 0);
+        EXPECT_EQ(VN_moduleRun(module, &event), 1) << NAMES[module];
+        EXPECT_EQ(event->type, VN_EVENT_LEAVE);
+        EXPECT_EQ(pushed(), "");
+    }
+    VN_serverClean(); // runs all but the present one once more
+    EXPECT_EQ(pushed(), "");
+
+    VN_Event *event = nullptr;
+    EXPECT_EQ(VN_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
+}
+
+// Entries without a row are grey; what the module has itself comes before what all share.
+TEST_F(Modules, OfferOnlyWhatTheyHave)
+{
+    static std::string done;
+    static constexpr VN_ModuleCommand commands[] = {
+        {"dump mesh", [](VN_Event **) { done += "dump "; }},
+        {"delete selection", [](VN_Event **) { done += "own delete "; }},
+        {"select one", [](VN_Event **) { done += "button "; }},
+    };
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
+
+    const std::string definition = "540\n1\n2\n0\nNURBS\n0\nMesh\n";
+    FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
+    __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
+    fclose(file);
+    VN_Control control = {};
+    control.kind = 4;
+    control.menu = menu;
+    VN_Group group = {};
+    group.id = 140;
+    group.count = 1;
+    group.controls = &control;
+    pages[0].groups1 = &group;
+    pages[0].groupCount1 = 1;
+
+    vn_pushQE(VN_EVENT_GROUP, 10, -1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 40, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, 1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, 0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MODEL, 0);
+    VN_Event *event = nullptr;
+    vn_clientRun(client, &event);
+    EXPECT_EQ(done, "dump own delete button ");
+    EXPECT_EQ(menu->entries[0].ghost, 1);
+    EXPECT_EQ(menu->entries[1].ghost, 0);
+    vn_popupFreeMenu(menu);
+}
+
+// A command that no menu has can't be reached, and of two with one name the second. A name in the menus without a command
+// leaves its entry grey.
+TEST_F(Modules, HaveACommandForEachNameInTheMenus)
+{
+    std::set<std::string> offered;
+    for (const VN_ModuleClient *client :
+         {&vn_modelModule, &vn_motionModule, &vn_actorModule, &vn_matterModule, &vn_toolsModule}) {
+        std::set<std::string> named, known;
+        for (const VN_CommandPlace &place : vn_commandPlaces[client->module])
+            named.insert(place.command);
+        offered.insert(named.begin(), named.end());
+        for (const VN_ModuleCommand &command : client->commands) {
+            EXPECT_TRUE(named.count(command.name)) << client->module << ": " << command.name;
+            EXPECT_TRUE(known.insert(command.name).second) << client->module << ": " << command.name;
+        }
+        for (const VN_ModuleCommand &command :
+             client->module != VN_MODULE_TOOLS ? vn_sharedCommands : std::span<const VN_ModuleCommand>()) {
+            EXPECT_TRUE(known.insert(command.name).second) << client->module << ": " << command.name;
+        }
+        for (const std::string &name : named)
+            EXPECT_TRUE(known.count(name)) << client->module << ": " << name;
+    }
+    for (const VN_ModuleCommand &command : vn_sharedCommands)
+        EXPECT_TRUE(offered.count(command.name)) << command.name;
+}
+
+// A button is lit while its dialog is open, or as long as its mode is on.
+TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
+{
+    static constexpr VN_ModuleCommand commands[] = {{"cut from parent", [](VN_Event **) {}}, {"parent", 6}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
+    for (const int button : {530, 520}) {
+        VN_Group group = {};
+        group.id = button;
+        group.state = 1;
+        pages[0].groups1 = &group;
+        pages[0].groupCount1 = 1;
+        vn_pushQE(VN_EVENT_GROUP, button, -1, 0, 0, nullptr);
+        VN_clientActivate(VN_MODULE_MODEL, 0);
+        VN_Event *event = nullptr;
+        vn_clientRun(client, &event);
+        EXPECT_EQ(group.state, button == 520) << button;
+    }
+    pages[0].groupCount1 = 0;
+}
+
+// "Copy F-curves" waits for an object to copy from, and the status line promises that the right button ends that.
+TEST_F(Modules, LeaveAModeWithTheRightButton)
+{
+    constexpr int copyCurves = 743;
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    const auto run = [] {
+        VN_Event *event = nullptr;
+        VN_moduleRun(VN_MODULE_MOTION, &event);
+    };
+
+    vn_pushQE(VN_EVENT_MENU, copyCurves, 0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MOTION, 0); // which comes first
+    run();
+    EXPECT_STREQ(VN_currentRightmouse, "End Mode");
+
+    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
+    run();
+    EXPECT_STREQ(VN_currentRightmouse, "");
+}
+
+// "Move-Z" is lit until it is pressed again, and so long each drag in a view moves.
+TEST_F(Modules, SayWhatTheMouseButtonsMoveUntilTheirButtonIsOff)
+{
+    static int32_t mode;
+    mode = 0;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, {}, {}, &mode, nullptr};
+    constexpr int translate = 3;
+    VN_Canvas &page = pages[VN_MODULE_MODEL];
+    page.transformGroup = translate;
+    page.axes[2] = 1;
+    VN_glbManip.translateMode = VN_MANIP_DRG;
+    for (const int lit : {1, 0}) {
+        page.transformOn = lit;
+        VN_activeCanvas = &page;
+        vn_clientShowMode(client);
+        EXPECT_STREQ(VN_currentLeftmouse, lit ? "Drag in Z" : "");
+    }
+}
+
+} // namespace

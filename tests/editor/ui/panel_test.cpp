@@ -1,0 +1,534 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include <string>
+#include <unistd.h>
+#include <utility>
+
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/scene_refresh.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "core/model/view.h"
+#include "core/system/thread.h"
+#include "editor/playbox.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/menu.h"
+#include "editor/ui/module.h"
+#include "tests/built.h"
+#include "tests/editor/module_pages.h"
+#include "tests/editor/ui/main_window.h"
+
+namespace
+{
+
+// Groups 1 to 3 with a value field for each axis, and two buttons, 10 and 20, in the right panel
+class Panel : public MainWindow
+{
+  protected:
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        std::string page = "0 0\nModel\n128 998 1151 1023\n0\n-\n0 81 127 1023\n0\n1152 81 1279 1023\n5\n";
+        for (int group = 1; group <= 3; ++group)
+            page += std::to_string(group) + " 1 3\n0 2\nX\n1 2\nY\n2 2\nZ\n";
+        page += "10 1 1\n0 0\nSingle\n20 1 1\n20 4\nGet\n20\n0\n2\n0\nScene\n0\nElement\n";
+        page += "128 81 1151 997\n128 0 1151 78\n0\n";
+        const std::string path = "/tmp/panel_test." + std::to_string(getpid());
+        FILE *file = fopen(path.c_str(), "w");
+        fputs(page.c_str(), file);
+        fclose(file);
+        canvas = VN_activeCanvas = kept(VN_canvasRead(path.c_str(), 1, nullptr, 0, 0));
+        unlink(path.c_str());
+        VN_eventInitPos();
+    }
+    void TearDown() override
+    {
+        VN_superModeOff(0);
+        VN_activeCanvas = nullptr;
+        MainWindow::TearDown();
+    }
+
+    // "t1x" the x axis of group 1, "t1" the group itself
+    void click(const std::string &place)
+    {
+        VN_Group *group = vn_groupFind(place[1] - '0');
+        VN_groupSelect(canvas, group, place.size() > 2 ? &group->controls[place[2] - 'x'] : nullptr);
+    }
+    std::string mode() const
+    {
+        std::string text = canvas->transformOn ? std::to_string(canvas->transformGroup) : "off";
+        for (int axis = 0; axis < 3; ++axis)
+            text += canvas->axes[axis] ? std::string(1, char('x' + axis)) : "";
+        return text;
+    }
+
+    // What comes of the script next, null when nothing does
+    static const VN_Event *play(const std::vector<gl::Step> &steps)
+    {
+        gl::play(steps);
+        const VN_Event *event = VN_getEvent();
+        while (event && event->type == VN_EVENT_NONE)
+            event = VN_getEvent();
+        return event;
+    }
+
+    VN_Canvas *canvas = nullptr;
+};
+
+TEST_F(Panel, ChoosesWhatTheMouseTransforms)
+{
+    const struct {
+        std::vector<std::string> clicks;
+        const char *mode;
+    } cases[] = {{{"t3"}, "3xyz"},        {{"t3", "t3"}, "off"},         {{"t3x"}, "3x"},
+                 {{"t3x", "t3x"}, "off"}, {{"t3", "t3x"}, "3x"},         {{"t3x", "t3"}, "3xyz"},
+                 {{"t3x", "t3y"}, "3y"},  {{"t3x", "t1x", "t2"}, "2xyz"}};
+    for (const auto &each : cases) {
+        std::string clicks;
+        for (const std::string &place : each.clicks) {
+            click(place);
+            clicks += place + " ";
+        }
+        EXPECT_EQ(each.mode, mode()) << clicks;
+        const int lit = int(std::count_if(canvas->groups2, canvas->groups2 + 3, [](const VN_Group &group) {
+            return std::any_of(group.controls, group.controls + 3,
+                               [](const VN_Control &c) { return c.state != 0; });
+        }));
+        EXPECT_EQ(canvas->transformOn, lit) << clicks;
+        VN_superModeOff(0);
+    }
+}
+
+TEST_F(Panel, ButtonsThatModulesKeepLitStaySo)
+{
+    VN_buttonKeepHilite(10);
+    click("t3");
+    VN_groupSelect(canvas, vn_groupFind(20), nullptr);
+    VN_controlOff(nullptr, 0);
+    EXPECT_EQ(2, vn_groupFind(10)->state);
+    EXPECT_EQ(0, vn_groupFind(20)->state);
+    VN_buttonOff(10);
+    EXPECT_EQ(0, vn_groupFind(10)->state);
+}
+
+TEST_F(Panel, NeverCutsANumberBeforeItsPoint)
+{
+    const struct {
+        float value;
+        const char *shown;
+    } cases[] = {{1, "1.0000"},
+                 {-100, "-100.000"},
+                 {1234567, "1234567"},
+                 {123456792, "123456792"},
+                 {0.00004f, "0.0000"}};
+    for (const auto &each : cases) {
+        VN_controlSet(VN_CELL_ROTATE_Y, each.value);
+        EXPECT_EQ(each.shown, panelValue(2, 1)->text);
+        EXPECT_FLOAT_EQ(strtof(each.shown, nullptr), vn_get_ctrl_values(2, 1));
+    }
+    VN_controlSet(9, 5);
+    VN_controlSetStr(10, 0, "5"); // a button
+}
+
+// With models a and b, in a list of their own
+struct PanelOfSelection : Panel {
+    void SetUp() override
+    {
+        Panel::SetUp();
+        before = VN_procData->grafIndex;
+        VN_procData->grafIndex = VN_grafListAdd();
+        list = &VN_grafLists[size_t(VN_procData->grafIndex)];
+        list->multiSelect = 1;
+    }
+    void TearDown() override
+    {
+        VN_graflistClear(list);
+        VN_procData->grafIndex = before;
+        VN_modelDispose(&a, 0);
+        VN_modelDispose(&b, 0);
+        Panel::TearDown();
+    }
+    void select(__VN_Model *model)
+    {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    }
+
+    __VN_Model *a = VN_modelAllocate("a"), *b = VN_modelAllocate("b");
+    VN_GrafList *list = nullptr;
+    int before = 0;
+};
+
+TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
+{
+    a->trans = {1, 2, 3};
+    b->trans = {4, 2, 3};
+    a->vrot.z = b->vrot.z = 3.14159265f / 2;
+    VN_refreshAllControls();
+    EXPECT_EQ("  ...", panelValue(3, 0)->text);
+
+    select(a);
+    select(b);
+    VN_refreshAllControls();
+    EXPECT_EQ("1.0000", panelValue(1, 0)->text);
+    EXPECT_EQ("90.0000", panelValue(2, 2)->text);
+    std::string differing;
+    for (int cell = 0; cell < 9; ++cell)
+        differing += panelValue(cell / 3 + 1, cell % 3)->differs ? "d" : ".";
+    EXPECT_EQ("......d..", differing);
+
+    // A command that has the scene evaluated may have moved them.
+    b->trans.x = a->trans.x = 7;
+    VN_sceneRefresh();
+    EXPECT_EQ("7.0000", panelValue(3, 0)->text);
+}
+
+TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
+{
+    __VN_LclMap texture = {};
+    texture.uScale = 2;
+    texture.scal.x = 3;
+    a->gTxt = &texture;
+    select(a);
+    VN_glbManip.target = VN_MANIP_TXT;
+    VN_refreshAllControls();
+    EXPECT_EQ("2.0000", panelValue(1, 0)->text);
+    VN_shwSup = 1;
+    VN_refreshAllControls();
+    EXPECT_EQ("3.0000", panelValue(1, 0)->text) << "of the support, which is shown";
+    VN_shwSup = 0;
+    VN_glbManip.target = VN_MANIP_OBJ;
+    a->gTxt = nullptr;
+}
+
+// The entries that settings, modes and loaded setups mark are there, in the pages as they are built.
+TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
+{
+    VN_ModuleSlot slots[5] = {};
+    VN_ModuleSlot *const before = VN_network;
+    VN_network = slots;
+    for (size_t i = 0; i < 5; ++i)
+        slots[i].canvas = modulePages()[i];
+
+    const struct {
+        int group, menu;
+        std::vector<int> entries;
+    } marks[] = {{240, 150, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18}},
+                 {510, 160, {0, 1, 2, 3, 5, 6, 7, 8, 11}},
+                 {4, 4, {7}}};
+    for (const auto &menu : marks)
+        for (const int entry : menu.entries)
+            for (int module = 0; module < 4; ++module) {
+                const int was = VN_menuStateGet(module, menu.group, menu.menu, entry, 0);
+                VN_setModuleFlag(menu.group, menu.menu, entry, !was);
+                EXPECT_EQ(!was, VN_menuStateGet(module, menu.group, menu.menu, entry, 0))
+                    << "module " << module << " menu " << menu.menu << " entry " << entry;
+                EXPECT_EQ(VN_MENU_TOGGLE, vn_menuFindMenu(module, menu.menu)->entries[entry].kind);
+                VN_setModuleFlag(menu.group, menu.menu, entry, was);
+            }
+    VN_network = before;
+}
+
+// Pages are drawn into the buffer behind, between two swaps: what is seen of the views stays meanwhile.
+TEST_F(Panel, IsDrawnWithoutClearingTheViews)
+{
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    gl::doublebuffer();
+    gl::gconfig();
+    gl::frontbuffer(1);
+    gl::color(VN_playHilite1);
+    gl::clear();
+    gl::frontbuffer(0);
+    const gl::Image before = gl::image(VN_sysid);
+    VN_canvasDraw(canvas, 1);
+    const gl::Image after = gl::image(VN_sysid);
+    EXPECT_EQ(before.at(600, 500), after.at(600, 500));
+    EXPECT_NE(before.at(600, 60), after.at(600, 60));
+    EXPECT_NE(before.at(1200, 1000), after.at(1200, 1000));
+}
+
+// ---- Presses ----
+
+TEST_F(Panel, KnowsThePartsOfTheScreen)
+{
+    const struct {
+        int x, y;
+        VN_CanvasPart part;
+    } places[] = {
+        {130, 1000, VN_CANVAS_LOGO},   {366, 1000, VN_CANVAS_MODULES}, {10, 500, VN_CANVAS_PANEL1},
+        {1200, 500, VN_CANVAS_PANEL2}, {600, 500, VN_CANVAS_VIEWS},    {0, 0, VN_CANVAS_COLORBOX},
+        {1279, 40, VN_CANVAS_PLAYBOX}, {1100, 60, VN_CANVAS_FRAMEBOX}, {300, 10, VN_CANVAS_STATUSBOX},
+        {600, 60, VN_CANVAS_TIMELINE}, {1000, 10, VN_CANVAS_MODEBOX},  {600, 10, VN_CANVAS_NONE}};
+    for (const auto &place : places)
+        EXPECT_EQ(place.part, VN_fndCanvasPart(canvas, place.x, place.y)) << place.x << " " << place.y;
+}
+
+TEST_F(Panel, TellsModulesWhichButtonWasPressed)
+{
+    const VN_Control &button = vn_groupFind(10)->controls[0];
+    vn_mouseButtonDown(gl::LEFTMOUSE, 1, button.x1 + 5, button.y1 + 5);
+    EXPECT_EQ(VN_EVENT_CONTROL, VN_activeEvent->type);
+    EXPECT_EQ(10, VN_activeEvent->value);
+    EXPECT_EQ(0, VN_activeEvent->code);
+
+    const VN_Control &field = vn_groupFind(2)->controls[1];
+    vn_mouseButtonDown(gl::LEFTMOUSE, 1, field.x1, field.y2);
+    EXPECT_EQ(2, VN_activeEvent->value);
+    EXPECT_EQ(4, VN_activeEvent->code) << "the corner";
+}
+
+// A press that is held chooses by its release, a click leaves the menu open for the next one.
+TEST_F(Panel, OpensItsMenusByAClickOrWhileTheButtonIsHeld)
+{
+    const VN_Control &button = vn_groupFind(20)->controls[0];
+    const int x = button.x1 + 20, y = button.y1 + 10;
+    const std::vector<gl::Step> held = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::pointer(x - 50, y),
+                                        gl::pointer(x - 50, button.menu->y2 - 20),
+                                        gl::release(gl::LEFTMOUSE)};
+    const std::vector<gl::Step> clicks = {gl::pointer(x, y),
+                                          gl::press(gl::LEFTMOUSE),
+                                          gl::release(gl::LEFTMOUSE),
+                                          gl::polls(200),
+                                          gl::pointer(x - 50, button.menu->y2 - 20),
+                                          gl::polls(200),
+                                          gl::press(gl::LEFTMOUSE),
+                                          gl::release(gl::LEFTMOUSE)};
+    for (const auto &steps : {held, clicks}) {
+        button.menu->current = 0;
+        const VN_Event *event = play(steps);
+        ASSERT_TRUE(event);
+        EXPECT_EQ(VN_EVENT_MENU, event->type);
+        EXPECT_EQ(20, event->value);
+        EXPECT_EQ(1, event->code);
+    }
+}
+
+TEST_F(Panel, ColoursAreChosenWhileTheirBoxIsOpen)
+{
+    const auto press = [](int x, int y) {
+        play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    };
+    VN_colorSelect = 0;
+    VN_canvasDraw(canvas, 1);
+    press(100, 65);
+    EXPECT_EQ(0, VN_colorSelect) << "the box is closed";
+    press(10, 30);
+    EXPECT_EQ(VN_KEYMODE_COLORBOX, VN_supraMode);
+    press(100, 65);
+    EXPECT_EQ(11, VN_colorSelect);
+    press(10, 30);
+    EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode);
+    VN_colorSelect = 0;
+}
+
+// ---- Frames ----
+
+TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
+{
+    VN_playBoxMode = 1; // the viewer's: nothing is evaluated
+    VN_frameStart = 1;
+    VN_frameEnd = 100;
+    vn_fsliderInitPos();
+    const struct {
+        int x, frame;
+    } places[] = {{130, 1}, {140, 1}, {140 + 940 * 49 / 99, 50}, {1080, 100}, {1088, 100}};
+    for (const auto &place : places) {
+        play({gl::pointer(place.x, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+        EXPECT_EQ(place.frame, VN_frameCurrent) << place.x;
+    }
+    play(
+        {gl::pointer(200, 60), gl::press(gl::LEFTMOUSE), gl::pointer(1080, 500), gl::release(gl::LEFTMOUSE)});
+    EXPECT_EQ(100, VN_frameCurrent) << "dragged";
+    EXPECT_EQ(0, VN_playBackRun);
+
+    VN_frameEnd = 1; // a scene of one frame
+    play({gl::pointer(700, 60), gl::press(gl::LEFTMOUSE), gl::pointer(900, 60), gl::release(gl::LEFTMOUSE)});
+    EXPECT_EQ(1, VN_frameCurrent);
+    VN_frameEnd = 100;
+    VN_playBoxMode = 0;
+}
+
+// On a fast machine, too. A press ends it at once.
+TEST_F(Panel, FramesArePlayedInTheirTime)
+{
+    static int count, pressedAt;
+    vn_playedInstead = [](int) {
+        if (++count == pressedAt)
+            gl::qenter(gl::LEFTMOUSE, 1);
+    };
+    VN_playBoxMode = 1;
+    VN_setPlaybox(1, 1, 100, 1);
+    const float rate = std::exchange(VN_frameRate, 30.0f);
+    const struct {
+        int step, pressedAt, shown;
+        double seconds;
+    } cases[] = {{1, 0, 100, 100 / 30.0}, {2, 0, 50, 100 / 30.0}, {1, 10, 10, 9 / 30.0}};
+    for (const auto &[step, at, shown, seconds] : cases) {
+        VN_frameStep = step;
+        count = 0;
+        pressedAt = at;
+        gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // somebody is there
+        const double before = passed;
+        VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
+        EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << at;
+        EXPECT_EQ(shown + 1, count) << "with the one that is shown at the end";
+    }
+    vn_playedInstead = nullptr;
+    VN_frameRate = rate;
+    VN_setPlaybox(1, 1, 100, 1);
+    VN_playBoxMode = 0;
+}
+
+// ---- Numbers typed where they stand ----
+
+struct TypedNumbers : Panel {
+    void SetUp() override
+    {
+        Panel::SetUp();
+        modulePages(); // with the dialogs
+        VN_playBoxMode = 1;
+    }
+    void TearDown() override
+    {
+        VN_setPlaybox(1, 1, 100, 1);
+        VN_playBoxMode = 0;
+        Panel::TearDown();
+    }
+    static void type(int x, int y, const std::string &text)
+    {
+        std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE),
+                                       gl::release(gl::LEFTMOUSE)};
+        for (const char c : "\b\b\b" + text) // in place of what stands there
+            steps.push_back(gl::type(c));
+        play(steps);
+    }
+};
+
+TEST_F(TypedNumbers, SetTheRangeOfFrames)
+{
+    type(1200, 60, "5\r");
+    EXPECT_EQ(5, VN_frameStart);
+    EXPECT_EQ(5, VN_frameCurrent);
+    type(1200, 60, "101\r");
+    EXPECT_EQ(5, VN_frameStart) << "no frame would be left";
+    type(1262, 60, "40\033");
+    EXPECT_EQ(100, VN_frameEnd) << "given up";
+    type(1146, 60, "50\r");
+    EXPECT_EQ(50, VN_frameCurrent);
+}
+
+// ---- Play box and mode box ----
+
+// The dialog with the play settings says what the frames are at the start, if that makes sense.
+TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
+{
+    __VN_Dialog *dialog = VN_dialogGet(7000);
+    ASSERT_TRUE(dialog);
+    const struct {
+        const char *start, *end, *current, *rate, *frames;
+    } cases[] = {{"5", "20", "8", "25", "5 20 8 25"},
+                 {"20", "10", "150", "-1", "1 100 100 30"},
+                 {"1", "100", "1", "30", "1 100 1 30"}};
+    for (const auto &each : cases) {
+        VN_setTexed(dialog, 4, each.start);
+        VN_setTexed(dialog, 6, each.end);
+        VN_setTexed(dialog, 10, each.current);
+        VN_setTexed(dialog, 14, each.rate);
+        VN_initDefault();
+        EXPECT_EQ(each.frames, std::to_string(VN_frameStart) + " " + std::to_string(VN_frameEnd) + " " +
+                                   std::to_string(VN_frameCurrent) + " " + std::to_string(int(VN_frameRate)));
+        EXPECT_EQ(VN_frameEnd, VN_getTexedLong(VN_dialogGet(1520), 1));
+    }
+}
+
+TEST_F(TypedNumbers, ArePlayedAsTheTogglesSay)
+{
+    const auto click = [](int x, int y) {
+        play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    };
+    constexpr int LOOP_X = 1175, LOOP_Y = 40, FRAME_X = 1165, FRAME_Y = 10, FORWARD_X = 1260, BACK_X = 1215,
+                  RUN_Y = 30;
+    VN_setPlaybox(3, 1, 10, 1);
+    click(FORWARD_X, RUN_Y);
+    EXPECT_EQ(10, VN_frameCurrent);
+    click(BACK_X, RUN_Y);
+    EXPECT_EQ(1, VN_frameCurrent);
+
+    click(LOOP_X, LOOP_Y);
+    click(FRAME_X, FRAME_Y);
+    EXPECT_FALSE(VN_actLoop);
+    click(BACK_X, RUN_Y);
+    EXPECT_EQ(10, VN_frameCurrent) << "a step before the first frame";
+
+    // Until the next click
+    click(LOOP_X, LOOP_Y);
+    play({gl::pointer(FORWARD_X, RUN_Y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::polls(300),
+          gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    click(LOOP_X, LOOP_Y);
+    EXPECT_FALSE(VN_actLoop);
+}
+
+TEST_F(Panel, HasAModeForEachTransformation)
+{
+    const VN_Manipulation before = VN_glbManip;
+    const auto click = [](int column, bool upper) {
+        VN_modeBoxHandle(931 + 23 + column * 43, upper ? 35 : 10);
+    };
+    click(3, true); // nothing is on
+    click(1, false);
+    EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
+    EXPECT_TRUE(VN_shwTag);
+
+    Panel::click("t1");
+    click(3, true); // has no meaning for scaling
+    click(2, true);
+    EXPECT_EQ(VN_MANIP_VOL, VN_glbManip.scaleMode);
+    Panel::click("t3");
+    click(4, true);
+    EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
+    EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+    click(3, true); // a reference that nobody picks
+    EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
+    VN_glbManip = before;
+}
+
+// A sum that begins with the value shown is one for each object by itself.
+TEST_F(PanelOfSelection, TakesNumbersAndSums)
+{
+    modulePages();
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    VN_mdlPers = &view;
+    view.camera = &camera;
+    view.grafList = VN_procData->grafIndex;
+    select(a);
+    const VN_Control &field = vn_groupFind(3)->controls[1];
+
+    const struct {
+        const char *typed;
+        float place;
+    } cases[] = {{"7\r", 7},   {"-7\r", -7},    {"+5\r", 5},  {"2+5\r", 7},
+                 {"2*3\r", 6}, {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}};
+    for (const auto &each : cases) {
+        a->trans = {1, 2, 3};
+        VN_refreshAllControls();
+        TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, "\b\b\b\b" + std::string(each.typed));
+        EXPECT_EQ(each.place, a->trans.y) << each.typed;
+        EXPECT_EQ(1, a->trans.x);
+    }
+    VN_mdlPers = nullptr;
+}
+
+} // namespace

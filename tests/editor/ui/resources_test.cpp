@@ -1,0 +1,190 @@
+#include <gtest/gtest.h>
+
+#include <cctype>
+#include <cstring>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
+#include "core/picture/file_icon.h"
+#include "core/picture/picture.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "editor/ui/canvas.h"
+#include "tests/editor/module_pages.h"
+
+// What the system reads at its start, as the build has made it
+namespace
+{
+
+struct Resources : testing::Test {
+    static void SetUpTestSuite() { ASSERT_EQ(5, modulePages().size()); }
+};
+
+int width(const char *text)
+{
+    return VN_texwidth * int(strlen(text));
+}
+
+// letters: those that press a button with Alt
+std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count, std::string &letters)
+{
+    std::string found;
+    for (const VN_Group *group = groups; group < groups + count; ++group) {
+        const std::string name = " group " + std::to_string(group->id);
+        if (group->y1 < zone.ymin || group->y2 > zone.ymax || group->x1 < zone.xmin || group->x2 > zone.xmax)
+            found += name + " leaves its panel;";
+        for (const VN_Control *control = group->controls; control < group->controls + group->count; ++control) {
+            const char letter = char(tolower(control->mnemonic[0]));
+            if (control->mnemonicType != VN_MNEMONIC_NONE && letters.find(letter) != letters.npos)
+                found += name + " has the letter of another;";
+            if (control->mnemonicType != VN_MNEMONIC_NONE)
+                letters += letter;
+            if (control->x1 < group->x1 || control->x2 > group->x2 ||
+                width(control->label) + 8 > control->x2 - control->x1)
+                found += name + " is too narrow for " + control->label + ";";
+        }
+    }
+    return found;
+}
+
+TEST_F(Resources, PanelsHoldTheirGroupsAndThoseTheirTexts)
+{
+    for (int i = 0; i < 5; ++i) {
+        const VN_Canvas *page = modulePages()[size_t(i)];
+        ASSERT_TRUE(page);
+        EXPECT_EQ(i, page->number);
+        std::string letters;
+        EXPECT_EQ("", checkPanel(page->panelZone1, page->groups1, page->groupCount1, letters)) << page->name;
+        EXPECT_EQ("", checkPanel(page->panelZone2, page->groups2, page->groupCount2, letters)) << page->name;
+    }
+}
+
+TEST_F(Resources, EveryDialogIsFoundByItsNumber)
+{
+    EXPECT_LT(0, VN_systemNbdial);
+    for (__VN_Dialog &dialog : VN_systemDialog)
+        EXPECT_EQ(&dialog, VN_dialogGet(dialog.number)) << dialog.number << " stands in the files twice";
+    EXPECT_EQ(nullptr, VN_dialogGet(-5));
+}
+
+TEST_F(Resources, ChaptersOfDatabasesHaveIcons)
+{
+    std::string folder = built("rsrc");
+    char *const former = std::exchange(VN_resdir, folder.data());
+    for (const char *name : {"dirIcon", "scnIcon", "aniIcon", "camIcon", "clsIcon", "latIcon", "ligIcon",
+                             "mtrIcon", "hrcIcon", "palIcon", "sfkIcon", "skyIcon", "stsIcon", "stcIcon",
+                             "shpIcon", "txtIcon", "t3DIcon", "wavIcon", "expIcon", "spdIcon", "noIcon"}) {
+        VN_PictureRGBA *icon = VN_dbChapterIconGet(name);
+        ASSERT_TRUE(icon) << name;
+        EXPECT_TRUE(icon->width <= 75 && icon->height <= 75) << name;
+        VN_pictureDisposeRGBA(&icon);
+    }
+    VN_resdir = former;
+}
+
+// ---- Looks of the dialogs
+
+// Programs draw into areas, and lay lists over them.
+bool isCanvas(const VN_Scroll &item)
+{
+    return item.type == VN_ITEM_AREA || item.type == VN_ITEM_TEXTVIEW;
+}
+
+// All that is drawn for it
+VN_Irect extent(const VN_Scroll &item)
+{
+    const int bar = item.type == VN_ITEM_TEXTVIEW ? 20 : 0;
+    return {item.x1, item.x2 + bar, item.y1 - (item.type == VN_ITEM_LABEL ? 3 : 0), item.y2};
+}
+
+bool overlap(const VN_Irect &a, const VN_Irect &b)
+{
+    return a.xmin <= b.xmax && b.xmin <= a.xmax && a.ymin <= b.ymax && b.ymin <= a.ymax;
+}
+
+// Room for the text of an item; for an edit that of its start text
+int roomForText(const VN_Scroll &item)
+{
+    const int room = item.x2 - item.x1;
+    switch (item.type) {
+    case VN_ITEM_BUTTON:
+        return room - 10;
+    case VN_ITEM_CHECKBOX:
+    case VN_ITEM_RADIO:
+        return room - 28;
+    case VN_ITEM_TEXTEDIT:
+        return room - 8 - (static_cast<VN_TextEdit *>(item.data)->fieldType == VN_FIELD_TEXT ? 30 : 0);
+    default:
+        return room;
+    }
+}
+
+// Not that of text edits, which may have been typed into by now, and which move what is too long
+bool hasText(const VN_Scroll &item)
+{
+    return item.type == VN_ITEM_LABEL || item.type == VN_ITEM_BUTTON || item.type == VN_ITEM_CHECKBOX ||
+           item.type == VN_ITEM_RADIO;
+}
+
+std::string checkItems(const __VN_Dialog &dialog)
+{
+    const VN_Irect body = {dialog.x1, dialog.x2, dialog.y1, dialog.y2};
+    std::string found;
+    for (int i = 0; i < dialog.nitems; ++i) {
+        const VN_Scroll &item = dialog.items[i];
+        const std::string name = " " + std::to_string(i + 1);
+        if (item.type == VN_ITEM_PLACEHOLDER || !item.visible)
+            continue;
+        const VN_Irect own = extent(item);
+        if (item.number != i + 1)
+            found += name + " has another number;";
+        if (own.xmin < body.xmin || own.xmax > body.xmax || own.ymin < body.ymin || own.ymax > body.ymax ||
+            own.xmin >= own.xmax || own.ymin >= own.ymax)
+            found += name + " leaves the dialog;";
+        if (hasText(item) && width(static_cast<VN_TitleData *>(item.data)->title) > roomForText(item))
+            found += name + " is too narrow for its text;";
+        for (int j = 0; j < i; ++j) {
+            const VN_Scroll &other = dialog.items[j];
+            if (other.type != VN_ITEM_PLACEHOLDER && other.visible && !(isCanvas(item) && isCanvas(other)) &&
+                overlap(own, extent(other)))
+                found += name + " lies over " + std::to_string(j + 1) + ";";
+        }
+    }
+    return found;
+}
+
+TEST_F(Resources, ItemsOfDialogsKeepApartAndHaveRoomForTheirTexts)
+{
+    for (const __VN_Dialog &dialog : VN_systemDialog) {
+        EXPECT_EQ("", checkItems(dialog)) << "dialog " << dialog.number;
+        EXPECT_TRUE(dialog.x1 >= 0 && dialog.y1 >= 0 && dialog.x2 <= VN_xmaxscreen &&
+                    dialog.y2 + 20 <= VN_ymaxscreen)
+            << "dialog " << dialog.number << " is larger than the screen";
+    }
+}
+
+TEST_F(Resources, SlidersAndArrowsServeTextEditsThatKnowThem)
+{
+    for (const __VN_Dialog &dialog : VN_systemDialog)
+        for (int i = 0; i < dialog.nitems; ++i) {
+            const VN_Scroll &item = dialog.items[i];
+            const bool isSlider = item.type == VN_ITEM_HSLIDER || item.type == VN_ITEM_VSLIDER;
+            const int edit = isSlider                      ? static_cast<VN_SliderData *>(item.data)->textItem
+                             : item.type == VN_ITEM_ARROWS ? static_cast<VN_ArrowData *>(item.data)->textItem
+                                                           : 0;
+            if (!edit)
+                continue;
+            ASSERT_TRUE(edit <= dialog.nitems && dialog.items[edit - 1].type == VN_ITEM_TEXTEDIT)
+                << dialog.number << " item " << i + 1;
+            if (isSlider) {
+                EXPECT_EQ(i + 1, static_cast<VN_TextEdit *>(dialog.items[edit - 1].data)->linkedSlider)
+                    << dialog.number;
+            }
+        }
+}
+
+} // namespace

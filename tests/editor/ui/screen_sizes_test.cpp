@@ -1,0 +1,190 @@
+// The pages of the modules on displays of all sizes
+
+#include <gtest/gtest.h>
+
+#include <stdlib.h>
+
+#include <deque>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/dialog/dialog.h"
+#include "core/model/active_module.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "draw/graphic_start.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/follow_display.h"
+#include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/event.h"
+#include "editor/ui/module.h"
+#include "editor/view/layout.h"
+#include "platform/gl/gl_test.h"
+#include "platform/gl/screen_size.h"
+#include "tests/built.h"
+#include "tests/editor/module_pages.h"
+
+namespace
+{
+
+struct Size {
+    int width, height, detail;
+};
+
+// The program's pages, read for a screen of that size
+class ScreenOf : public testing::TestWithParam<Size>
+{
+  protected:
+    void SetUp() override
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        const Size size = GetParam();
+        gl::screensize(size.width, size.height, size.detail);
+        VN_checkHardware();
+        gl::noborder();
+        gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        VN_sysid = gl::winopen("main");
+        VN_graphicInit();
+        VN_eventInitPos();
+        dialogs = std::exchange(VN_systemDialog, {});
+        layout = VN_template;
+
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
+            pages.push_back(kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(),
+                                               1, nullptr, 0, int(pages.size()))));
+        VN_windowReadInit(built("rsrc/Views.rsrc").c_str());
+    }
+    void TearDown() override
+    {
+        static auto &layouts = *new std::vector<decltype(layout)>; // stay like the pages
+        layouts.push_back(std::exchange(VN_template, layout));
+        for (__VN_Dialog &dialog : VN_systemDialog)
+            VN_dialogDispose(&dialog);
+        VN_systemDialog = dialogs;
+        VN_sysid = 0;
+        gl::resetAll();
+        VN_checkHardware();
+        VN_colorInit();
+        VN_eventInitPos();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    }
+
+    struct Part {
+        std::string name;
+        VN_Irect place;
+        VN_CanvasPart answers;
+    };
+
+    // All that a press finds on a page
+    static std::vector<Part> partsOf(const VN_Canvas &page)
+    {
+        const VN_ScreenZones &zones = vn_screenZones;
+        std::vector<Part> parts = {
+            {"colours", colourBox(), VN_CANVAS_COLORBOX},  {"play box", playBox(), VN_CANVAS_PLAYBOX},
+            {"mode box", modeBox(), VN_CANVAS_MODEBOX},    {"status", zones.statusBox, VN_CANVAS_STATUSBOX},
+            {"frame", zones.frameBox, VN_CANVAS_FRAMEBOX}, {"modules", page.titleZone, VN_CANVAS_MODULES}};
+        parts.push_back({"timeline", zones.timeline, VN_CANVAS_TIMELINE});
+        parts.back().place.xmax = zones.frameBox.xmin - 1;
+        for (int i = 0; i < VN_template.nbViews; ++i)
+            parts.push_back({VN_template.views[i].name, VN_template.views[i].frame, VN_CANVAS_VIEWS});
+        const auto add = [&](const VN_Group *groups, int count, VN_CanvasPart panel) {
+            for (int i = 0; i < count; ++i)
+                for (int k = 0; k < groups[i].count; ++k) {
+                    const VN_Control &control = groups[i].controls[k];
+                    parts.push_back({control.label, {control.x1, control.x2, control.y1, control.y2}, panel});
+                }
+        };
+        add(page.groups1, page.groupCount1, VN_CANVAS_PANEL1);
+        add(page.groups2, page.groupCount2, VN_CANVAS_PANEL2);
+        return parts;
+    }
+
+    void expectSound(); // all parts of all pages inside and apart, and a press in their middle finds them
+
+    std::vector<VN_Canvas *> pages;
+
+  private:
+    std::deque<__VN_Dialog> dialogs;
+    VN_Canvas layout;
+};
+
+bool overlap(const VN_Irect &a, const VN_Irect &b)
+{
+    return a.xmin <= b.xmax && b.xmin <= a.xmax && a.ymin <= b.ymax && b.ymin <= a.ymax;
+}
+
+void ScreenOf::expectSound()
+{
+    for (VN_Canvas *page : pages) {
+        const std::vector<Part> parts = partsOf(*page);
+        for (const Part &part : parts) {
+            const VN_Irect &at = part.place;
+            const std::string what = std::string(page->name) + ": " + part.name;
+            EXPECT_TRUE(at.xmin >= 0 && at.xmax <= VN_xmaxscreen && at.ymin >= 0 &&
+                        at.ymax <= VN_ymaxscreen && at.xmin < at.xmax && at.ymin < at.ymax)
+                << what;
+            for (const Part &other : parts)
+                EXPECT_TRUE(&other == &part || !overlap(at, other.place)) << what << " over " << other.name;
+
+            const int x = (at.xmin + at.xmax) / 2, y = (at.ymin + at.ymax) / 2;
+            EXPECT_EQ(part.answers, VN_fndCanvasPart(page, x, y)) << what;
+            if (part.answers != VN_CANVAS_PANEL1 && part.answers != VN_CANVAS_PANEL2)
+                continue;
+            VN_Group *group;
+            VN_Control *control;
+            int corner;
+            vn_groupFindIt(page, part.answers == VN_CANVAS_PANEL1, x, y, &group, &control, &corner);
+            EXPECT_TRUE(control && control->label == part.name) << what;
+        }
+    }
+}
+
+TEST_P(ScreenOf, HasAllPartsInsideAndApartAndTheyAnswer)
+{
+    expectSound();
+}
+
+TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
+{
+    const VN_Irect former = VN_template.views[2].frame;
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = pages[size_t(i)];
+    VN_activeCanvas = pages[0];
+    const Size size = GetParam();
+    gl::screensize(size.width + 301, size.height + 77, size.detail);
+    EXPECT_TRUE(vn_followDisplay());
+    EXPECT_EQ(size.width + 300, VN_xmaxscreen);
+    EXPECT_EQ(former.xmax + 301, VN_template.views[2].frame.xmax);
+    expectSound();
+
+    gl::screensize(size.width, size.height, size.detail);
+    EXPECT_TRUE(vn_followDisplay());
+    EXPECT_FALSE(vn_followDisplay());
+    expectSound();
+    VN_activeCanvas = nullptr;
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = nullptr;
+}
+
+TEST_P(ScreenOf, HoldsAllDialogs)
+{
+    for (const __VN_Dialog &dialog : VN_systemDialog)
+        EXPECT_TRUE(dialog.x1 >= 0 && dialog.x2 <= VN_xmaxscreen && dialog.y1 >= 0 &&
+                    dialog.y2 + 20 <= VN_ymaxscreen)
+            << dialog.number << " " << dialog.title << ": " << dialog.x2 - dialog.x1 << " x "
+            << dialog.y2 - dialog.y1;
+}
+
+INSTANTIATE_TEST_SUITE_P(Displays, ScreenOf,
+                         testing::Values(Size{1024, 768, 1}, Size{1280, 1024, 1}, Size{1366, 768, 1},
+                                         Size{1920, 1080, 1}, Size{2560, 1440, 1}, Size{1920, 1080, 2}),
+                         [](const auto &size) {
+                             return std::to_string(size.param.width * size.param.detail) + "x" +
+                                    std::to_string(size.param.height * size.param.detail);
+                         });
+
+} // namespace

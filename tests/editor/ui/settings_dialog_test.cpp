@@ -1,0 +1,38 @@
+#include "core/database/mouse_settings.h"
+#include "editor/settings_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
+{
+    enum { OK = 1, CANCEL, THRESHOLD = 6, FACTOR = 9, TO_CENTRE = 15, BELL, LARGE_ARROW = 19 };
+    PresentUser user;
+    float threshold, factor;
+    VN_mouseWarpSet(5, 2);
+    vn_mouseInit();
+    EXPECT_EQ(5, VN_oldmouse1) << "the user's own, for the end";
+    EXPECT_EQ(2, VN_oldmouse2);
+
+    user.dialogs = {{{TO_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
+                    {{TO_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", FACTOR}, {OK}}};
+    vn_dialogMouseWarp();
+    EXPECT_EQ(0, vn_mouse.dialogPlace);
+    EXPECT_EQ(0, vn_mouse.largeArrow);
+    vn_dialogMouseWarp();
+    EXPECT_EQ("1", user.seen.back()[BELL]) << "as it was before the first";
+    EXPECT_EQ(2, vn_mouse.dialogPlace);
+    EXPECT_EQ(1, vn_mouse.largeArrow);
+    VN_mouseWarpGet(&threshold, &factor);
+    EXPECT_EQ(4, threshold);
+    EXPECT_EQ(3, factor);
+    vn_mouse.dialogPlace = vn_mouse.largeArrow = 0;
+}
+
+} // namespace

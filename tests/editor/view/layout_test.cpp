@@ -1,0 +1,149 @@
+#include "tests/editor/view/screen_layout.h"
+
+#include <random>
+
+#include "core/dialog/menu.h"
+#include "core/model/graflist/colour.h"
+
+struct Layout : ScreenLayout {
+    static void size(int i, VN_Grafsize size) { VN_windowSizeSet(&view(i), size); }
+    static void zoom(int i)
+    {
+        if (view(i).zoomed)
+            VN_unZoomWindow(&view(i));
+        else if (view(i).visible)
+            vn_windowZoomToggle(&view(i));
+    }
+
+    // How often a point of the area is covered by a view that is shown
+    static int viewsAt(int x, int y)
+    {
+        int count = 0;
+        for (int i = 0; i < 4; ++i) {
+            const VN_Irect &frame = view(i).frame;
+            count +=
+                view(i).visible && x >= frame.xmin && x <= frame.xmax && y >= frame.ymin && y <= frame.ymax;
+        }
+        return count;
+    }
+};
+
+TEST_F(Layout, IsReadWithItsCamerasInAnyOrder)
+{
+    for (int i = 0; i < 4; ++i) {
+        SCOPED_TRACE(i);
+        const int types[] = {VN_VIEW_FRONT, VN_VIEW_TOP, VN_VIEW_RIGHT, VN_VIEW_PERSPECTIVE};
+        EXPECT_EQ(types[i], view(i).camera->viewType);
+        EXPECT_EQ(float(types[i]), view(i).camera->position.z);
+        EXPECT_EQ(3, view(i).grid->spacing[2]);
+        EXPECT_EQ(2, view(i).vertRuler->type);
+        EXPECT_EQ(&view(i), view(i).slots[8].horizRuler->view);
+        EXPECT_EQ(1, view(i).cameraMenu->entries[i].check);
+    }
+    EXPECT_STREQ("TOP", view(1).name);
+    EXPECT_EQ(&view(3), VN_mdlPers);
+    EXPECT_EQ(VN_SIZE_WIDE, view(0).slots[VN_SLOT_FCURVES].sizeMode);
+}
+
+TEST_F(Layout, IsRefusedWhenItIsDamaged)
+{
+    const __VN_Grafport *views = VN_template.views;
+    LayoutText three, eight, moved, twice, unknown;
+    three.nbViews = 3;
+    eight.nbKinds = 8;
+    moved.firstPosition = 1001;
+    twice.kinds.replace(0, 4, "2000");
+    unknown.kinds.replace(0, 4, "2005");
+    const std::string whole = LayoutText().write();
+    for (const std::string &text : {three.write(), eight.write(), moved.write(), twice.write(),
+                                    unknown.write(), whole.substr(0, whole.size() / 3), std::string()}) {
+        SCOPED_TRACE(text.substr(0, 40));
+        EXPECT_EQ(-1, read(text));
+        EXPECT_EQ(views, VN_template.views);
+    }
+    EXPECT_EQ(ENOENT, VN_windowReadInit("/no/such/layout"));
+}
+
+TEST_F(Layout, GivesOneViewTheRoomOfOthers)
+{
+    const struct {
+        const char *what;
+        void (*change)();
+        const char *visible;
+    } steps[] = {{"wide", [] { size(0, VN_SIZE_WIDE); }, "013"},
+                 {"both rows wide", [] { size(3, VN_SIZE_WIDE); }, "03"},
+                 {"one of them fills all", [] { zoom(3); }, "3"},
+                 {"and gives it back", [] { zoom(3); }, "03"},
+                 {"tall: no row can be wide then", [] { size(0, VN_SIZE_TALL); }, "023"},
+                 {"normal again", [] { size(0, VN_SIZE_NORMAL); }, "0123"}};
+    for (const auto &step : steps) {
+        SCOPED_TRACE(step.what);
+        step.change();
+        EXPECT_EQ(step.visible, visible());
+    }
+}
+
+// Whatever the user does in any order, the views tile their area, and return to where they were.
+TEST_F(Layout, NeverOverlapsNorLeavesGaps)
+{
+    VN_Irect frames[4];
+    float heights[4];
+    for (int i = 0; i < 4; ++i) {
+        frames[i] = view(i).frame;
+        heights[i] = view(i).camera->fov;
+    }
+    std::mt19937 random(1);
+    for (int step = 0; step < 500; ++step) {
+        const int i = int(random() % 4), what = int(random() % 4);
+        if (what == 3)
+            zoom(i);
+        else if (view(i).visible)
+            size(i, VN_Grafsize(what));
+        for (const int x : {110, 390, 410, 690})
+            for (const int y : {110, 290, 310, 490})
+                ASSERT_EQ(1, viewsAt(x, y)) << "step " << step << " at " << x << ", " << y;
+    }
+
+    VN_windowResetAll();
+    EXPECT_EQ("0123", visible());
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(frames[i].xmin, view(i).frame.xmin) << i;
+        EXPECT_EQ(frames[i].ymax, view(i).frame.ymax) << i;
+        EXPECT_NEAR(heights[i], view(i).camera->fov, 0.01f) << i;
+    }
+}
+
+TEST_F(Layout, KeepsTheScaleOfAViewThatGrows)
+{
+    const float before =
+        view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
+    size(0, VN_SIZE_TALL);
+    const float now = view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
+    EXPECT_NEAR(before, now, 1e-5f);
+}
+
+TEST_F(Layout, FollowsTheCornerThatIsDragged)
+{
+    VN_Event event = {};
+    event.code = gl::LEFTMOUSE;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::play({gl::pointer(402, 302), gl::press(gl::LEFTMOUSE), gl::pointer(452, 262), gl::pointer(2, 1000),
+              gl::release(gl::LEFTMOUSE)});
+    short value;
+    gl::qread(&value);
+    vn_windowCustomLayout(&event, 402, 302);
+    EXPECT_EQ(VN_EVENT_REDRAW_LAYOUT, event.type);
+    EXPECT_EQ(VN_template.viewArea.xmin + 13, view(0).frame.xmax) << "stops inside the area";
+    EXPECT_EQ(VN_template.viewArea.ymax - VN_titleHeight, view(0).frame.ymax);
+    EXPECT_EQ(view(0).frame.xmax + 1, view(2).frame.xmin);
+    EXPECT_EQ(view(2).frame.ymax + 1, view(3).frame.ymin);
+
+    event.code = gl::RIGHTMOUSE;
+    vn_windowCustomLayout(&event, 0, 0);
+    EXPECT_EQ(399, view(1).frame.xmax);
+    EXPECT_EQ(300, view(1).frame.ymin);
+
+    event.code = gl::LEFTMOUSE;
+    vn_windowCustomLayout(&event, 500, 300);
+    EXPECT_EQ(VN_EVENT_NONE, event.type) << "beside the handle";
+}

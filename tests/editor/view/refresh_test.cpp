@@ -1,0 +1,457 @@
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/dialog/dialog.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/transform.h"
+#include "core/picture/picture.h"
+#include "core/system/hardware.h"
+#include "draw/view.h"
+#include "draw/view_projection.h"
+#include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
+#include "editor/view/scene_viewer.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/view/screen_layout.h"
+
+// A square around the origin in front of the four views
+struct Refresh : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        views.emplace();
+        for (int i = 0; i < 4; ++i)
+            VN_template.views[i].grafList = VN_procData->grafIndex;
+
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(4);
+        mesh->nbVertices = 4;
+        const VN_Vector corners[] = {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
+        for (int i = 0; i < 4; ++i)
+            mesh->vertices[i].position = corners[i];
+        mesh->polygons = VN_polygonAllocate(1);
+        mesh->nbPolygons = 1;
+        VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+        VN_meshUpdate(mesh);
+        __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "square");
+        models.push_back(model);
+        VN_modelUpdateSonState(nullptr, model, 1);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+    void TearDown() override
+    {
+        views.reset();
+        CurrentScene::TearDown();
+    }
+
+    // Planes that the square's upper edge is drawn in, in the front view
+    static int edge(int buffer)
+    {
+        vn_refreshNow();
+        const __VN_Grafport &front = VN_template.views[0];
+        const VN_Vector top = {1.5f, 5, 0};
+        int x, y, planes = 0;
+        if (!VN_pointProjection(&top, front.camera->screenMatrix, &x, &y))
+            return -1;
+        gl::winset(VN_sysid);
+        gl::readsource(buffer);
+        uint32_t pixels[9] = {};
+        gl::lrectread(x - 1, y - 1, x + 1, y + 1, pixels);
+        gl::readsource(0);
+        for (const uint32_t pixel : pixels)
+            planes |= int(pixel ^ uint32_t(VN_windowViewport)) & VN_objectWM;
+        return planes;
+    }
+
+    std::optional<FourViews> views;
+    __VN_GrafNode *node = nullptr;
+};
+
+TEST_F(Refresh, DrawsBothBuffersAlike)
+{
+    VN_refreshAll(1);
+    EXPECT_NE(0, edge(0)) << "hidden";
+    EXPECT_EQ(edge(0), edge(1)) << "shown";
+}
+
+// Whoever changes something needn't ask for a new picture.
+TEST_F(Refresh, ShowsWhatNobodyAskedFor)
+{
+    VN_refreshAll(1);
+    ASSERT_NE(0, edge(1));
+    vn_refreshChanged();
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"hidden", [&] { node->display = VN_SHOW_HIDDEN; }},
+        {"shown", [&] { node->display = VN_SHOW_VISIBLE; }},
+        {"selected", [&] { node->selected = VN_SELECTED_NODE; }},
+        {"painted", [&] { node->colour ^= 1; }},
+        {"moved",
+         [&] {
+             models[0]->trans.x = 1;
+             VN_modelUpdateSonState(nullptr, models[0], 1);
+         }},
+        {"edited",
+         [&] {
+             static_cast<VN_Mesh *>(models[0]->definition)->vertices[0].position.z = 1;
+             VN_modelTouchGeometry(models[0]);
+         }},
+        {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
+    };
+    for (const auto &[what, change] : changes) {
+        vn_refreshChanged();
+        vn_refreshNow();
+        vn_refreshChanged();
+        EXPECT_FALSE(vn_refreshNow()) << "before it was " << what;
+        change();
+        vn_refreshChanged();
+        EXPECT_TRUE(vn_refreshNow()) << what;
+    }
+    VN_template.views[0].camera->position.x -= 1;
+}
+
+// A change of the selection leaves the rest of the picture alone.
+TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
+{
+    VN_refreshAll(1);
+    const int before = edge(1);
+    EXPECT_EQ(0, before & VN_select7WM);
+    node->selected = VN_SELECTED_NODE;
+    VN_refreshSelectedBothBuffers(1);
+    EXPECT_NE(0, edge(1) & VN_select7WM);
+    EXPECT_EQ(edge(0), edge(1));
+
+    VN_backSelected(1, 1);
+    EXPECT_EQ(0, node->selected);
+    EXPECT_EQ(0, edge(1) & VN_select7WM);
+    EXPECT_NE(0, edge(1) & VN_unselectWM);
+}
+
+TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
+{
+    node->display = VN_SHOW_HIDDEN;
+    VN_refreshAll(1);
+    node->display = VN_SHOW_VISIBLE;
+    VN_template.views[0].grafList = -1;
+    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_EQ(0, edge(1));
+    VN_template.views[0].grafList = VN_procData->grafIndex;
+    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_GT(edge(1), 0);
+}
+
+// What a drag leaves out for its speed is back afterwards.
+TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
+{
+    static VN_GraphicProps *props;
+    static int shade, passes;
+    __VN_Grafport &view = VN_template.views[3];
+    props = view.gprops;
+    props->stopFct = [] {
+        shade = props->material.shade;
+        passes = props->anti_lev;
+        return 0;
+    };
+    props->anti_lev = 3;
+    props->optimize = 2;
+    ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
+
+    props->glbVar->do_optimize = 1;
+    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    vn_refreshNow();
+    EXPECT_EQ(0, shade);
+    EXPECT_EQ(0, passes);
+    EXPECT_EQ(1, props->material.shade);
+    EXPECT_EQ(3, props->anti_lev);
+
+    props->glbVar->do_optimize = 0;
+    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    vn_refreshNow();
+    EXPECT_EQ(1, shade);
+    props->anti_lev = 1;
+    props->stopFct = VN_stopFunction;
+}
+
+// Where the square lies in a view, as parts of its width and height
+static VN_Frect shownAt(__VN_Grafport &view)
+{
+    VN_setGrafport(&view);
+    VN_unsetGrafport();
+    const VN_Irect &area = view.viewport;
+    VN_Frect shown = {1e9f, -1e9f, 1e9f, -1e9f};
+    for (const VN_Vector corner : {VN_Vector{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}}) {
+        int x, y;
+        EXPECT_EQ(1, VN_pointProjection(&corner, view.camera->screenMatrix, &x, &y));
+        const float across = float(x - area.xmin) / float(area.xmax - area.xmin),
+                    up = float(y - area.ymin) / float(area.ymax - area.ymin);
+        shown = {std::min(shown.left, across), std::max(shown.right, across), std::min(shown.bottom, up),
+                 std::max(shown.top, up)};
+    }
+    return shown;
+}
+
+TEST_F(Refresh, FramesWhatIsSelected)
+{
+    node->selected = VN_SELECTED_NODE;
+    for (const int i : {0, 3}) {
+        SCOPED_TRACE(i);
+        __VN_Grafport &view = VN_template.views[i];
+        const VN_Camera before = *view.camera;
+        view.camera->interest = {300, -20, 5};
+        view.camera->position = i == 3 ? VN_Vector{320, 10, 45} : VN_Vector{300, -20, 100};
+        gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
+        VN_autozoom(nullptr, nullptr, 0, 0, 0);
+        const VN_Frect shown = shownAt(view);
+        EXPECT_GE(std::min(shown.left, shown.bottom), 0);
+        EXPECT_LE(std::max(shown.right, shown.top), 1);
+        EXPECT_GT(std::max(shown.right - shown.left, shown.top - shown.bottom), 0.6f);
+        VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+    }
+}
+
+TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    const VN_Camera before = *view.camera;
+    const VN_Frect was = shownAt(view);
+    const VN_Irect &area = view.viewport;
+    const int width = area.xmax - area.xmin, height = area.ymax - area.ymin;
+    VN_Event event = {};
+    event.data = &view;
+    for (const int button : {gl::LEFTMOUSE, gl::RIGHTMOUSE}) {
+        gl::qdevice(button);
+        gl::qreset();
+        gl::play({gl::pointer(area.xmin + width / 4, area.ymin + height / 4), gl::press(button),
+                  gl::pointer(area.xmin + width / 4 + width / 2, area.ymin + height / 4 + height / 2),
+                  gl::release(button)});
+        short value;
+        gl::qread(&value);
+        event.code = button;
+        VN_mdlrectzoom(&event);
+        const VN_Frect now = shownAt(view);
+        const float larger = (now.right - now.left) / (was.right - was.left);
+        EXPECT_NEAR(button == gl::LEFTMOUSE ? 2 : 1, larger, 0.1) << "in, and out again";
+    }
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+}
+
+// Buttons, the picture, and a switch for each setting
+static __VN_Dialog *defineViewer()
+{
+    std::string text =
+        "6000,\"Viewer\",19,1,0,0,0,600,400\n1,2,\"Ok\",500,10,590,36,0\n2,2,\"Exit\",400,10,490,36,0\n"
+        "3,6,\"\",10,60,409,359,0\n";
+    for (int item = 4; item <= 19; ++item)
+        text += std::to_string(item) + ",3,\"Setting\",420," + std::to_string(18 * item) + ",500," +
+                std::to_string(18 * item + 16) + ",0\n";
+    FILE *file = fmemopen(text.data(), text.size(), "r");
+    __VN_Dialog *dialog = &VN_systemDialog.emplace_back();
+    vn_dialogRead(file, dialog);
+    fclose(file);
+    return dialog;
+}
+
+TEST_F(Refresh, LooksAroundInTheSceneViewer)
+{
+    static int seen;
+    static VN_Vector last;
+    VN_Camera camera = {};
+    VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+    VN_procData->camera = &camera;
+    __VN_Dialog *dialog = defineViewer();
+    VN_initEvent();
+    const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
+    gl::play({gl::pointer(left + 200, bottom + 200), gl::press(gl::LEFTMOUSE),
+              gl::pointer(left + 300, bottom + 200), gl::release(gl::LEFTMOUSE),
+              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        last = shown->position;
+        gl::Image picture = gl::image(gl::winget());
+        for (const uint32_t pixel : picture.pixels)
+            seen += pixel != picture.pixels[0];
+    });
+    EXPECT_EQ(1, answer);
+    EXPECT_NEAR(100, std::hypot(last.x, last.z), 0.1) << "around the scene";
+    EXPECT_GT(std::fabs(last.x), 50) << "by a quarter of a turn";
+    EXPECT_GT(seen, 0);
+    EXPECT_EQ(0, camera.position.x) << "the scene's camera stays";
+    EXPECT_EQ(nullptr, VN_viewerGetScene());
+
+    VN_procData->camera = nullptr;
+    VN_dialogDispose(dialog);
+    VN_systemDialog.pop_back();
+}
+
+// The views have another scene meanwhile. In this one the square follows a model.
+TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
+{
+    static std::vector<VN_Vector> eyes;
+    static VN_Vector interest;
+    static int scene;
+    auto *square = static_cast<__VN_Model *>(node->data);
+    __VN_Model *leader = newModel("leader");
+    VN_graflistAddData(list, leader, VN_GRAF_MODEL, 0);
+    VN_itemSetConstraint(square, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
+    VN_modelSetState(leader, &unit, &none, &place);
+    ASSERT_EQ(0, square->gtrs.x);
+
+    const int own = VN_procData->dictIndex, other = VN_elemdictAdd();
+    VN_elemdictLoadChapters(VN_elemDicts[other], &VN_cid, 1);
+    VN_procData->dictIndex = other;
+    VN_Camera camera = {};
+    VN_procData->camera = &camera;
+    __VN_Dialog *dialog = defineViewer();
+    VN_initEvent();
+    VN_defaultSupraKeys();
+    const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
+    gl::play({gl::press(gl::AKEY), gl::release(gl::AKEY), // all of it in sight
+              gl::press(gl::OKEY), gl::pointer(left + 200, bottom + 200), gl::press(gl::MIDDLEMOUSE),
+              gl::pointer(left + 300, bottom + 150), gl::release(gl::MIDDLEMOUSE), gl::release(gl::OKEY),
+              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        eyes.push_back(shown->position);
+        interest = shown->interest;
+        scene = VN_procData->dictIndex;
+    });
+    EXPECT_EQ(1, answer);
+    EXPECT_EQ(own, scene);
+    EXPECT_EQ(other, VN_procData->dictIndex);
+    EXPECT_NEAR(40, square->gtrs.x, 1e-3) << "evaluated";
+    EXPECT_NEAR(40, interest.x, 1e-3) << "framed";
+    EXPECT_NEAR(40, eyes.back().x, 1e-3) << "the middle button turns it up and down alone";
+    EXPECT_GT(std::fabs(eyes.back().y), 1);
+
+    VN_procData->camera = nullptr;
+    VN_procData->dictIndex = own;
+    VN_elemdictRemove(other);
+    VN_dialogDispose(dialog);
+    VN_systemDialog.pop_back();
+}
+
+TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
+    view.gprops->icons = view.gprops->showGrid = 0;
+    const VN_Vector from = std::exchange(view.camera->position, {0, 0, 50}),
+                    to = std::exchange(view.camera->interest, {});
+    const auto covered = [&] {
+        VN_refreshAll(1);
+        vn_refreshNow();
+        const std::vector<uint32_t> pixels = gl::image(view.glWindow).pixels;
+        return pixels.size() - size_t(std::ranges::count(pixels, pixels[0]));
+    };
+    const size_t before = covered();
+    view.camera->pictureFit = 1;
+    view.camera->zoom = 2;
+    EXPECT_GT(before, 500u);
+    EXPECT_NEAR(4, double(covered()) / double(before), 0.2);
+    view.camera->pictureFit = 0;
+    view.camera->zoom = 1;
+    view.camera->position = from;
+    view.camera->interest = to;
+    VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
+}
+
+// Each shaded window has definitions of its own, so each hears of a new and of a changed texture.
+TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
+{
+    std::vector<uint32_t> pixels(16, 0xff0000ff);
+    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    std::string red = testing::TempDir() + "red";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+    for (const int i : {0, 3}) {
+        VN_template.views[i].gprops->texture.active = 1;
+        ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_SHADE));
+    }
+    VN_refreshAll(1);
+    const auto defined = [] {
+        int count = 0;
+        for (const std::string &call : gl::record([] { VN_refreshAll(1); }))
+            count += call.starts_with("texdef2d");
+        return count;
+    };
+
+    __VN_LclMap texture = VN_defaultMap;
+    texture.picName = red.data();
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    EXPECT_EQ(2, defined()) << "new";
+    EXPECT_EQ(0, defined());
+    texture.glUpdate = 7;
+    EXPECT_EQ(2, defined()) << "edited";
+    texture.glUpdate |= 5;
+    EXPECT_EQ(2, defined()) << "the next picture of a sequence";
+    for (const int i : {0, 3})
+        VN_template.views[i].gprops->texture.active = 0;
+}
+
+// Replayed frames show what drawing showed.
+TEST_F(Refresh, ReplaysWhatItHasRecorded)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = 5;
+    view.fastPlay.on = 1;
+    VN_fastPlaySet(1);
+    VN_refreshAll(1);
+    ASSERT_NE(0, edge(1));
+
+    VN_playBackRun = 1;
+    VN_refreshAll(1);
+    vn_refreshNow();
+    EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
+    EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
+    EXPECT_NE(0, edge(1)) << "in the same place";
+
+    // What changes the look of the scene, or the view of it
+    __VN_Model *model = models[0];
+    VN_Memocam memo = {};
+    vn_memoCamSet(&memo, &view, gl::MIDDLEMOUSE);
+    view.camera->position.x += 1;
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"hidden", [&] { VN_hideGlUnselected(list); }},
+        {"shown", [&] { VN_unhideGlAll(list); }},
+        {"boxes", [&] { VN_boundGlAll(list); }},
+        {"no boxes", [&] { VN_unboundGlAll(list); }},
+        {"edited",
+         [&] {
+             static_cast<VN_Mesh *>(model->definition)->vertices[0].position.z = 1;
+             VN_modelTouchGeometry(model);
+         }},
+        {"recalled camera", [&] { vn_memoCamSet(&memo, &view, gl::LEFTMOUSE); }},
+    };
+    for (const auto &[what, change] : changes) {
+        VN_refreshAll(1);
+        vn_refreshNow();
+        EXPECT_EQ(1, vn_fastPlayHas(&view, 1)) << what;
+        change();
+        EXPECT_EQ(0, vn_fastPlayHas(&view, 1)) << what;
+    }
+    VN_refreshAll(1);
+    vn_refreshNow();
+
+    node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
+    VN_refreshAll(1);
+    EXPECT_NE(0, edge(1));
+    VN_fastSetDirty(nullptr, -1, 1);
+    VN_refreshAll(1);
+    EXPECT_EQ(0, edge(1));
+
+    VN_playBackRun = 0;
+    view.fastPlay.on = 0;
+    VN_fastPlaySet(0);
+    VN_fastPlayDeleteAll(nullptr);
+}

@@ -1,0 +1,182 @@
+// What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
+
+#include "core/model/graflist/gprops.h"
+#include "editor/view/gprops.h"
+#include "editor/view/settings.h"
+#include "editor/view/settings/settings.h"
+#include "editor/view/view.h"
+#include "tests/database/current_scene.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/view/screen_layout.h"
+
+namespace
+{
+struct ViewSettings : CurrentScene {
+    enum : int {
+        OK = 1,
+        CANCEL,
+        STEP_Y = 12,
+        GRID = 14,
+        RULERS = 16,
+        FIELD,
+        ALL,
+        MAGNET = 24,
+        CONTROL = 29,
+        FROM = 40,
+        TO
+    };
+
+    const std::vector<VN_Canvas *> &pages = modulePages(); // with the dialogs
+    FourViews views;
+    PresentUser user;
+
+    static __VN_Grafport &view(int i) { return VN_template.views[i]; }
+    void edit(int i, std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        vn_dialogLayout(&view(i));
+    }
+};
+
+TEST_F(ViewSettings, AreOfTheViewOrOfAll)
+{
+    const int before = view(1).grid->showGrid;
+    edit(0, {{GRID}, {MAGNET}, {CANCEL}});
+    EXPECT_EQ(before, view(0).grid->showGrid);
+
+    edit(0, {{GRID}, DialogUser::typed(STEP_Y, "2.5"), {FIELD}, {OK}});
+    EXPECT_EQ(!before, view(0).grid->showGrid);
+    EXPECT_EQ(2.5f, view(0).grid->snapStep[1]);
+    EXPECT_EQ(1, view(0).grid->showField) << "only a perspective view has one";
+    EXPECT_EQ(before, view(1).grid->showGrid);
+
+    edit(0, {{RULERS}, {CONTROL}, {ALL}});
+    for (int i = 0; i < 4; ++i) {
+        SCOPED_TRACE(i);
+        const bool isPlain = view(i).camera->viewType != VN_VIEW_PERSPECTIVE;
+        EXPECT_EQ(!before, view(i).grid->showGrid);
+        EXPECT_EQ(isPlain, view(i).horizRuler->active);
+        EXPECT_EQ(isPlain, view(i).ctrlCam->shown);
+    }
+    edit(0, {{RULERS}, {CONTROL}, {GRID}, {ALL}});
+    EXPECT_EQ(0, view(1).horizRuler->active);
+}
+
+// Planes are told in the world, in any order; the camera has their distances.
+TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
+{
+    const VN_Camera former = *view(0).camera;
+    view(0).camera->position.z = 10;
+    const struct {
+        const char *from, *to;
+        float near, far;
+    } cases[] = {{"5", "-5", 5, 15}, {"5", "5.05", 5, 15}, {"-20", "8", 2, 30}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.from);
+        edit(0, {DialogUser::typed(FROM, c.from), DialogUser::typed(TO, c.to), {OK}});
+        EXPECT_FLOAT_EQ(c.near, view(0).camera->nearPlane);
+        EXPECT_FLOAT_EQ(c.far, view(0).camera->farPlane);
+    }
+    *view(0).camera = former;
+}
+
+TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
+{
+    __VN_Grafport &front = view(0);
+    VN_ctrlCamToggle(&front, 1);
+    const int x = front.frame.xmax - 92 + 33, y = front.frame.ymax - VN_titleHeight - 33; // its readout
+    gl::play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::type('9'),
+              gl::type('0'), gl::type('\r')});
+    for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+        ;
+    VN_ctrlButHandler(&front, x, y);
+    EXPECT_EQ(90, front.ctrlCam->angle);
+    EXPECT_NEAR(100, front.camera->position.x - front.camera->interest.x, 0.1);
+
+    VN_Vector across = {};
+    VN_windowLimitsHoriz(&front, &across);
+    EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
+        << "rulers measure what is looked at";
+    VN_ctrlCamToggle(&front, 0);
+}
+
+// A number counts as soon as its field is left: by Return, by Tab, or by a click on OK.
+TEST_F(ViewSettings, TakeATypedColour)
+{
+    enum : int { GHOST_GREEN = 39, SWATCH_AFTER = 48, DEPTH_GREEN = 12 };
+    for (const char *leaving : {"\r", "\t", ""}) {
+        SCOPED_TRACE(*leaving);
+        __VN_Grafport &front = view(0);
+        VN_ghostSetDefault(&front);
+        user.dialogs = {{{SWATCH_AFTER}, {OK, -1, std::string("1") + leaving, GHOST_GREEN}}};
+        EXPECT_EQ(1, vn_dialogGhostFrame(&front));
+        EXPECT_EQ(255, front.ghost.ghAfterColour[1]);
+        EXPECT_EQ(0, front.ghost.ghBeforeColour[1]);
+
+        front.depthCue.dcGreen = 0;
+        user.dialogs = {{{OK, -1, std::string("1") + leaving, DEPTH_GREEN}}};
+        VN_dialogDepthcue(&front);
+        EXPECT_EQ(255, front.depthCue.dcGreen);
+    }
+
+    enum : int { SMOOTH = 27 };
+    user.dialogs = {{{SMOOTH, -1, "200", DEPTH_GREEN}, {CANCEL}}};
+    VN_dialogDepthcue(&view(0));
+    EXPECT_EQ("1", user.seen.back()[DEPTH_GREEN]) << "there is no more";
+}
+
+// Without a picture the display asks for one. Who wants none keeps what the view shows.
+TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
+{
+    __VN_Grafport &perspective = view(3);
+    ASSERT_EQ(1, VN_dispModeToggle(&perspective, VN_DISPLAY_SHADE));
+    gl::winset(perspective.glWindow);
+    gl::cpack(0x123456);
+    gl::clear();
+    gl::swapbuffers();
+    const auto shown = [&] { return gl::image(perspective.glWindow).pixels; };
+    const auto before = shown();
+    for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
+        user.dialogs = {{{CANCEL}}};
+        EXPECT_EQ(0, VN_dispModeToggle(&perspective, display));
+        EXPECT_TRUE(user.dialogs.empty());
+        EXPECT_EQ(VN_DISPLAY_SHADE, perspective.displayType);
+        EXPECT_EQ(before, shown());
+    }
+    VN_dispModeToggle(&perspective, VN_DISPLAY_WIRE);
+}
+
+TEST_F(ViewSettings, TellHowItIsShaded)
+{
+    enum : int {
+        ALPHA = 4,
+        ON_ALL = 8,
+        TEXTURES = 16,
+        EXIT = 18,
+        OF_MATERIALS = 20,
+        CURRENT_ONLY = 22,
+        MATTE = 26
+    };
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    VN_GraphicProps props = {};
+    VN_GpropsInit(&props);
+    props.glbVar = &shared;
+    props.optimize = 5; // of a damaged setup
+    props.material.matte = 1;
+
+    user.dialogs = {{{ALPHA}, {MATTE}, {EXIT}}};
+    VN_dialogHardShade(&props);
+    EXPECT_EQ(0, shared.blending) << "greyed without textures";
+    EXPECT_EQ(VN_gpropsGblDef.patch_lod, shared.patch_lod);
+    EXPECT_EQ(1, props.optimize);
+    EXPECT_EQ(0, props.showGmatte) << "the display's affair";
+
+    user.dialogs = {{{TEXTURES}, {ON_ALL}, {ALPHA}, {OF_MATERIALS}, {CURRENT_ONLY}, {EXIT}}};
+    VN_dialogHardShade(&props);
+    EXPECT_EQ(1, props.texture.active);
+    EXPECT_EQ(0, props.texture.selected);
+    EXPECT_EQ(1, shared.blending);
+    EXPECT_EQ(0, shared.lclTextures);
+    EXPECT_EQ(0, shared.lclCurrentOnly) << "greyed without them";
+}
+} // namespace

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/dynamics/simulation.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "tests/kinematics/dynamics_scene.h"
+
+// Bodies that are simulated by the commands, and then played like any animation
+class Simulation : public DynamicsScene
+{
+  protected:
+    void SetUp() override
+    {
+        DynamicsScene::SetUp();
+        VN_frameStart = 1;
+        VN_frameRate = 30;
+    }
+
+    // All chains of the scene, from frame 5 on
+    void simulate(int frames)
+    {
+        VN_frameEnd = 5 + frames;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NODE;
+        VN_frameCurrent = 5;
+        vn_simulateSaveKey();
+        vn_simulateSegmentLaunch(1);
+    }
+
+    // frames after the start
+    static void at(int frames) { VN_sceneUpdate(VN_frameToSec(5 + frames)); }
+
+    static void stopBy(__VN_Model *body, __VN_Model *obstacle, int kind)
+    {
+        vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, obstacle, kind);
+    }
+
+    __VN_Model *floor(float angle = 0)
+    {
+        __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});
+        model->vrot = {0, 0, angle};
+        VN_modelUpdateSonState(nullptr, model, 0);
+        return model;
+    }
+
+    __VN_Model *ball(const char *name, float radius, VN_Vector place)
+    {
+        __VN_Model *model = body(solid(name, VN_MODELTYPE_MESH, VN_meshSphere(radius, 24, 24), place));
+        model->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+        return model;
+    }
+
+    // By so much a frame, all at once when the simulation starts
+    void moveFromFrame5(__VN_Model *model, int type, float from, float speed)
+    {
+        fcurve *fcv = VN_fcurveAllocate(type, nullptr);
+        for (const int frame : {1, 5, 45})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, from + speed * float(std::max(frame - 5, 0)), 0, 0,
+                                                    VN_INTERP_LINEAR));
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+
+    // It hangs from its root, with bones of that length that stand out at the angle. friction: of its joints
+    __VN_Model *chain(VN_Vector place, int bones, float length, float angle, float friction)
+    {
+        __VN_Model *root = VN_chainCreate(place, {}), *end = root;
+        for (int i = 0; i < bones; ++i)
+            end = VN_chainAddJoint(end, 1, 0, {0, 0, i == 0 ? angle : 0}, length, VN_IKCNS_NONE);
+        root->chnVars = VN_dynachnvarAllocate(1);
+        root->chnVars->friction = {friction, friction, friction};
+        VN_dynachnSetChnListPtrs(root);
+        VN_dynaLinkRootToGravity(root);
+        return root;
+    }
+
+    const float gravity = 910;
+};
