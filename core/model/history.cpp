@@ -11,35 +11,19 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/savekey.h"
-#include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
+#include "core/model/history/step.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
 #include "core/model/unsaved.h"
-#include "core/system/errors.h"
-#include "core/system/status.h"
 
 using namespace history;
 
 int32_t VN_historyActive = 0;
-
-// With where the boxes of the schematic stood before it, whatever it did to them
-struct Step {
-    std::string name;
-    std::vector<std::unique_ptr<State>> states;
-    size_t nbFirst = 0; // of them tell what was made
-    std::vector<vn_SchematicPlace> places;
-    size_t bytes = 0;
-};
 
 // Never destroyed: at the end of the process the scene that it speaks of has gone before it.
 static std::deque<Step> &steps = *new std::deque<Step>;
@@ -251,6 +235,18 @@ void vn_historySetLevels(int levels)
     dropOldest(size_t(mostSteps));
 }
 
+Step *history::stepToReplay(bool redo)
+{
+    if (redo)
+        return done < steps.size() ? &steps[done] : nullptr;
+    return done > 0 ? &steps[done - 1] : nullptr;
+}
+
+void history::countReplayed(bool redo)
+{
+    done += redo ? 1 : -1;
+}
+
 // ---- Commands of the user
 
 bool history::commandIsOpen()
@@ -258,7 +254,7 @@ bool history::commandIsOpen()
     return command.has_value();
 }
 
-static void copySettingsBefore()
+void history::copySettingsBefore()
 {
     settingsBefore.clear();
     if (records())
@@ -355,92 +351,4 @@ __VN_Model *Object::model() const
 {
     const __VN_GrafNode *found = node();
     return found ? vn_grafnodeModel(found) : nullptr;
-}
-
-// ---- Undo and redo
-
-static void showChanges(const Changes &changes)
-{
-    VN_fastSetDirty(nullptr, -1, 1);
-    if (changes.placement) {
-        VN_refreshCounter();
-        if (!VN_glbAnim.confirmKeyEdit)
-            for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
-                VN_sceneKeyEdit(transfo, VN_frameCurrent, 1);
-    }
-    if (changes.values || changes.placement)
-        VN_sprdRefreshSprdView(nullptr);
-
-    // What follows a place is only brought up to date by the whole scene.
-    const bool updated = changes.geometry && VN_updateGeometryRelation();
-    if (!updated || changes.placement)
-        VN_sceneRefresh();
-}
-
-static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Changes &changes)
-{
-    if (!forward)
-        std::reverse(step.begin(), step.end());
-    const auto end = std::find_if_not(step.begin(), step.end(),
-                                      [&](const auto &state) { return state->exchange(changes); });
-    const bool whole = end == step.end();
-
-    // Half a step would leave a scene that never was.
-    if (!whole)
-        for (auto state = std::make_reverse_iterator(end); state != step.rend(); ++state)
-            (*state)->exchange(changes);
-    if (!forward)
-        std::reverse(step.begin(), step.end());
-    return whole;
-}
-
-int VN_historyUndoRedo(int redo)
-{
-    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
-    if (!recording || VN_historyActive || (redo ? done == steps.size() : done == 0))
-        return 0;
-
-    Changes changes;
-    VN_historyActive = 1;
-    Step &step = steps[redo ? done : done - 1];
-    std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
-    const bool replayed = replay(step.states, redo, changes);
-    if (replayed)
-        std::swap(places, step.places);
-    vn_schematicSetPlaces(places);
-    if (replayed) {
-        done += redo ? 1 : -1;
-        vn_noteUnsavedWork();
-        showChanges(changes);
-    }
-    VN_historyActive = 0;
-    if (command)
-        copySettingsBefore();
-    vn_checkScene();
-    return replayed;
-}
-
-static void tell(int redo)
-{
-    const bool isAny = redo ? done < steps.size() : done > 0;
-    const std::string name = isAny ? steps[redo ? done : done - 1].name : "";
-    const std::string past = redo ? "Done again" : "Undone";
-    if (!recording)
-        VN_displayStatusMessage("The undo history is off.");
-    else if (!isAny)
-        VN_displayStatusMessage(redo ? "Nothing is left to do again." : "Nothing is left to undo.");
-    else if (!VN_historyUndoRedo(redo))
-        VN_displayStatusMessage(redo ? "This can't be done again." : "This can't be undone.");
-    else
-        VN_displayStatusMessage((name.empty() ? past + "." : past + ": " + name).c_str());
-}
-
-void vn_historyUndoCommand()
-{
-    tell(0);
-}
-
-void vn_historyRedoCommand()
-{
-    tell(1);
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/model/history/state.h"
+#include "core/model/schematic.h"
+
+// A step of the undo history (core/model/history.cpp), for those who replay it.
+
+namespace history
+{
+
+// With where the boxes of the schematic stood before it, whatever it did to them
+struct Step {
+    std::string name;
+    std::vector<std::unique_ptr<State>> states;
+    size_t nbFirst = 0; // of them tell what was made
+    std::vector<vn_SchematicPlace> places;
+    size_t bytes = 0;
+};
+
+Step *stepToReplay(bool redo);  // null: nothing is left
+void countReplayed(bool redo);  // from now on the other direction has it
+void copySettingsBefore();      // what the command changes from now on is measured by them
+
+} // namespace history

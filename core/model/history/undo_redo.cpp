@@ -1,0 +1,109 @@
+// Undo and redo: what a step has saved is exchanged with what is there.
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/step.h"
+#include "core/model/scene_valid.h"
+#include "core/model/unsaved.h"
+#include "core/system/status.h"
+
+using namespace history;
+
+static void showChanges(const Changes &changes)
+{
+    VN_fastSetDirty(nullptr, -1, 1);
+    if (changes.placement) {
+        VN_refreshCounter();
+        if (!VN_glbAnim.confirmKeyEdit)
+            for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
+                VN_sceneKeyEdit(transfo, VN_frameCurrent, 1);
+    }
+    if (changes.values || changes.placement)
+        VN_sprdRefreshSprdView(nullptr);
+
+    // What follows a place is only brought up to date by the whole scene.
+    const bool updated = changes.geometry && VN_updateGeometryRelation();
+    if (!updated || changes.placement)
+        VN_sceneRefresh();
+}
+
+static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Changes &changes)
+{
+    if (!forward)
+        std::reverse(step.begin(), step.end());
+    const auto end = std::find_if_not(step.begin(), step.end(),
+                                      [&](const auto &state) { return state->exchange(changes); });
+    const bool whole = end == step.end();
+
+    // Half a step would leave a scene that never was.
+    if (!whole)
+        for (auto state = std::make_reverse_iterator(end); state != step.rend(); ++state)
+            (*state)->exchange(changes);
+    if (!forward)
+        std::reverse(step.begin(), step.end());
+    return whole;
+}
+
+int VN_historyUndoRedo(int redo)
+{
+    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
+    Step *step = records() ? stepToReplay(redo) : nullptr;
+    if (!step)
+        return 0;
+
+    Changes changes;
+    VN_historyActive = 1;
+    std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
+    const bool replayed = replay(step->states, redo, changes);
+    if (replayed)
+        std::swap(places, step->places);
+    vn_schematicSetPlaces(places);
+    if (replayed) {
+        countReplayed(redo);
+        vn_noteUnsavedWork();
+        showChanges(changes);
+    }
+    VN_historyActive = 0;
+    if (commandIsOpen())
+        copySettingsBefore();
+    vn_checkScene();
+    return replayed;
+}
+
+static void tell(int redo)
+{
+    const Step *step = stepToReplay(redo);
+    const std::string name = step ? step->name : "";
+    const std::string past = redo ? "Done again" : "Undone";
+    if (!vn_historyIsActive())
+        VN_displayStatusMessage("The undo history is off.");
+    else if (!step)
+        VN_displayStatusMessage(redo ? "Nothing is left to do again." : "Nothing is left to undo.");
+    else if (!VN_historyUndoRedo(redo))
+        VN_displayStatusMessage(redo ? "This can't be done again." : "This can't be undone.");
+    else
+        VN_displayStatusMessage((name.empty() ? past + "." : past + ": " + name).c_str());
+}
+
+void vn_historyUndoCommand()
+{
+    tell(0);
+}
+
+void vn_historyRedoCommand()
+{
+    tell(1);
+}
