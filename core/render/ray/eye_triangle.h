@@ -51,6 +51,7 @@ struct vn_EyeTriangle {
     {
         const VN_Floats(&d)[3] = rays.direction;
         key = invD * (d[0] * normal[0] + d[1] * normal[1] + d[2] * normal[2]);
+#pragma GCC unroll 3 // else they lie in memory
         for (int i = 0; i < 3; ++i)
             weights[i] = d[0] * edges[i][0] + d[1] * edges[i][1] + d[2] * edges[i][2];
 
@@ -59,6 +60,7 @@ struct vn_EyeTriangle {
               (((weights[0] >= 0.0f) & (weights[1] >= 0.0f) & (weights[2] >= 0.0f)) |
                ((weights[0] <= 0.0f) & (weights[1] <= 0.0f) & (weights[2] <= 0.0f)));
         const VN_Floats scale = size / sum;
+#pragma GCC unroll 3
         for (VN_Floats &weight : weights)
             weight *= scale;
     }

@@ -61,6 +61,7 @@ void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pie
 
     for (const vn_SpanRun &run : group.runs)
         for (const vn_SampleSpan *span = run.spans; span < run.spans + run.count; ++span) {
+            group.lowest = std::min<int>(group.lowest, span->last);
             if (span->last <= low)
                 group.leaving.push_back(span);
             if (span->last < low - groupHeight)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits.h>
+
 #include <vector>
 
 #include "core/matter/render/rencontrol.h"
@@ -71,6 +73,8 @@ class vn_SpanIndex
             const Group &group = groups[number];
             const int above = number * groupHeight - high; // of the lowest row
             if (above >= 0) {
+                if (group.lowest > high)
+                    continue;
                 for (const vn_SampleSpan *span : above <= groupHeight ? group.leaving : group.far)
                     if (span->last <= high)
                         visit(*span);
@@ -88,6 +92,7 @@ class vn_SpanIndex
     struct Group {
         std::vector<vn_SpanRun> runs;
         std::vector<const vn_SampleSpan *> leaving, far;
+        int lowest = INT_MAX; // that any reaches
     };
 
     static constexpr int groupHeight = 8;
