@@ -20,15 +20,6 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-enum ConstraintEntry : int {
-    SHOW_DIRECTIONS = 5,
-    POSITION_LIMIT,
-    ROTATION_LIMIT,
-    RELAX = 16,
-    RELAX_SYMMETRY = 19,
-    SYMMETRY_SETUP
-};
-
 static constexpr int relations[] = {VN_REL_POSITION_CONSTRAINT,
                                     VN_REL_ORIENTATION_CONSTRAINT,
                                     VN_REL_DIRECTION_CONSTRAINT,
@@ -69,21 +60,21 @@ int VN_constraintMenu(VN_Event *event, int *relation)
 {
     const int entry = event->code;
     switch (entry) {
-    case SHOW_DIRECTIONS:
+    case VN_CONSTRAINT_SHOW_DIRECTIONS:
         toggleDirections();
         return 0;
-    case ROTATION_LIMIT:
+    case VN_CONSTRAINT_ROTATION_LIMIT:
         vn_rotationLimitDialog();
         return 0;
-    case RELAX:
+    case VN_CONSTRAINT_RELAX:
         return VN_motionRelaxConstraint();
-    case RELAX_SYMMETRY:
+    case VN_CONSTRAINT_RELAX_SYMMETRY:
         relaxSymmetry();
         return 0;
-    case SYMMETRY_SETUP:
+    case VN_CONSTRAINT_SYMMETRY_SETUP:
         VN_dialogSymmetrySetup(nullptr);
         return 0;
-    case POSITION_LIMIT:
+    case VN_CONSTRAINT_POSITION_LIMIT:
         if (!vn_positionLimitDialog())
             return 0;
         break;
@@ -94,6 +85,22 @@ int VN_constraintMenu(VN_Event *event, int *relation)
         return 0;
     *relation = relations[entry];
     return 1;
+}
+
+bool vn_chooseConstraint(VN_Event *event, int *relation, const vn_ConstraintModes &modes,
+                         void (*setMode)(int))
+{
+    const int entry = event->code;
+    if (!VN_constraintMenu(event, relation))
+        return false;
+    const int mode = entry == VN_CONSTRAINT_RELAX                 ? modes.relax
+                     : *relation == VN_REL_TWO_POINT_CONSTRAINT   ? modes.twoPoints
+                     : *relation == VN_REL_THREE_POINT_CONSTRAINT ? modes.threePoints
+                                                                  : modes.constrain;
+    setMode(mode);
+    if (mode == modes.constrain)
+        vn_tellConstrained();
+    return true;
 }
 
 // ---- The user shows what is to let go of the selected objects

@@ -204,20 +204,11 @@ static constexpr VN_ModuleMode modes[] = {
 
 static void constraintMenu(VN_Event **event)
 {
-    constexpr int centreEntry = 7, relaxEntry = 16;
     const int entry = (*event)->code;
-    if (!VN_constraintMenu(*event, &vn_actorConstraintId)) {
-        if (entry != centreEntry && entry != relaxEntry)
-            setMode(0);
-        return;
-    }
-    const int mode = entry == relaxEntry                                     ? RELAX
-                     : vn_actorConstraintId == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
-                     : vn_actorConstraintId == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
-                                                                             : CONSTRAIN;
-    setMode(mode);
-    if (mode == CONSTRAIN)
-        vn_tellConstrained();
+    if (!vn_chooseConstraint(*event, &vn_actorConstraintId, {CONSTRAIN, TWO_POINTS, THREE_POINTS, RELAX},
+                             setMode) &&
+        entry != VN_CONSTRAINT_ROTATION_LIMIT && entry != VN_CONSTRAINT_RELAX) // after these the mode stays
+        setMode(0);
 }
 
 enum PhysicsDialog : int { CHAIN_PROPERTIES = 6100, MATTER_PROPERTIES = 6110, JOINT_PROPERTIES = 6120 };

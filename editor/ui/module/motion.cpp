@@ -219,16 +219,7 @@ static int constraintRelation;
 
 static void constraintMenu(VN_Event **event)
 {
-    constexpr int RELAX_ENTRY = 16;
-    if (!VN_constraintMenu(*event, &constraintRelation))
-        return;
-    const int mode = (*event)->code == RELAX_ENTRY                         ? RELAX
-                     : constraintRelation == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
-                     : constraintRelation == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
-                                                                           : CONSTRAIN;
-    setMode(mode);
-    if (mode == CONSTRAIN)
-        vn_tellConstrained();
+    vn_chooseConstraint(*event, &constraintRelation, {CONSTRAIN, TWO_POINTS, THREE_POINTS, RELAX}, setMode);
 }
 
 static void constraintClick(VN_Event **event)
