@@ -25,7 +25,7 @@ enum class Kind {
 
     YesNo,  // a short
     Active, // a short
-    Switch, // the same, and any word but ACTIVE is off
+    Switch, // a short; any word but ACTIVE is off
     Text,
 
     RenderType,

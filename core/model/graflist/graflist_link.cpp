@@ -75,7 +75,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     if (!list || !node)
         return;
 
-    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // likewise
+    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // the models come first
     moveBranch(list, node, lastOfBranch(node), nullptr);
     node->type = VN_GRAF_MODEL;
     VN_edCutModel(formerParent, node);

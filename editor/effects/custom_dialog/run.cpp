@@ -375,7 +375,7 @@ class Run
     __VN_Dialog *items;
     const bool edit;
     __VN_UDF *shader;                  // whose parameters they are, or null
-    custom_effect_list_struct *effect; // likewise
+    custom_effect_list_struct *effect; // that they belong to, or null
     const bool isDso, canKey;
     const char *description;
     int applyItem = 0, refreshItem = 0; // 0: it has none
