@@ -3,8 +3,10 @@
 struct __VN_GrafNode;
 struct __VN_Grafport;
 
-void VN_metaSystemGrouping();
+// Systems of metaballs
 
-// of a system's node: that of the ball under the pointer; node itself where there is none
+void VN_metaSystemGrouping(); // dialog: the balls in groups, and which of these don't blend
+void VN_doPickShape();        // the active one takes the shape of another, which the user picks
+
+// Of a system's node: that of the ball under the pointer; node itself where there is none
 __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node);
-void VN_doPickShape();

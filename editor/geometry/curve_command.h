@@ -3,20 +3,33 @@
 struct VN_Event;
 struct VN_Spline;
 
-void vn_extractSpline(VN_Event *event);
-void vn_modelCut(VN_Event *event);
-void vn_freeFormDraw(VN_Event *event);
+// Commands on splines, faces and NURBS curves, and cuts through models
+
+// ---- Drawing
+
+void vn_addSpline(int type); // VN_SplineType, or 4 for NURBS; the same click then goes to vn_insertPoint
+void vn_freeFormDraw(VN_Event *event); // follows the mouse
 void vn_freeFormNurbsDraw(VN_Event *event);
+void vn_extractSpline(VN_Event *event); // from the surface that is picked
+void vn_drafting();                     // an open curve goes on from its end, by numbers
+
+// ---- Changing them
+
+void vn_mdlClose();                            // opens or closes the selected ones
+void vn_toggleClosedSpline(VN_Spline *spline); // one, with its phantom keys
+void vn_dialogSplineMerge(VN_Event **event);
+void vn_dialogCurveControls(); // where they begin, and which way they run
+void vn_nurbsCrvSetup();       // of those that are drawn next
+
+// ---- Faces
+
+void vn_createFace();
 void vn_attachHole(VN_Event *event);
 void vn_detachDeleteHole(VN_Event *event);
-int vn_doSkin(VN_Event *event); // 0 = leave the mode
-void vn_addSpline(int type);    // VN_SplineType, or 4 for NURBS; the same click then goes to vn_insertPoint
-int vn_fourSided(VN_Event *event); // 1 = a surface was tried
-void vn_mdlClose();                // opens or closes
-void vn_createFace();
-void vn_dialogSplineMerge(VN_Event **event);
-void vn_drafting();
-void vn_nurbsCrvSetup();
-void vn_dialogCurveControls();
 
-void vn_toggleClosedSpline(VN_Spline *spline); // opens or closes, with its phantom keys
+// ---- Surfaces from curves that the user picks
+
+int vn_doSkin(VN_Event *event);    // 0 = leave the mode
+int vn_fourSided(VN_Event *event); // 1 = a surface was tried
+
+void vn_modelCut(VN_Event *event); // cuts a curve or surface in two where it is picked

@@ -10,5 +10,5 @@ struct __VN_Model;
 __VN_Model *VN_splineGet();
 
 // Extrudes the selected polygons of the selected meshes along the curve, by the steps and the repetition of the data.
-// Nothing remembers the curve. 0
+// Nothing remembers the curve. Always 0
 int vn_meshExtrudeSelectedPolOnCurve(__VN_Model *curve, __VN_ExtrusionData *data);

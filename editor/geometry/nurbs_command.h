@@ -22,12 +22,23 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
 int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0 at u = t
 
-// ---- In dialogs, at a parameter that the user chooses. The first ones begin at a sample that was picked
+// ---- In dialogs, at a parameter that the user chooses. With `sample` they begin at one that was picked
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
 void VN_nurbsSrfExtract(__VN_Model *model, int extract,
                         int sample); // 0 cuts the surface, 1 takes curves off it
 void VN_nurbsSubdivision(__VN_Model *model);
+void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
+
+// ---- They open what is closed, and close what is open. 1 = confirmed and done
+
+int VN_dialogNurbsCrvClose(__VN_Model *model);
+int VN_dialogNurbsSrfClose(__VN_Model *model);
+
+// For who does that together with other edits: without more ado. What hangs on the points takes their new numbers from
+// VN_gblIndex, which begins anew
+void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV);
+void vn_clustersFollow(__VN_Model *model);
 
 // ---- Two become one, which is new
 
@@ -36,14 +47,3 @@ void vn_dialogNurbsCrvMerge(__VN_Model *model); // with a curve that the user pi
 enum vn_NurbsBorder { VN_BORDER_U_START, VN_BORDER_U_END, VN_BORDER_V_START, VN_BORDER_V_END };
 void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Model *second,
                             vn_NurbsBorder ofSecond);
-
-// ---- For who opens and closes them together with other edits
-
-void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV); // without more ado
-
-// After a step in the midst of others: what hangs on the points takes their new numbers from VN_gblIndex, which begins anew.
-void vn_clustersFollow(__VN_Model *model);
-
-void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick); // dialog
-int VN_dialogNurbsCrvClose(__VN_Model *model);         // 1 = confirmed and done
-int VN_dialogNurbsSrfClose(__VN_Model *model);

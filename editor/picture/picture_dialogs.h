@@ -1,6 +1,10 @@
 #pragma once
 
-void vn_dialogPictureImportAlias(); // the Tools menu calls all 24 by place
+// Dialogs of the Tools module for pictures and sequences of them
+
+// ---- Pictures of other programs
+
+void vn_dialogPictureImportAlias();
 void vn_dialogPictureImportArtisan();
 void vn_dialogPictureImportAurora();
 void vn_dialogPictureImportEverest();
@@ -24,10 +28,12 @@ void vn_dialogPictureExportTiff();
 void vn_dialogPictureExportVertigo();
 void vn_dialogPictureExportWavefront();
 void vn_dialogPictureExportYuv();
+
+// ---- The system's own
+
 int vn_pictureEffectDialog();
-void vn_dialogFlipbook();
 void vn_dialogComposite();
 void vn_dialogExtractContours();
+void vn_dialogFlipbook();
 void vn_dialogPictureBrowse();
-
 void VN_dialPictureInfo(const char *path); // without suffix
