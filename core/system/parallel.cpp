@@ -2,125 +2,34 @@
 
 #include <algorithm>
 #include <atomic>
-#include <condition_variable>
 #include <exception>
 #include <mutex>
-#include <sched.h>
-#include <system_error>
-#include <thread>
 #include <utility>
 #include <vector>
 
 #include "core/system/thread.h"
+#include "platform/irix/thread_team.h"
 
 using Work = std::function<void()>;
 
 static thread_local bool working;
 
-// The cores that this process may use, which can be fewer than the machine has
-static int64_t countCores()
-{
-    cpu_set_t allowed;
-    if (sched_getaffinity(0, sizeof allowed, &allowed) == 0)
-        return CPU_COUNT(&allowed);
-    return std::thread::hardware_concurrency();
-}
-
-// As many as can be had: those that run do it all.
-static void startThreads(std::vector<std::jthread> &threads, int64_t count, const Work &work)
-{
-    try {
-        for (int64_t i = 0; i < count; ++i)
-            threads.emplace_back(work);
-    } catch (const std::system_error &) {
-    }
-}
-
-// ---- Threads that wait for the next work
-
-class vn_ThreadTeam
-{
-  public:
-    vn_ThreadTeam()
-    {
-        startThreads(threads, countCores() - 1, [this] { serve(); });
-    }
-
-    ~vn_ThreadTeam()
-    {
-        {
-            const std::lock_guard guard(lock);
-            isOver = true;
-        }
-        begin.notify_all();
-    }
-
-    // Works along, and returns when all that took part have ended. False: the team is busy for another caller
-    bool run(const Work &work)
-    {
-        const std::unique_lock turn(inUse, std::try_to_lock);
-        if (!turn)
-            return false;
-        {
-            const std::lock_guard guard(lock);
-            job = &work;
-            ++number;
-        }
-        begin.notify_all();
-        work();
-
-        // Whoever wakes up only now finds nothing left.
-        std::unique_lock guard(lock);
-        job = nullptr;
-        end.wait(guard, [this] { return nbActive == 0; });
-        return true;
-    }
-
-  private:
-    void serve()
-    {
-        int64_t last = 0;
-        std::unique_lock guard(lock);
-        for (;;) {
-            begin.wait(guard, [&] { return isOver || (job && number != last); });
-            if (isOver)
-                return;
-            last = number;
-            const Work &work = *job;
-            ++nbActive;
-            guard.unlock();
-            work();
-            guard.lock();
-            if (--nbActive == 0)
-                end.notify_one();
-        }
-    }
-
-    std::mutex inUse, lock;
-    std::condition_variable begin, end;
-    const Work *job = nullptr;
-    int64_t number = 0; // of the job
-    int nbActive = 0;
-    bool isOver = false;
-    std::vector<std::jthread> threads; // last: they end before the rest goes
-};
-
 static std::mutex keeping;
-static std::weak_ptr<vn_ThreadTeam> kept;
+static std::weak_ptr<irix::ThreadTeam> kept;
 
 VN_KeepThreads::VN_KeepThreads()
 {
     const std::lock_guard guard(keeping);
     team = kept.lock();
     if (!team)
-        kept = team = std::make_shared<vn_ThreadTeam>();
+        kept = team = irix::ThreadTeam::create();
 }
 
 VN_KeepThreads::~VN_KeepThreads() = default;
 
 static bool runInTeam(const Work &work)
 {
-    std::shared_ptr<vn_ThreadTeam> team;
+    std::shared_ptr<irix::ThreadTeam> team;
     {
         const std::lock_guard guard(keeping);
         team = kept.lock();
@@ -156,12 +65,12 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         working = before;
     };
 
-    const int64_t threads = working || pieces == 1 ? 1 : std::min(pieces, countCores());
+    const int64_t threads = working || pieces == 1 ? 1 : std::min(pieces, int64_t(irix::coresToUse()));
     if (threads == 1) {
         run();
     } else if (!runInTeam(run)) {
         std::vector<std::jthread> others;
-        startThreads(others, threads - 1, run);
+        irix::startThreads(others, size_t(threads - 1), run);
         run();
     }
 

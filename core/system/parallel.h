@@ -4,6 +4,11 @@
 #include <memory>
 #include <stdint.h>
 
+namespace irix
+{
+class ThreadTeam;
+}
+
 // Cuts 0 to count into pieces of `piece` items and calls work(first, last) for each, last excluded, on all
 // cores at once; returns when all are done. The pieces are the same on every machine: what is kept by piece
 // (first / piece) comes out in the same order anywhere. Choose them so large that a piece takes a tenth of a
@@ -26,5 +31,5 @@ class VN_KeepThreads
     VN_KeepThreads &operator=(const VN_KeepThreads &) = delete;
 
   private:
-    std::shared_ptr<class vn_ThreadTeam> team;
+    std::shared_ptr<irix::ThreadTeam> team;
 };

@@ -13,6 +13,11 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/matrix.h"
 
+namespace irix
+{
+class ThreadTeam;
+}
+
 // What the drawing layer keeps: the screen with its windows, and what each thread is about.
 //
 // One lock guards everything here. A public function takes it once, by Held or Settled below, and calls no
@@ -111,6 +116,7 @@ struct StencilTest {
 };
 
 struct Waiting;
+class Extent;
 
 struct Window {
     int number = 0, parent = 0;
@@ -177,7 +183,8 @@ struct Window {
 
     // Triangles wait until there are enough to share between the processors, or until their pixels matter.
     std::unique_ptr<Waiting> waiting;
-    bool stale = true; // the state changed since the last target
+    bool stale = true;            // the state changed since the last target
+    mutable unsigned changes = 0; // of pixels
 
     Window();
     ~Window();
@@ -213,6 +220,7 @@ struct Screen {
     std::map<int, std::unique_ptr<Window>> windows;
     std::vector<int> order; // those without a parent, lowest first
     int lastNumber = 0;
+    std::shared_ptr<irix::ThreadTeam> team;    // while there are windows
     int changedLow = 0, changedHigh = INT_MAX; // rows that may have changed since it was last shown
 
     std::array<uint32_t, 4096> colours; // of the normal planes
@@ -249,6 +257,7 @@ struct Thread {
     std::vector<std::string> *log = nullptr;
     bool watched = false;
     void (*later)() = nullptr; // drawlater
+    Extent *extent = nullptr;  // that measures in place of drawing
 };
 Thread &thread();
 

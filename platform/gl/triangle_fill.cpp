@@ -1,9 +1,6 @@
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstring>
-#include <system_error>
-#include <thread>
 #include <utility>
 
 #include "platform/gl/raster.h"
@@ -307,23 +304,6 @@ class Filler
 };
 
 } // namespace
-
-void shareOut(size_t count, const std::function<void(size_t)> &work)
-{
-    std::atomic<size_t> next = 0;
-    const auto take = [&] {
-        for (size_t i = next++; i < count; i = next++)
-            work(i);
-    };
-    std::vector<std::jthread> helpers;
-    try {
-        for (size_t i = 1; i < std::min<size_t>({count, std::thread::hardware_concurrency(), 16}); i++)
-            helpers.emplace_back(take);
-    } catch (const std::system_error &) {
-        // No more threads to be had: those that run, and this one, do it all.
-    }
-    take();
-}
 
 static constexpr int BAND = 32; // rows
 

@@ -209,6 +209,8 @@ static void close(int number)
         close(child);
     std::erase(siblings(*window), number);
     screen().windows.erase(number);
+    if (screen().windows.empty())
+        screen().team.reset();
     screen().changeAll();
     if (thread().window == number) {
         thread().window = 0;
