@@ -62,13 +62,27 @@ static int typeFromSettings(const VN_GraphicProps &props)
     const int type = props.material.matte   ? SHADED | MATTE
                      : props.texture.active ? SHADED | TEXTURED
                                             : SHADED;
-    return props.icons && !props.material.matte ? type | WIRE : type; // a matte shows what covers, nothing else
+    return props.icons && !props.material.matte ? type | WIRE
+                                                : type; // a matte shows what covers, nothing else
+}
+
+static const std::unordered_set<const __VN_GrafNode *> *onlyModels = nullptr;
+
+vn_OnlyModels::vn_OnlyModels(const std::unordered_set<const __VN_GrafNode *> &nodes)
+{
+    onlyModels = &nodes;
+}
+
+vn_OnlyModels::~vn_OnlyModels()
+{
+    onlyModels = nullptr;
 }
 
 static bool isDrawn(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
-           elem->grafNode->display != VN_SHOW_HIDDEN;
+           elem->grafNode->display != VN_SHOW_HIDDEN &&
+           (!onlyModels || !vn_graftypeIsModel(elem->grafNode->type) || onlyModels->contains(elem->grafNode));
 }
 
 // draw(elem, object) for what the chapter shows, until it answers something else than 0

@@ -22,6 +22,7 @@
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "vant/application.h"
@@ -90,8 +91,8 @@ static void Click(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     int number = 0;
     for (auto _ : state) {
-        selectOnly(someModel(number++ % int(state.range(0))));
-        VN_refreshAll(1);
+        selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
+        vn_refreshChanged(); // as before each wait for the user
         gl::finish();
     }
 }

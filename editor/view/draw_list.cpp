@@ -95,3 +95,15 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
     }
     gl::setlinestyle(SOLID);
 }
+
+void vn_drawNodes(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes)
+{
+    const vn_PlanesKept former;
+    const gl::PointBatch together;
+    for (__VN_GrafNode *node : nodes)
+        if (node->display != VN_SHOW_HIDDEN && node->selected)
+            drawSelectedNode(view, node, true);
+        else if (node->display != VN_SHOW_HIDDEN)
+            drawNode(view, node, VN_unselectWM, node->display == VN_SHOW_GHOSTED ? GHOST : SOLID);
+    gl::setlinestyle(SOLID);
+}

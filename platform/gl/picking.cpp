@@ -10,7 +10,7 @@ namespace gl
 
 static void begin(short *buffer, int size, bool region)
 {
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     Picking &picking = thread().picking;
     picking.buffer = buffer;
     picking.size = size;
@@ -46,7 +46,7 @@ static void settleHit(Picking &picking)
 
 static int end()
 {
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     Picking &picking = thread().picking;
     if (!picking.buffer) {
         wrongUse("the end of a picking that was not begun");

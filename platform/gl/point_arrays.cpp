@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/gl/call.h"
+#include "platform/gl/extent.h"
 #include "platform/gl/raster.h"
 
 // Lines that leave the same pixels in any order are drawn by all processors at once, each a few arrays from their points to
@@ -63,7 +64,7 @@ static bool continues(const PointDraw &last, const PointDraw &next)
 bool joinBatch(Window &window, const Shape &shape)
 {
     const std::vector<GivenVertex> &given = shape.given;
-    if (!openBatches || given.empty())
+    if (!openBatches || given.empty() || thread().extent)
         return false;
     Target to = target(window, LINES);
     const uint32_t colour = given.front().state.colour;
@@ -105,12 +106,28 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
 
 static void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length);
 
+static Point clipPlace(const PointDraw &draw, size_t number)
+{
+    const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
+                                                     number * draw.points.stride);
+    return Point{at[0], at[1], at[2], 1} * draw.clip;
+}
+
+static void measure(const Window &window, const Points &points, int margin)
+{
+    const PointDraw draw = {points, clipMatrix(window), {}, {}, 0};
+    for (size_t i = 0; i < points.count && thread().extent->isKnown; i++)
+        thread().extent->add(window, clipPlace(draw, i), margin);
+}
+
 void drawlines(const Points &points, const int32_t *course, size_t length)
 {
     {
         const Held window;
         if (!window || !length)
             return;
+        if (thread().extent)
+            return measure(*window, points, 0);
         Target to = target(*window, LINES);
         if (drawsPlainLines(*window, to)) {
             PointDraw draw = drawOf(*window, points, std::move(to));
@@ -130,6 +147,8 @@ void drawsquares(const Points &points, int size)
     const Held window;
     if (!window || thread().picking.buffer || thread().object)
         return;
+    if (thread().extent)
+        return measure(*window, points, size);
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
     add(*window, std::move(draw));
@@ -150,13 +169,6 @@ PointBatch::~PointBatch()
 }
 
 // ---- Placing ----
-
-static Point clipPlace(const PointDraw &draw, size_t number)
-{
-    const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
-                                                     number * draw.points.stride);
-    return Point{at[0], at[1], at[2], 1} * draw.clip;
-}
 
 static uint8_t outcode(const Point &at)
 {

@@ -37,6 +37,8 @@ Target target(Window &window, Use use)
 {
     Target t;
     t.grain = t.patternGrain = window.grain();
+    if (thread().extent)
+        return t;
     Picking &picking = thread().picking;
     if (picking.buffer) {
         if (use == CLEARS)

@@ -81,7 +81,10 @@ Restyled::Restyled()
 void changeRows(const Window &window, int low, int high)
 {
     int x, y;
-    if (low > high || !screenPlace(window, x, y))
+    if (low > high || thread().picking.buffer || thread().extent)
+        return;
+    ++window.changes;
+    if (!screenPlace(window, x, y))
         return;
     Screen &all = screen();
     all.changedLow = std::min(all.changedLow, y + low);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/gl/call.h"
+#include "platform/gl/extent.h"
 #include "platform/gl/raster.h"
 #include "platform/gl/text_place.h"
 
@@ -179,6 +180,7 @@ void charstr(const char *text)
         return;
 
     const Font &font = present(window);
+    Extent *const extent = thread().extent;
     const Target to = target(*window, TEXT);
     const uint32_t colour = window->colour();
     for (const char *c = text; *c;) {
@@ -186,10 +188,12 @@ void charstr(const char *text)
         if (code >= font.glyphs.size())
             continue;
         const Fontchar &glyph = font.glyphs[code];
+        const int left = window->textX + glyph.xOffset, low = window->textY + glyph.yOffset;
+        if (extent)
+            extent->add({left, left + glyph.width - 1, low, low + glyph.height - 1});
         if (!to.box.empty())
-            drawGlyph(to, font, glyph, window->textX + glyph.xOffset, window->textY + glyph.yOffset, colour,
-                      window->textZ);
-        changeRows(*window, window->textY + glyph.yOffset, window->textY + glyph.yOffset + glyph.height - 1);
+            drawGlyph(to, font, glyph, left, low, colour, window->textZ);
+        changeRows(*window, low, low + glyph.height - 1);
         window->textX += glyph.advance;
     }
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/gl/call.h"
+#include "platform/gl/extent.h"
 #include "platform/gl/raster.h"
 
 // Triangles on their way from clip space to the queue: cut where they leave the view, placed on the window.
@@ -177,6 +178,8 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
 
 void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples)
 {
+    if (thread().extent)
+        return; // the corners tell
     const Picking &picking = thread().picking;
     if (picking.buffer) {
         // Also what is too thin to hold the centre of a pixel can be picked.
@@ -358,6 +361,11 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     const VertexStage stage(*window);
     if (viewportClips(*window) && isOutside(*arrays, stage))
         return;
+    if (Extent *extent = thread().extent) {
+        for (const Arrays::Vertex &vertex : arrays->vertices)
+            extent->add(*window, stage.place(vertex.place[0], vertex.place[1], vertex.place[2]));
+        return;
+    }
 
     const uint32_t colour = window->colour();
     if (thread().picking.buffer || !window->rgbDrawn()) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/gl/call.h"
+#include "platform/gl/extent.h"
 #include "platform/gl/lighting.h"
 #include "platform/gl/raster.h"
 
@@ -13,8 +14,11 @@ namespace gl
 void settleShape(Window &window, Shape &shape)
 {
     const VertexStage stage(window);
-    for (const GivenVertex &given : shape.given)
+    for (const GivenVertex &given : shape.given) {
         shape.vertices.push_back(stage(given));
+        if (Extent *extent = thread().extent)
+            extent->add(window, shape.vertices.back().at);
+    }
     shape.given.clear();
 }
 
@@ -22,7 +26,10 @@ Vertex settleVertex(Window &window, float x, float y, float z)
 {
     GivenVertex given = {x, y, z, window.next};
     given.state.colour = window.colour();
-    return VertexStage(window)(given);
+    const Vertex vertex = VertexStage(window)(given);
+    if (Extent *extent = thread().extent)
+        extent->add(window, vertex.at);
+    return vertex;
 }
 
 // ---- Begin and end ----

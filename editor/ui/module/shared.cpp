@@ -90,7 +90,6 @@ static void selectClick(VN_Event **event)
 {
     VN_ptsSelect(*event, Oper);
     vn_showSelectionButtons();
-    refresh();
 }
 
 template <VN_SelectOper Oper>

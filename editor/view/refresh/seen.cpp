@@ -1,4 +1,4 @@
-// What the views show, as a number: when it changes, they are drawn again, whether somebody has asked for it or not.
+#include "editor/view/refresh/seen.h"
 
 #include <string.h>
 
@@ -14,6 +14,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/model/active_module.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -91,23 +92,26 @@ static void addCurve(Sum &sum, const __VN_Model *model)
     sum.add(shape.value());
 }
 
-static void addPoints(Sum &sum, const __VN_Model *model)
+uint64_t vn_seenTags(const __VN_GrafNode &node)
 {
+    const auto *model = vn_graftypeIsModel(node.type) ? static_cast<const __VN_Model *>(node.data) : nullptr;
+    if (!model || !model->definition || !(VN_shwTag || VN_shwPnt))
+        return 0;
+    Sum sum;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
         for (int place = 0; place < run.count; ++place)
             sum.add(vn_isTagged(run, place));
+    return sum.value;
 }
 
-static void addModel(Sum &sum, const __VN_Model *model, bool isSelected, bool withLooks)
+static void addModel(Sum &sum, const __VN_Model *model, bool withLooks)
 {
     sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
     sum.add(model->gmat);
     if (model->definition) {
         const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
         isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model));
-        if (isSelected && (VN_shwTag || VN_shwPnt))
-            addPoints(sum, model);
     }
     if (!withLooks)
         return;
@@ -131,11 +135,11 @@ static void addLight(Sum &sum, const light &source)
 
 static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
 {
-    sum.add(node.type, node.data, node.selected, node.display, node.colour, node.keyColour);
+    sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
     if (!node.data)
         return;
     if (vn_graftypeIsModel(node.type))
-        addModel(sum, static_cast<const __VN_Model *>(node.data), node.selected, withLooks);
+        addModel(sum, static_cast<const __VN_Model *>(node.data), withLooks);
     else if (node.type == VN_GRAF_CAMERA)
         addCamera(sum, *static_cast<const VN_Camera *>(node.data));
     else if (vn_graftypeIsLight(node.type))
@@ -147,6 +151,13 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
     }
 }
 
+static vn_SeenNode seenNode(__VN_GrafNode *node, bool withLooks)
+{
+    Sum looks;
+    addNode(looks, *node, withLooks);
+    return {node, node->selected, looks.value, node->selected ? vn_seenTags(*node) : 0};
+}
+
 // ---- All
 
 static void addShowFlags(Sum &sum)
@@ -154,7 +165,7 @@ static void addShowFlags(Sum &sum)
     sum.add(VN_shwDircns, VN_shwCZone, VN_shwPnt, VN_shwLin, VN_shwCnt, VN_shwNul, VN_shwNrm, VN_shwTag,
             VN_shwLnk, VN_shwCon, VN_shwLat, VN_shwPol, VN_shwEdg, VN_shwSrf, VN_shwSke, VN_shwCtl, VN_shwAer,
             VN_shwPntUns, VN_shwLinUns, VN_shwTagUns, VN_shwConUns, VN_shwTxt, VN_shwSup, VN_shwPrj,
-            VN_shwInfl, VN_shwAss);
+            VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
 }
 
 static void addView(Sum &sum, const __VN_Grafport &view)
@@ -165,8 +176,9 @@ static void addView(Sum &sum, const __VN_Grafport &view)
         sum.add(*view.grid);
 }
 
-uint64_t vn_seenState()
+vn_Seen vn_seenNow()
 {
+    vn_Seen seen;
     Sum sum;
     bool anyShaded = false, anyCurves = false;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
@@ -181,10 +193,14 @@ uint64_t vn_seenState()
                                                                                ? VN_scngl
                                                                                : nullptr;
     for (const VN_GrafList *list : {scene, curves}) {
-        for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-            addNode(sum, *node, anyShaded);
+        for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+            if (list == scene)
+                seen.nodes.push_back(seenNode(node, anyShaded));
+            else
+                sum.add(node->selected), addNode(sum, *node, anyShaded);
         if (list && anyShaded)
             addMaterials(sum, list->materials);
     }
-    return sum.value;
+    seen.rest = sum.value;
+    return seen;
 }

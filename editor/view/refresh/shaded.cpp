@@ -1,16 +1,13 @@
 // Shaded views: the scene with its materials, lights and textures, in a window of its own
 
-#include <stdlib.h>
-
 #include <algorithm>
-#include <cmath>
+#include <stdlib.h>
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist/draw_patience.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
@@ -20,12 +17,14 @@
 #include "draw/gl_layer.h"
 #include "draw/grid_plane.h"
 #include "draw/over_picture.h"
+#include "draw/scene_draw.h"
 #include "draw/view.h"
 #include "draw/view_projection.h"
 #include "editor/devices/video_device.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/refresh.h"
+#include "editor/view/refresh/part.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -124,6 +123,35 @@ static void followCamera(__VN_Grafport *view)
     std::copy_n(window, 4, view->camera->window);
 }
 
+static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
+{
+    gl::winset(view->glWindow);
+    followCamera(view);
+    defineChanged(dict, view);
+    takeSettings(view, view->gprops);
+    vn_siriusRefresh(dict, view->gprops);
+}
+
+void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &parts,
+                           const std::function<std::vector<__VN_GrafNode *>(const gl::Box &)> &nodesIn)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int window = gl::winget();
+    prepare(view, dict);
+    gl::pushviewport();
+    for (const gl::Box &part : parts) {
+        const std::vector<__VN_GrafNode *> nodes = nodesIn(part);
+        const std::unordered_set<const __VN_GrafNode *> models(nodes.begin(), nodes.end());
+        const vn_OnlyModels only(models);
+        gl::scrmask(part.left, part.right, part.bottom, part.top);
+        VN_glClear(view->gprops);
+        VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+    }
+    gl::popviewport();
+    gl::swapbuffers();
+    gl::winset(window);
+}
+
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -131,12 +159,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
         return;
 
     const int window = gl::winget();
-    gl::winset(view->glWindow);
-    followCamera(view);
-    defineChanged(dict, view);
-
-    takeSettings(view, view->gprops);
-    vn_siriusRefresh(dict, view->gprops);
+    prepare(view, dict);
     VN_glClear(view->gprops);
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);

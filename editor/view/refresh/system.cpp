@@ -2,6 +2,7 @@
 // views; they are drawn once, when somebody looks: before the program waits for the next event, and in each pass of a drag.
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -29,6 +30,8 @@
 #include "editor/view/fastplay.h"
 #include "editor/view/main_window.h"
 #include "editor/view/refresh.h"
+#include "editor/view/refresh/part.h"
+#include "editor/view/refresh/seen.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -263,19 +266,22 @@ namespace
 struct DueView {
     __VN_Grafport *view;
     int flags;
+    bool isAsked; // else it is only known by what is seen that something has changed
 };
 } // namespace
 
 static std::vector<DueView> due;
 static int32_t dueDict = 0; // the scene that they are to show
 static bool isDrawing = false;
-static uint64_t seenState = 0; // when all was last drawn, or asked for
+static vn_Seen seenBefore; // when all was last drawn, or asked for
+static bool isAboutToWait = false;
 
-static void mark(__VN_Grafport *view, int flags)
+static void mark(__VN_Grafport *view, int flags, bool isAsked)
 {
     const auto known = std::ranges::find(due, view, &DueView::view);
     if (known == due.end())
-        return due.push_back({view, flags});
+        return due.push_back({view, flags, isAsked});
+    known->isAsked |= isAsked;
     const int onlyOverlay = known->flags & flags & VN_REFRESH_OVERLAY;
     known->flags = ((known->flags | flags) & ~VN_REFRESH_OVERLAY) | onlyOverlay;
 }
@@ -295,10 +301,15 @@ static void draw(const std::vector<DueView> &views)
     const InMainWindow current;
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
-        for (const auto &[view, flags] : views)
+        for (const auto &[view, flags, isAsked] : views)
             fromRecords |= !isKind(view, VN_VIEW_FCURVES) && drawRecorded(view, flags);
-    for (const auto &[view, flags] : views) {
+    std::shared_ptr<const vn_Seen> seen;
+    if (std::exchange(isAboutToWait, false) && !VN_fastPlayBackActive)
+        seen = std::make_shared<const vn_Seen>(vn_seenNow());
+    for (const auto &[view, flags, isAsked] : views) {
         const QuickLook look(view->gprops);
+        if (!isAsked && seen && vn_redrawParts(view, *seen))
+            continue;
         if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
             refreshOne(view, flags);
     }
@@ -307,11 +318,13 @@ static void draw(const std::vector<DueView> &views)
     gl::winset(VN_sysid);
     gl::swapbuffers();
     gl::samebuffers();
-    for (const auto &[view, flags] : views)
-        if (view->glWindow != -1) {
-            gl::winset(view->glWindow);
+    for (const DueView &drawn : views)
+        if (drawn.view->glWindow != -1) {
+            gl::winset(drawn.view->glWindow);
             gl::samebuffers();
         }
+    for (const auto &[view, flags, isAsked] : views)
+        vn_keepPicture(view, flags & VN_REFRESH_GHOSTED ? seen : nullptr);
 }
 
 static void drawLater()
@@ -332,36 +345,45 @@ bool vn_refreshNow()
     std::vector<DueView> views;
     for (__VN_Grafport *view : activeViews())
         if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
-            views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP});
+            views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP, known->isAsked});
     due.clear();
     if (views.empty())
         return false;
     const vn_WorkPart reading; // of pictures
     draw(views);
+    if (!due.empty()) // marked meanwhile
+        drawLater();
     return true;
 }
 
-void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
+static void markViews(__VN_Grafport *only, VN_GrafList *list, int flags, bool isAsked)
 {
-    if (VN_standaloneRenderer)
-        return;
     for (__VN_Grafport *view : activeViews()) {
         const bool isMeant =
             !only || view == only || (isKind(only, VN_VIEW_FCURVES) && isKind(view, VN_VIEW_FCURVES));
         if (isMeant && (!list || vn_viewGrafList(view) == list))
-            mark(view, flags & ~VN_REFRESH_BOTH);
+            mark(view, flags & ~VN_REFRESH_BOTH, isAsked);
     }
     dueDict = VN_procData->dictIndex;
     drawLater();
+}
+
+void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
+{
+    if (!VN_standaloneRenderer)
+        markViews(only, list, flags, true);
 }
 
 void vn_refreshChanged()
 {
     if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
-    if (const uint64_t state = vn_seenState(); std::exchange(seenState, state) != state)
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    isAboutToWait = true;
+    if (vn_Seen seen = vn_seenNow(); seen != seenBefore) {
+        seenBefore = std::move(seen);
+        markViews(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR,
+                  false);
+    }
 }
 
 // ---- What most callers ask for ----

@@ -7,6 +7,7 @@
 #include "core/database/relation_types.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/colour.h"
@@ -181,6 +182,56 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     EXPECT_EQ(1, shade);
     props->anti_lev = 1;
     props->stopFct = VN_stopFunction;
+}
+
+// A new selection is drawn where it is seen alone, and comes out as if all were drawn.
+TEST_F(Refresh, DrawsPartsAsTheWhole)
+{
+    __VN_Grafport &shaded = VN_template.views[3];
+    ASSERT_EQ(1, VN_dispModeToggle(&shaded, VN_DISPLAY_SHADE));
+    std::vector<__VN_GrafNode *> nodes = {node};
+    for (int i = 0; i < 9; ++i) {
+        __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
+        models.push_back(ball);
+        const VN_Vector one = {1, 1, 1}, turn = {0.3f, 0, 0.2f},
+                        place = {float(3 * (i % 3)) - 5, float(3 * (i / 3)) - 4, float(i % 2)};
+        VN_modelSetState(ball, &one, &turn, &place);
+        nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
+        nodes.back()->colour = VN_color1 + i + VN_select7WM;
+    }
+    nodes[2]->display = VN_SHOW_GHOSTED;
+    const auto seen = [&] {
+        return std::pair(gl::image(VN_sysid).pixels, gl::image(shaded.glWindow).pixels);
+    };
+    const auto look = [] {
+        vn_refreshChanged();
+        vn_refreshNow();
+    };
+    look();
+    look();
+
+    for (const int number : {4, 5, 2, 0, 9, 9, 1, 2}) {
+        SCOPED_TRACE(number);
+        nodes[size_t(number)]->selected =
+            nodes[size_t(number)]->selected ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+        int parts = 0;
+        if (number == 4)
+            for (const std::string &call : gl::record(look))
+                parts += call.starts_with("scrmask");
+        else
+            look();
+        if (number == 4)
+            EXPECT_GE(parts, 4) << "one in each view";
+        const auto drawn = seen();
+        VN_refreshAll(1);
+        look();
+        const auto whole = seen();
+        EXPECT_TRUE(drawn.first == whole.first) << "lines";
+        EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
+        VN_refreshAll(1);
+        look();
+    }
+    VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
 }
 
 // Where the square lies in a view, as parts of its width and height

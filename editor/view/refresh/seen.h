@@ -1,0 +1,26 @@
+#pragma once
+
+#include <stdint.h>
+#include <vector>
+
+struct __VN_GrafNode;
+
+// What the views show, as numbers: when one changes, they are drawn again, whether somebody has asked for it or not.
+
+struct vn_SeenNode {
+    __VN_GrafNode *node;
+    int32_t selected;
+    uint64_t looks, tags; // tags: of the points of a selected model
+
+    bool operator==(const vn_SeenNode &) const = default;
+};
+
+struct vn_Seen {
+    uint64_t rest = 0;              // views, settings, materials, f-curves
+    std::vector<vn_SeenNode> nodes; // of the scene
+
+    bool operator==(const vn_Seen &) const = default;
+};
+
+vn_Seen vn_seenNow();                            // in all active views
+uint64_t vn_seenTags(const __VN_GrafNode &node); // as if it were selected

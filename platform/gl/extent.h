@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/gl/matrix.h"
+
+// What needs drawing again when only a part of a picture has changed.
+namespace gl
+{
+
+struct Window;
+
+// While one lives, what its thread draws is measured and leaves no pixels.
+class Extent
+{
+  public:
+    Extent();
+    ~Extent();
+    Extent(const Extent &) = delete;
+
+    Box box;             // of the current window, a little larger than what was drawn; empty: nothing
+    bool isKnown = true; // false: some of it lies behind the eye or far beside the view
+
+    void add(const Window &window, const Point &at, int margin = 0); // under the lock, from clip space
+    void add(const Box &pixels);
+
+  private:
+    Extent *const former;
+};
+
+// Grows whenever pixels of the current window may have changed.
+unsigned changes();
+
+} // namespace gl
