@@ -3,11 +3,9 @@
 #include <iterator>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/kinematics/constraint.h"
-#include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -16,9 +14,20 @@
 #include "editor/kinematics/constraint/limit.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion.h"
+#include "editor/ui/module/client.h"
+#include "editor/ui/module/shared_modes.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
+
+enum ConstraintEntry : int {
+    SHOW_DIRECTIONS = 5,
+    POSITION_LIMIT,
+    ROTATION_LIMIT,
+    RELAX = 16,
+    RELAX_SYMMETRY = 19,
+    SYMMETRY_SETUP
+};
 
 static constexpr int relations[] = {VN_REL_POSITION_CONSTRAINT,
                                     VN_REL_ORIENTATION_CONSTRAINT,
@@ -60,21 +69,21 @@ int VN_constraintMenu(VN_Event *event, int *relation)
 {
     const int entry = event->code;
     switch (entry) {
-    case VN_CONSTRAINT_SHOW_DIRECTIONS:
+    case SHOW_DIRECTIONS:
         toggleDirections();
         return 0;
-    case VN_CONSTRAINT_ROTATION_LIMIT:
+    case ROTATION_LIMIT:
         vn_rotationLimitDialog();
         return 0;
-    case VN_CONSTRAINT_RELAX:
+    case RELAX:
         return VN_motionRelaxConstraint();
-    case VN_CONSTRAINT_RELAX_SYMMETRY:
+    case RELAX_SYMMETRY:
         relaxSymmetry();
         return 0;
-    case VN_CONSTRAINT_SYMMETRY_SETUP:
+    case SYMMETRY_SETUP:
         VN_dialogSymmetrySetup(nullptr);
         return 0;
-    case VN_CONSTRAINT_POSITION_LIMIT:
+    case POSITION_LIMIT:
         if (!vn_positionLimitDialog())
             return 0;
         break;
@@ -87,20 +96,47 @@ int VN_constraintMenu(VN_Event *event, int *relation)
     return 1;
 }
 
-bool vn_chooseConstraint(VN_Event *event, int *relation, const vn_ConstraintModes &modes,
-                         void (*setMode)(int))
+// ---- The user shows to what
+
+int32_t vn_actorConstraintId = 0;
+
+void vn_constrainBy(int relation)
+{
+    vn_actorConstraintId = relation;
+    if (relation == VN_REL_TWO_POINT_CONSTRAINT)
+        return vn_enterMode(VN_SHARED_TWO_POINTS);
+    if (relation == VN_REL_THREE_POINT_CONSTRAINT)
+        return vn_enterMode(VN_SHARED_THREE_POINTS);
+    vn_enterMode(VN_SHARED_CONSTRAIN);
+    vn_tellConstrained();
+}
+
+void vn_constrain(VN_Event *event, int endsMode)
 {
     const int entry = event->code;
-    if (!VN_constraintMenu(event, relation))
-        return false;
-    const int mode = entry == VN_CONSTRAINT_RELAX                 ? modes.relax
-                     : *relation == VN_REL_TWO_POINT_CONSTRAINT   ? modes.twoPoints
-                     : *relation == VN_REL_THREE_POINT_CONSTRAINT ? modes.threePoints
-                                                                  : modes.constrain;
-    setMode(mode);
-    if (mode == modes.constrain)
-        vn_tellConstrained();
-    return true;
+    int relation = 0;
+    if (!VN_constraintMenu(event, &relation)) {
+        if (endsMode && entry != ROTATION_LIMIT && entry != RELAX)
+            vn_enterMode(0);
+    } else if (entry == RELAX) {
+        vn_enterMode(VN_SHARED_RELAX);
+    } else {
+        vn_constrainBy(relation);
+    }
+}
+
+void vn_constraintClick(VN_Event *event)
+{
+    switch (vn_actorConstraintId) {
+    case VN_REL_TWO_POINT_CONSTRAINT:
+        VN_motionSelect2PntsConstr(event, 0);
+        return vn_endMode();
+    case VN_REL_THREE_POINT_CONSTRAINT:
+        VN_motionSelect3PntsConstr(event, 0);
+        return vn_endMode();
+    default:
+        VN_motionSelectConstraint(event, vn_actorConstraintId);
+    }
 }
 
 // ---- The user shows what is to let go of the selected objects

@@ -17,7 +17,6 @@
 #include "editor/kinematics/dynamic_constraint.h"
 #include "editor/kinematics/dynamics.h"
 #include "editor/kinematics/inverse_kinematics.h"
-#include "editor/motion.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
@@ -25,7 +24,6 @@
 #include "platform/gl/gl.h"
 
 int32_t vn_actorMode = 0;
-int32_t vn_actorConstraintId = 0;
 int32_t vn_actorNewChain = 1;
 __VN_Model *vn_actorMoveJoint = nullptr;
 
@@ -57,24 +55,6 @@ static void skeletonColourClick(VN_Event **event)
     vn_envelopSkelColour((*event)->code == gl::LEFTMOUSE);
 }
 
-static void constraintClick(VN_Event **event)
-{
-    VN_motionSelectConstraint(*event, vn_actorConstraintId);
-}
-
-template <void (*Pick)(VN_Event *, int)>
-static void severalClick(VN_Event **event)
-{
-    Pick(*event, vn_actorConstraintId);
-    vn_endMode();
-}
-
-static void relaxClick(VN_Event **event)
-{
-    VN_relaxConstraintByMouse(*event);
-    VN_refreshSelected(1);
-}
-
 template <int Branch>
 static void chosenJointClick(VN_Event **event)
 {
@@ -104,22 +84,18 @@ enum ActorMode : int {
     JOINT_COLOUR,
     CHAIN_2D,
     CHAIN_3D,
-    CONSTRAIN,
-    AUTO_ENVELOPE,
+    AUTO_ENVELOPE = 19,
     INNER_CURVE,
     OUTER_CURVE,
     SPHERE_OBSTACLE = 27,
     PLANE_OBSTACLE,
     BOX_OBSTACLE,
     SIMULATE_ON = 31,
-    RELAX = 35,
-    MOVE_JOINT,
+    MOVE_JOINT = 36,
     MOVE_CHOSEN_JOINT,
     MOVE_BRANCH,
     MOVE_CHOSEN_BRANCH,
-    TWO_POINTS,
-    THREE_POINTS,
-    GLOBAL_CHAIN,
+    GLOBAL_CHAIN = 42,
     SKELETON_DATA = 44,
     FORCING_BOUND,
     EXCLUDING_BOUND,
@@ -143,36 +119,36 @@ static constexpr VN_ModuleMode running(int mode, const char *text, const char *r
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<vn_doDynamicControlLink, 7, 0>(CONTROL, "Control Select", "Pick Control", "Pick Control",
-                                           "End Mode", vn_justEnd),
+    {CONTROL, "Control Select", "Pick Control", "Pick Control", "End Mode",
+     vn_call<vn_doDynamicControlLink, 7, 0>, vn_justEnd},
     running(SIMULATE, "Simulation", "Interrupt Simulation"),
     running(SIMULATE_ON, "Continue Simulation", "Interrupt Simulation"),
     running(STABILIZE, "Stabilize", "Interrupt Stabilize"),
-    vn_mode<vn_doDynamicControlLink, 9, 0>(SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node",
-                                           "Pick Branch", "End Mode", vn_justEnd),
-    vn_mode<vn_doDynamicControlLink, 9, -1>(PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node",
-                                            "Pick Branch", "End Mode", vn_justEnd),
-    vn_mode<vn_doDynamicControlLink, 9, 1>(BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node",
-                                           "Pick Branch", "End Mode", vn_justEnd),
+    {SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
+     vn_call<vn_doDynamicControlLink, 9, 0>, vn_justEnd},
+    {PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
+     vn_call<vn_doDynamicControlLink, 9, -1>, vn_justEnd},
+    {BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
+     vn_call<vn_doDynamicControlLink, 9, 1>, vn_justEnd},
 
-    vn_mode<vn_envelopeAttach>(ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
-                               vn_justEnd),
-    vn_mode<vn_chainAttach, 1>(ENVELOPE_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
-                               "End Mode", vn_justEnd),
-    vn_mode<vn_chainAttach, 0>(GLOBAL_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain",
-                               "End Mode", vn_justEnd),
-    vn_mode<vn_envelopReassignMan>(REASSIGN, "Reassign Vertices Manually", "Pick Joint", "Assign to NO Joint",
-                                   "End Mode", vn_justEnd),
+    {ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
+     vn_call<vn_envelopeAttach>, vn_justEnd},
+    {ENVELOPE_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
+     vn_call<vn_chainAttach, 1>, vn_justEnd},
+    {GLOBAL_CHAIN, "Select Chain to Envelop", "Pick Chain", "Pick Chain", "End Mode",
+     vn_call<vn_chainAttach, 0>, vn_justEnd},
+    {REASSIGN, "Reassign Vertices Manually", "Pick Joint", "Assign to NO Joint", "End Mode",
+     vn_call<vn_envelopReassignMan>, vn_justEnd},
     {SKELETON_COLOUR, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode", skeletonColourClick,
      vn_justEnd},
-    vn_mode<vn_envelopJntColour>(JOINT_COLOUR, "Select Joint Colour", "Change Colour", "Change Colour",
-                                 "End Mode", vn_justEnd),
-    vn_mode<vn_autoEnvelopSet>(AUTO_ENVELOPE, "Set Automatic Flexible Envelope", "Pick Curve",
-                               "Default Circle", "End Mode", vn_justEnd),
-    vn_mode<vn_envelopGetDefCrv, 1>(INNER_CURVE, "Inner Deformation Curve", "Pick Spline", "Remove Spline",
-                                    "End Mode", vn_justEnd),
-    vn_mode<vn_envelopGetDefCrv, 0>(OUTER_CURVE, "Outer Deformation Curve", "Pick Spline", "Remove Spline",
-                                    "End Mode", vn_justEnd),
+    {JOINT_COLOUR, "Select Joint Colour", "Change Colour", "Change Colour", "End Mode",
+     vn_call<vn_envelopJntColour>, vn_justEnd},
+    {AUTO_ENVELOPE, "Set Automatic Flexible Envelope", "Pick Curve", "Default Circle", "End Mode",
+     vn_call<vn_autoEnvelopSet>, vn_justEnd},
+    {INNER_CURVE, "Inner Deformation Curve", "Pick Spline", "Remove Spline", "End Mode",
+     vn_call<vn_envelopGetDefCrv, 1>, vn_justEnd},
+    {OUTER_CURVE, "Outer Deformation Curve", "Pick Spline", "Remove Spline", "End Mode",
+     vn_call<vn_envelopGetDefCrv, 0>, vn_justEnd},
     boundMode<VN_ENVBND_FORCING>(FORCING_BOUND),
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
@@ -181,35 +157,20 @@ static constexpr VN_ModuleMode modes[] = {
      chainsDone},
     {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<1>,
      chainsDone},
-    vn_mode<vn_jointBranchMove, 0>(MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode",
-                                   vn_justEnd),
-    vn_mode<vn_jointBranchMove, 1>(MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode",
-                                   vn_justEnd),
+    {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 0>,
+     vn_justEnd},
+    {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 1>,
+     vn_justEnd},
     {MOVE_CHOSEN_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<0>,
      vn_justEnd},
     {MOVE_CHOSEN_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", chosenJointClick<1>,
      vn_justEnd},
-    vn_mode<vn_envelopSkeletonSet>(SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton",
-                                   "End Mode", vn_justEnd),
+    {SKELETON_DATA, "Set/Reset Skeleton Data", "Set Skeleton", "Reset Skeleton", "End Mode",
+     vn_call<vn_envelopSkeletonSet>, vn_justEnd},
 
-    {CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode", constraintClick, vn_justEnd},
-    {RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode", relaxClick, vn_justEnd},
-    {TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
-     severalClick<VN_motionSelect2PntsConstr>, vn_justEnd},
-    {THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
-     "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
 };
 
 // ---- Menus ----
-
-static void constraintMenu(VN_Event **event)
-{
-    const int entry = (*event)->code;
-    if (!vn_chooseConstraint(*event, &vn_actorConstraintId, {CONSTRAIN, TWO_POINTS, THREE_POINTS, RELAX},
-                             setMode) &&
-        entry != VN_CONSTRAINT_ROTATION_LIMIT && entry != VN_CONSTRAINT_RELAX) // after these the mode stays
-        setMode(0);
-}
 
 enum PhysicsDialog : int { CHAIN_PROPERTIES = 6100, MATTER_PROPERTIES = 6110, JOINT_PROPERTIES = 6120 };
 
@@ -284,14 +245,6 @@ static void flattenEffectors(VN_Event **)
     setMode(0);
 }
 
-template <int Relation>
-static void constrainChain(VN_Event **)
-{
-    vn_actorConstraintId = Relation;
-    setMode(CONSTRAIN);
-    vn_tellConstrained();
-}
-
 enum SkeletonFlag : int { CONSTRAINT_OF_CHAINS = 9, CRITICAL_ZONES = 10 }; // for VN_skeletonFlagSet
 
 // Of new chains; chosen once more, none
@@ -328,7 +281,7 @@ static void toggleAssignment(VN_Event **)
 }
 
 static constexpr VN_ModuleCommand commands[] = {
-    {"constrain", constraintMenu},
+    {"constrain", vn_call<vn_constrain, 1>},
 
     {"chain properties", physics<CHAIN_PROPERTIES>},
     {"matter properties", physics<MATTER_PROPERTIES>},
@@ -360,8 +313,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"draw 3D chain", drawChain<CHAIN_3D>},
     {"constrain effector rotation", flattenEffectors},
     {"convert chain", vn_call<vn_convert2D3DChain>},
-    {"constrain preferred axis", constrainChain<VN_REL_PREFERRED_AXIS>},
-    {"constrain up vector", constrainChain<VN_REL_UP_VECTOR_CONSTRAINT>},
+    {"constrain preferred axis", vn_call<vn_constrainBy, VN_REL_PREFERRED_AXIS>},
+    {"constrain up vector", vn_call<vn_constrainBy, VN_REL_UP_VECTOR_CONSTRAINT>},
     {"give new chains preferred axis", chainConstraint<VN_IKCNS_PREFERRED_AXIS>},
     {"give new chains up vector", chainConstraint<VN_IKCNS_UP_VECTOR>},
     {"show critical zones", toggleZones},

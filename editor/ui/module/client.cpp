@@ -135,6 +135,14 @@ static bool transformed(__VN_Grafport *view)
     return true;
 }
 
+static const VN_ModuleClient *running = nullptr;
+
+void vn_enterMode(int mode)
+{
+    if (running)
+        vn_clientSetMode(*running, mode);
+}
+
 static bool modeEnds = false;
 
 void vn_endMode()
@@ -298,6 +306,7 @@ static void enter(const VN_ModuleClient &client)
 
 int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
+    running = &client;
     for (;;) {
         // A command may have read an event that it had no use for.
         if (sharesCommands(client))

@@ -54,13 +54,6 @@ struct VN_ModuleMode {
 
 inline void vn_justEnd() {} // for modes that leave nothing to clear up
 
-template <auto Function, auto... Arguments>
-constexpr VN_ModuleMode vn_mode(int mode, const char *text, const char *left, const char *middle,
-                                const char *right, void (*end)() = nullptr)
-{
-    return {mode, text, left, middle, right, vn_call<Function, Arguments...>, end};
-}
-
 struct VN_ModuleClient {
     VN_ModuleKind module;
     std::span<const VN_ModuleCommand> commands; // beside those that all modules share
@@ -74,7 +67,8 @@ struct VN_ModuleClient {
 int vn_clientRun(const VN_ModuleClient &client,
                  VN_Event **event); // 1 left, 0 cleaned up, or no event can come
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
-void vn_endMode(); // called by a click: it was the last of its mode
+void vn_enterMode(int mode); // of the running module
+void vn_endMode();           // called by a click: it was the last of its mode
 void vn_clientShowMode(const VN_ModuleClient &client);
 
 extern const VN_ModuleClient vn_modelModule, vn_motionModule, vn_actorModule, vn_matterModule, vn_toolsModule;

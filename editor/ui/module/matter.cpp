@@ -1,6 +1,5 @@
 // The Matter module: materials, textures, lights and previews.
 
-#include "editor/matter/matter.h"
 #include "core/anim/element_anim.h"
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
@@ -17,6 +16,7 @@
 #include "editor/info_dialog.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/material.h"
+#include "editor/matter/matter.h"
 #include "editor/matter/matter_command.h"
 #include "editor/matter/texture2d.h"
 #include "editor/matter/texture3d.h"
@@ -66,18 +66,19 @@ enum EdgeFlag : int { SELECTED = 0x1, VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 };
 template <auto Pick, int Operation>
 static constexpr VN_ModuleMode picks(int mode, const char *text, const char *what)
 {
-    return vn_mode<Pick, Operation>(mode, text, what, "", "End Mode", vn_justEnd);
+    return {mode, text, what, "", "End Mode", vn_call<Pick, Operation>, vn_justEnd};
 }
 
 template <auto Select>
 static constexpr VN_ModuleMode polygons(int mode)
 {
-    return vn_mode<Select>(mode, "Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon");
+    return {mode,           "Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon",
+            vn_call<Select>};
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<vn_mtrCopyMaterialPick>(COPY_MATERIAL, "Copy Material", "Pick Item with Material", "", "End Mode",
-                                    vn_justEnd),
+    {COPY_MATERIAL, "Copy Material", "Pick Item with Material", "", "End Mode",
+     vn_call<vn_mtrCopyMaterialPick>, vn_justEnd},
     picks<vn_materialDialAssociate, 1>(ADD_MATERIAL, "Associate Material", "Pick Material"),
     picks<vn_materialDialAssociate, 2>(REMOVE_MATERIAL, "Disassociate Material", "Pick Material"),
     picks<vn_materialDialAssociate, 3>(SET_MATERIAL, "Set Current Material", "Pick Material"),
@@ -85,24 +86,22 @@ static constexpr VN_ModuleMode modes[] = {
     picks<vn_texture3DDialAssociate, 1>(ADD_SOLID, "Associate 3D Texture", "Pick 3D Texture"),
     picks<vn_texture3DDialAssociate, 2>(REMOVE_SOLID, "Disassociate 3D Texture", "Pick 3D Texture"),
 
-    vn_mode<VN_mtrEdge, SELECTED>(SELECT_EDGE, "Tag Select Edge", "Select Edge", "Unselect Edge",
-                                  "Toggle Edge Selection"),
-    vn_mode<VN_mtrRectEdge, SELECTED>(SELECT_EDGES_IN_RECTANGLE, "Rectangular Tag Select Edge",
-                                      "Rect Select Edge", "Rect Unselect Edge", "Rect Toggle Edge Selection"),
-    vn_mode<VN_mtrEdge, HIDDEN>(HIDE_EDGE, "Tag Hidden Edge", "Hidden Edge", "Unhidden Edge",
-                                "Toggle Hidden Status"),
-    vn_mode<VN_mtrRectEdge, HIDDEN>(HIDE_EDGES_IN_RECTANGLE, "Rectangular Tag Hidden Edge",
-                                    "Rect Hidden Edge", "Rect Unhidden Edge", "Rect Toggle Edge Hidden"),
-    vn_mode<VN_mtrEdge, VISIBLE>(SHOW_EDGE, "Tag Visible Edge", "Visible Edge", "Unvisible Edge",
-                                 "Toggle Edge Visibility"),
-    vn_mode<VN_mtrRectEdge, VISIBLE>(SHOW_EDGES_IN_RECTANGLE, "Rectangular Tag Visible Edge",
-                                     "Rect Visible Edge", "Rect Unvisible Edge",
-                                     "Rect Toggle Edge Visibility"),
-    vn_mode<VN_mtrEdge, HARD>(HARDEN_EDGE, "Tag Discontinuity Edge", "Set Edge Discont.",
-                              "Unset Edge Discont.", "Toggle Edge Discontinuity"),
-    vn_mode<VN_mtrRectEdge, HARD>(HARDEN_EDGES_IN_RECTANGLE, "Rectangular Tag Discontinuity Edge",
-                                  "Rect Set Edge Discont.", "Rect Unset Edge Discont.",
-                                  "Rect Toggle Edge Discont."),
+    {SELECT_EDGE, "Tag Select Edge", "Select Edge", "Unselect Edge", "Toggle Edge Selection",
+     vn_call<VN_mtrEdge, SELECTED>},
+    {SELECT_EDGES_IN_RECTANGLE, "Rectangular Tag Select Edge", "Rect Select Edge", "Rect Unselect Edge",
+     "Rect Toggle Edge Selection", vn_call<VN_mtrRectEdge, SELECTED>},
+    {HIDE_EDGE, "Tag Hidden Edge", "Hidden Edge", "Unhidden Edge", "Toggle Hidden Status",
+     vn_call<VN_mtrEdge, HIDDEN>},
+    {HIDE_EDGES_IN_RECTANGLE, "Rectangular Tag Hidden Edge", "Rect Hidden Edge", "Rect Unhidden Edge",
+     "Rect Toggle Edge Hidden", vn_call<VN_mtrRectEdge, HIDDEN>},
+    {SHOW_EDGE, "Tag Visible Edge", "Visible Edge", "Unvisible Edge", "Toggle Edge Visibility",
+     vn_call<VN_mtrEdge, VISIBLE>},
+    {SHOW_EDGES_IN_RECTANGLE, "Rectangular Tag Visible Edge", "Rect Visible Edge", "Rect Unvisible Edge",
+     "Rect Toggle Edge Visibility", vn_call<VN_mtrRectEdge, VISIBLE>},
+    {HARDEN_EDGE, "Tag Discontinuity Edge", "Set Edge Discont.", "Unset Edge Discont.",
+     "Toggle Edge Discontinuity", vn_call<VN_mtrEdge, HARD>},
+    {HARDEN_EDGES_IN_RECTANGLE, "Rectangular Tag Discontinuity Edge", "Rect Set Edge Discont.",
+     "Rect Unset Edge Discont.", "Rect Toggle Edge Discont.", vn_call<VN_mtrRectEdge, HARD>},
 
     polygons<VN_tagSelectPolygonMode>(SELECT_POLYGONS_BY_TAGS),
     polygons<VN_rectSelectPolygonMode>(SELECT_POLYGONS_IN_RECTANGLE),

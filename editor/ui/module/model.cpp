@@ -74,7 +74,7 @@ static void trim(VN_Event **)
 // ---- Clicks ----
 
 enum ModelMode : int {
-    DRAG_POINT = 40, // the modules share smaller numbers
+    DRAG_POINT = 50, // the modules share smaller numbers
     EXTRACT_CURVE,
     DRAW_CURVE,
     INSERT_POINT,
@@ -253,8 +253,8 @@ static constexpr VN_ModuleMode polygons(const char *text)
 
 static constexpr VN_ModuleMode modes[] = {
     {DRAG_POINT, "Drag Point", "Pick Point", "Pick Point", "Pick Point", dragPointClick},
-    vn_mode<vn_extractSpline>(EXTRACT_CURVE, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode",
-                              vn_justEnd),
+    {EXTRACT_CURVE, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode", vn_call<vn_extractSpline>,
+     vn_justEnd},
     {DRAW_CURVE, "Add Point", "Add Point After", "Add Point Between", "Add Point Before", drawCurveClick},
     {INSERT_POINT, "Add Point", "Add Point After", "Add Point Between", "Add Point Before",
      pointClick<vn_insertPoint>, nullptr, drawingEnds},
@@ -278,14 +278,13 @@ static constexpr VN_ModuleMode modes[] = {
      showing<VN_SHOWN_POINTS, VN_doAddEdgToMesh>},
     {ADD_POLYGON, "Add Polygon", "Pick Vertex", "Accept Current Polygon", "End Mode", addPolygonClick,
      vn_justEnd},
-    vn_mode<vn_modelCut>(CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_justEnd),
-    vn_mode<vn_freeFormDraw>(DRAW_FREE_SPLINE, "Free form draw", "Draw", "Draw", "Draw"),
-    vn_mode<vn_freeFormNurbsDraw>(DRAW_FREE_NURBS, "Free form draw", "Draw", "Draw", "Draw"),
-    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(1)>(
-        DELETE_TRIM_CURVE, "Delete Trim Curve", "Pick Trim Curve", "Pick Trim Curve", "End Mode", vn_justEnd),
-    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(0)>(DELETE_PROJECTED_CURVE, "Delete projection curve",
-                                                     "Pick Projected Curve", "Pick Projected Curve",
-                                                     "End Mode", vn_justEnd),
+    {CUT, "Cut Curve/Surface", "Cut", "Cut", "End Mode", vn_call<vn_modelCut>, vn_justEnd},
+    {DRAW_FREE_SPLINE, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormDraw>},
+    {DRAW_FREE_NURBS, "Free form draw", "Draw", "Draw", "Draw", vn_call<vn_freeFormNurbsDraw>},
+    {DELETE_TRIM_CURVE, "Delete Trim Curve", "Pick Trim Curve", "Pick Trim Curve", "End Mode",
+     vn_call<VN_nurbsDelTrimOrProj, surfaceOpType(1)>, vn_justEnd},
+    {DELETE_PROJECTED_CURVE, "Delete projection curve", "Pick Projected Curve", "Pick Projected Curve",
+     "End Mode", vn_call<VN_nurbsDelTrimOrProj, surfaceOpType(0)>, vn_justEnd},
     {DRAW_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon", drawMeshClick,
      vn_justEnd},
     {GO_ON_WITH_MESH, "Draw Mesh", "Add Point After", "Add Point Between", "Attach New Polygon",

@@ -11,7 +11,6 @@
 #include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
-#include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
@@ -35,7 +34,6 @@
 #include "editor/fcurve_editor/key_marks.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/particle.h"
-#include "editor/motion.h"
 #include "editor/motion/commands.h"
 #include "editor/playbox.h"
 #include "editor/ui/canvas.h"
@@ -62,10 +60,6 @@ enum MotionMode : int {
     PICK_TRAJECTORY,
     REPLACE_PATH,
     SHAPE_KEY,
-    CONSTRAIN,
-    TWO_POINTS,
-    THREE_POINTS,
-    RELAX,
     ASSOCIATE,
     DISSOCIATE
 };
@@ -211,27 +205,6 @@ static void associate(VN_Event **)
 {
     if (vn_animOpCheck())
         setMode(Mode);
-}
-
-// ---- Constraints
-
-static int constraintRelation;
-
-static void constraintMenu(VN_Event **event)
-{
-    vn_chooseConstraint(*event, &constraintRelation, {CONSTRAIN, TWO_POINTS, THREE_POINTS, RELAX}, setMode);
-}
-
-static void constraintClick(VN_Event **event)
-{
-    VN_motionSelectConstraint(*event, constraintRelation);
-}
-
-template <void (*Pick)(VN_Event *, int)>
-static void severalClick(VN_Event **event)
-{
-    Pick(*event, constraintRelation);
-    vn_endMode();
 }
 
 // ---- Paths and plots
@@ -426,7 +399,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"plot rotation", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>},
     {"plot shapes", plot<VN_scenePlotShapeFromAnim>},
     {"plot velocity and acceleration", plot<VN_scenePlotKinStateFromAnim>},
-    {"constrain", constraintMenu},
+    {"constrain", vn_call<vn_constrain, 0>},
     {"animate particles", vn_call<VN_particleAnimation>},
     {"create waves", vn_call<VN_waveCreateItem>},
     {"edit waves", vn_call<VN_waveEditItem>},
@@ -474,10 +447,10 @@ static constexpr VN_ModuleMode picks(int mode, VN_ClientFunc click, const char *
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<VN_chnCopySelection>(COPY_CONNECTIONS, "Copy Channel Connections", "Pick Object", "Pick Object",
-                                 "Pick Object"),
-    vn_mode<vn_frameKeysClick>(FRAME_KEYS, nullptr, "Copy Object Keys", "Cut Object Keys",
-                               "Paste Object Keys"),
+    {COPY_CONNECTIONS, "Copy Channel Connections", "Pick Object", "Pick Object", "Pick Object",
+     vn_call<VN_chnCopySelection>},
+    {FRAME_KEYS, nullptr, "Copy Object Keys", "Cut Object Keys", "Paste Object Keys",
+     vn_call<vn_frameKeysClick>},
     {TAG_KEY, nullptr, "Tag Key", "Untag Key", "Toggle Tag Key", markClick<vn_fcurveSetKeyTags>},
     {TAG_RECTANGLE, nullptr, "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
      markRectangle<VN_fcurveRectSetKeyTags>},
@@ -490,17 +463,10 @@ static constexpr VN_ModuleMode modes[] = {
     picks(PICK_TRAJECTORY, vn_call<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
     picks(REPLACE_PATH, vn_call<vn_replacePath>, "Replace Path", "Pick Curve"),
     picks(SHAPE_KEY, vn_call<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
-    picks(CONSTRAIN, constraintClick, "Constraint", "Pick Reference"),
-    {TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
-     severalClick<VN_motionSelect2PntsConstr>, vn_justEnd},
-    {THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
-     "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
-    vn_mode<VN_relaxConstraintByMouse>(RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
-                                       vn_justEnd),
-    vn_mode<vn_animDialAssociate, 1>(ASSOCIATE, "Associate Animation", "Pick Anim (Set Subnodes)",
-                                     "Pick Anim (Selected Only)", "End Mode", vn_justEnd),
-    vn_mode<vn_animDialAssociate, 0>(DISSOCIATE, "Disassociate Animation", "Pick Anim File", "", "End Mode",
-                                     vn_justEnd),
+    {ASSOCIATE, "Associate Animation", "Pick Anim (Set Subnodes)", "Pick Anim (Selected Only)", "End Mode",
+     vn_call<vn_animDialAssociate, 1>, vn_justEnd},
+    {DISSOCIATE, "Disassociate Animation", "Pick Anim File", "", "End Mode", vn_call<vn_animDialAssociate, 0>,
+     vn_justEnd},
 };
 
 // ---- The module

@@ -19,6 +19,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/primitive.h"
 #include "editor/info_dialog.h"
+#include "editor/kinematics/constraint.h"
 #include "editor/matter/camera.h"
 #include "editor/matter/light.h"
 #include "editor/model/duplicate.h"
@@ -111,9 +112,9 @@ static void clearDistance()
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, "Rectangular Zoom", "Rect Zoom IN", "Rect Zoom IN",
-                            "Rect Zoom OUT"),
-    vn_mode<VN_doCam>(VN_SHARED_ZOOM, "Zoom Camera", "Drag Camera", "Zoom IN", "Zoom OUT"),
+    {VN_SHARED_RECT_ZOOM, "Rectangular Zoom", "Rect Zoom IN", "Rect Zoom IN", "Rect Zoom OUT",
+     vn_call<VN_mdlrectzoom>},
+    {VN_SHARED_ZOOM, "Zoom Camera", "Drag Camera", "Zoom IN", "Zoom OUT", vn_call<VN_doCam>},
     selectMode<VN_SELECT_TOGGLE>(VN_SHARED_TOGGLE, "Toggle Selection", "Toggle Node", "Toggle Branch",
                                  "Toggle Tree"),
     selectMode<VN_SELECT_ON>(VN_SHARED_SELECT, "Select", "Select Node", "Select Branch", "Select Tree"),
@@ -129,26 +130,36 @@ static constexpr VN_ModuleMode modes[] = {
      .button = VN_GROUP_PARENT},
     {VN_SHARED_DISTANCE, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
      "Pick Position", "End Mode", distanceClick, clearDistance, nullptr, nullptr, "Pick Centre"},
-    vn_mode<VN_tumbling>(VN_SHARED_ORBIT, "Orbit Camera", "All", "Longitude", "Latitude"),
-    vn_mode<VN_tracking>(VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal"),
-    vn_mode<VN_dolly>(VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast"),
-    vn_mode<VN_cameraRoll>(VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast"),
-    vn_mode<VN_selLightHandler, 1>(VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode",
-                                   vn_justEnd),
-    vn_mode<VN_selLightHandler, 2>(VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode",
-                                   vn_justEnd),
+    {VN_SHARED_ORBIT, "Orbit Camera", "All", "Longitude", "Latitude", vn_call<VN_tumbling>},
+    {VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal", vn_call<VN_tracking>},
+    {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},
+    {VN_SHARED_ROLL, "Roll Camera", "Slow", "Medium", "Fast", vn_call<VN_cameraRoll>},
+    {VN_SHARED_LIGHT_ADD, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, 1>,
+     vn_justEnd},
+    {VN_SHARED_LIGHT_REMOVE, "", "Select Light", "Select Light", "End Mode", vn_call<VN_selLightHandler, 2>,
+     vn_justEnd},
 
-    vn_mode<VN_fcurveCopyCutPasteTag>(VN_SHARED_COPY_KEYS, nullptr, "Copy Tagged Keys", "Cut Tagged Keys",
-                                      "Paste Tagged Keys"),
-    vn_mode<VN_fcurveMoveKey>(VN_SHARED_EDIT_KEYS, nullptr, "Move Key", "Insert Key", "Remove Key"),
-    vn_mode<VN_fcurveSlopeManagement, -1>(VN_SHARED_SLOPES, nullptr, "Unify Key Slope", "Break Key Slope",
-                                          "Release Key Slope"),
-    vn_mode<VN_fcurveInterpPoint, -1>(VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant"),
-    vn_mode<VN_editFcurvePoint>(VN_SHARED_SET_KEY, nullptr, "Set Key", "Set Slope 0", "End Mode", vn_justEnd),
-    vn_mode<VN_fcurveTransScl>(VN_SHARED_EDIT_CURVES, nullptr, "Translate Fcurve", "ScaleX Fcurve",
-                               "ScaleY Fcurve"),
-    vn_mode<VN_fcurveTransSclTag>(VN_SHARED_EDIT_TAGGED, nullptr, "Translate Tag Key Points",
-                                  "ScaleX Tag Key Points", "ScaleY Tag Key Points"),
+    {VN_SHARED_CONSTRAIN, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
+     vn_call<vn_constraintClick>, vn_justEnd},
+    {VN_SHARED_TWO_POINTS, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
+     vn_call<vn_constraintClick>, vn_justEnd},
+    {VN_SHARED_THREE_POINTS, "Please pick THREE models. First model defines X-axis.", "Pick Reference",
+     "Re-Select", "End Mode", vn_call<vn_constraintClick>, vn_justEnd},
+    {VN_SHARED_RELAX, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
+     vn_call<VN_relaxConstraintByMouse>, vn_justEnd},
+
+    {VN_SHARED_COPY_KEYS, nullptr, "Copy Tagged Keys", "Cut Tagged Keys", "Paste Tagged Keys",
+     vn_call<VN_fcurveCopyCutPasteTag>},
+    {VN_SHARED_EDIT_KEYS, nullptr, "Move Key", "Insert Key", "Remove Key", vn_call<VN_fcurveMoveKey>},
+    {VN_SHARED_SLOPES, nullptr, "Unify Key Slope", "Break Key Slope", "Release Key Slope",
+     vn_call<VN_fcurveSlopeManagement, -1>},
+    {VN_SHARED_INTERPOLATION, nullptr, "Spline", "Linear", "Constant", vn_call<VN_fcurveInterpPoint, -1>},
+    {VN_SHARED_SET_KEY, nullptr, "Set Key", "Set Slope 0", "End Mode", vn_call<VN_editFcurvePoint>,
+     vn_justEnd},
+    {VN_SHARED_EDIT_CURVES, nullptr, "Translate Fcurve", "ScaleX Fcurve", "ScaleY Fcurve",
+     vn_call<VN_fcurveTransScl>},
+    {VN_SHARED_EDIT_TAGGED, nullptr, "Translate Tag Key Points", "ScaleX Tag Key Points",
+     "ScaleY Tag Key Points", vn_call<VN_fcurveTransSclTag>},
 };
 const std::span<const VN_ModuleMode> vn_sharedModes = modes;
 

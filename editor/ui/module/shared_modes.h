@@ -8,6 +8,7 @@ enum VN_SharedMode : int {
     VN_SHARED_SELECT,
     VN_SHARED_UNSELECT,
     VN_SHARED_PARENT,
+    VN_SHARED_CONSTRAIN = 18, // of Motion and Actor
     VN_SHARED_DISTANCE = 22,
     VN_SHARED_ORBIT,
     VN_SHARED_TRACK,
@@ -15,6 +16,9 @@ enum VN_SharedMode : int {
     VN_SHARED_ROLL,
     VN_SHARED_LIGHT_ADD = 33,
     VN_SHARED_LIGHT_REMOVE,
+    VN_SHARED_RELAX, // a constraint
+    VN_SHARED_TWO_POINTS = 40,
+    VN_SHARED_THREE_POINTS,
 
     VN_SHARED_COPY_KEYS = 1000, // of f-curve views
     VN_SHARED_EDIT_KEYS,
