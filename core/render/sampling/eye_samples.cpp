@@ -75,8 +75,8 @@ VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int 
 {
     const VN_FrameState &frame = VN_database;
     const float y = frame.gridOrigin.y + float(row) * frame.gridStep[1], z = frame.gridOrigin.z;
-    for (int i = 0; i < count;
-         i += 8) { // the last ones go beyond the row, where the next one overwrites them
+    // The last ones go beyond the row, where the next one overwrites them.
+    for (int i = 0; i < count; i += 8) {
         const VN_Floats columns = __builtin_convertvector(column + i + ascending, VN_Floats);
         const VN_Floats x = frame.gridOrigin.x + columns * frame.gridStep[0];
         VN_Floats size = x * x + y * y + z * z;
