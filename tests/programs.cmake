@@ -9,6 +9,7 @@ set(OBJECTS_OF_vant $<TARGET_OBJECTS:vant_objects>)
 set(OBJECTS_OF_walk ${OBJECTS_OF_vant})
 enable_testing()
 add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
+add_test(NAME layers COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_layers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>)
 

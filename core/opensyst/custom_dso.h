@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "sceneapi/element.h"
+#include "core/opensyst/custom_element.h"
 
 enum VN_CusCallState : int32_t;
 struct VN_CustomDsoData;

@@ -13,7 +13,6 @@
 #include "core/model/graflist/shown_model.h"
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
-#include "draw/scene_parts.h"
 
 // The triangles of a model on their way to the display: looked up, sorted by what they look like, and kept.
 

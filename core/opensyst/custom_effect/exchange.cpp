@@ -48,12 +48,12 @@
 #include "core/opensyst/custom_effect/exchange_streams.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_effect/program.h"
+#include "core/opensyst/custom_element.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "sceneapi/element.h"
 
 namespace
 {

@@ -15,7 +15,6 @@
 #include "core/model/view.h"
 #include "core/render/hiddenline/shown_parts.h"
 #include "core/render/hiddenline/soft_pipeline.h"
-#include "draw/scene_parts.h"
 
 // Models as wire, drawn through the pipeline.
 
