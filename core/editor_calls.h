@@ -4,9 +4,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/deform/envelope.h"
-#include "core/render/render_window.h"
-
+enum VN_AssMthd : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
 struct __VN_FourSidedData;
@@ -27,96 +25,76 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Event;
 struct VN_GrafList;
+struct vn_PicturePart;
 struct VN_RGBA;
 struct VN_Scroll;
+struct vn_ShownPicture;
 struct VN_StructColSliders;
 struct VN_Textlist;
 
-// What the core calls of the editor. Programs without one link core/no_editor.cpp in its place.
+// What the core calls of the editor: it tells that something has changed, and asks the user. Programs without an editor link
+// core/no_editor.cpp in its place, where nothing is shown and every question is cancelled. Whoever adds a line lets the core ask
+// the editor.
+
+// ---- The user is asked
 
 // A question or notice: the buttons come first in each of these dialogs, then the lines, of which the last may be typed.
-// returnCancels: Return means the button that changes nothing. The pressed button from 0, -1 not shown
+// returnCancels: Return means the button that changes nothing. The pressed button from 0, -1 not shown. core/dialog/dialog.h has
+// functions for the usual ones
 int vn_ask(int dialog, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
-
-int vn_askProjection(); // VN_T2D_, from which a mesh gets the coordinates of its texture; 0 none
-
-// ---- While a picture is rendered
-
-void vn_tellOverPicture(const char *text, int seconds);
-bool vn_userStops(int useStatusLine); // asks, there or over the picture
-
-void vn_showEvaluated(int nodes); // VN_REFRESH_ALL, or 0 for the selection: the scene is at its frame
-
-int vn_wantsToInterrupt(); // the user, a drawing of the scene that takes long
-
-// 1 the list changed; create 0 links an existing one; no sixth argument
-int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
-                         int create);
 
 // 0 cancelled; frees and replaces both texts
 int vn_dialogGetName(const char *title, char **prefix, char **name);
 
-// the list stays the caller's
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
-
-void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);    // runs the view's query
-void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw
-void VN_sprdUpdateSelect(); // cells follow the scene's selection
-void VN_sprdAllContentDispose();                  // all sheets are built anew
-
-void VN_playboxUpdate(); // fields from VN_frameStart, VN_frameEnd, then draws
-
-void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark
-
-void VN_flashObject(__VN_GrafNode *node, int unused); // up to a second
-
-// name lists, after any change of the editor's curves; nothing while VN_scngl is null
-void VN_fcvScrollBuild();
-
-void VN_refreshCounter(); // after each change of selection or transformation
-void VN_modeBoxRefresh();                    // highlights
-
-void VN_mdlStatusMessages();          // prompts of the current mode
-
-// 1 right, 2 middle, 4 left; null: given up, *event may wait
-__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
-
-void VN_tabletGetData(); // one poll, without waiting; does nothing without a tablet
-
-void vn_siriusSetMatrix();                         // video matrix into the texture matrix
-void vn_siriusResetMatrix(int texture);            // acts for 1 only
-
-void VN_dialogChnReset(int ask);
-
-void vn_clearAll();      // object planes of the current GL window
-
-// (null, -1, 1) after any change of the animation. A view whose camera was moved notices that by itself
-void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
-
-// An object isn't shown as it was, at any frame. By whoever marks models, displays or a step of undo; from any thread
-void vn_fastPlaySceneChanged();
-void VN_fastPlayDeleteAll(__VN_Grafport *view);       // frees the cache; null: of all views, hidden ones too
+// 1 the list of databases has changed; create 0 links an existing one
+int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
+                         int create);
 
 // several: one of many, without prefix; 2 when the user stops them all
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
-// new list or null
+// Models or lights by their names: a new list, or null
 VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
                                      const char *names, int *confirmed);
 
-// Shows the elements of a list, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title);
+// A click on an object in a view. abortButtons: bits of the buttons that end it. Null: given up, *event may wait
+__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 
-// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
-// found is left, and answers 0
-void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
+// How the points of an envelope are given to joints, which may change VN_AssgnJntsDefNb. levels: how deep the skeleton
+// goes, and what the user makes of it; null: it is bound already
+VN_AssMthd vn_askAssignment(int *levels);
 
-int VN_mouseInterrupt();          // 1: a mouse or tablet press waits
+int vn_askProjection(); // VN_T2D_, from which a mesh gets the coordinates of its texture; 0 none
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data); // a new record with the choice, also after a cancel
+int VN_doSubregion(); // drags the sub-region of VN_defaultControl; 0 cancelled
 
-void VN_scrollDraw(VN_Scroll *item);
-void VN_scrollTextEditDraw(VN_Scroll *item, int active);     // 1 with cursor and selection
+// 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
+int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
+
+// scope 1 the model's textures, 0 its material's. texture null: by selection; else what the user makes of it is appended to the
+// chain, of solid ones stands in *out
+void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
+void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
+
+// ---- Does the user want to stop?
+
+bool vn_isPressed(int button); // now, on mouse or tablet
+
+// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. Looks
+// once for each picture of the screen
+bool vn_buttonHeld(int button = 0);
+
+// For work that can be stopped: a mouse button or Escape is down, or its press waits, however short it was
+bool vn_wasPressed(int key);
+
+int VN_mouseInterrupt();              // 1: a mouse or tablet press waits
+void VN_tabletGetData();              // one poll, without waiting; does nothing without a tablet
+int vn_wantsToInterrupt();            // a drawing of the scene that takes long
+int VN_abortion();                    // 1 while the user presses what stops a render, without any question
+bool vn_userStops(int useStatusLine); // asks whether to stop a render, there or over the picture
+
+// ---- How far the work is
 
 // Without a screen on standard error, unless a host shows progress (VN_tellsProgress); silent while bit 0 of
 // VN_cusDsoGetRefreshFlag is clear
@@ -127,101 +105,118 @@ int VN_dialogInProgressIsOpen();
 void VN_dialogInProgressRedraw();
 void VN_dialogInProgressClose();
 
-// bar at the number in text
-void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group);              // RGB in any colour model
-void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour); // RGB
+void VN_cursorChange(int shape); // VN_CursorShape
+void VN_showActivity();          // next busy shape, at most once a second; callable from inner loops
+void VN_stopActivity();          // normal cursor
 
-// The status area of the main window, as status.cpp fills it.
-
-// The message field: label and colour of the kind, a mark when the log holds news, and the end of the text
-// where it is too long.
-void vn_statusDrawMessage(const char *text, int kind, int unread);
-
-// What the mouse buttons do. The texts are kept, not copied: literals only
-void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
-
-void VN_cursorChange(int shape);
-void VN_showActivity();   // next busy shape, at most once a second; callable from inner loops
-void VN_stopActivity();   // normal cursor
-
-bool vn_isPressed(int button); // now, on mouse or tablet
-
-// For work that can be stopped: a mouse button or Escape is down, or its press waits, however short it was
-bool vn_wasPressed(int key);
-
-void VN_buttonKeepHilite(int group);                           // a group's id, not a control's
-void VN_buttonOff(int group);
-
-void VN_fsliderDraw(int frame); // marks it
-
-// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. The
-// second looks once for each picture of the screen
-bool vn_buttonHeld(int button = 0);
-
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
-
-// Menus by their ids: one table for each module, one for the views. Others are in none
-void vn_menuRegister(__VN_Menu *menu);
-void vn_menuForget(const __VN_Menu *menu);
-
-// 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
-int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
-
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
-
-int VN_rgbwindow();                      // opens it; its GL id
-void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels);
-
-// So that a finished picture can be looked at; at once without a screen
-void vn_waitForClick();
-
-int VN_abortion(); // 1 while the user presses what stops a render, without any question; 0 without a screen
-
-int VN_doSubregion(); // drags the sub-region of VN_defaultControl; 0 cancelled
-
-void vn_camRefreshViews(VN_Camera *camera);                // redraws them
-
-// scope 1 the model's textures, 0 its material's; null = by selection, else appends the result to
-// the chain
-void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
-
-// The same; with a texture, `out` gets a new one when the user accepts
-void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
-
-int VN_windowGetNext(__VN_Grafport **view);
-int VN_windowGetNextVisible(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view);        // visible ones that take part in refreshes
-void VN_windowGetHilite(__VN_Grafport **view);           // the one that the user has marked, or null
-void VN_windowViewGetHilite(__VN_Grafport **view);       // null and a message when it doesn't show the scene
-__VN_Grafport *VN_windowCamActive(int viewType);         // first active one of a VN_ViewType, or null
-bool vn_showsScene(const __VN_Grafport *view);           // not f-curves, schematic, dope sheet or spreadsheet
+// ---- The scene has changed
 
 // Marks views; null: all active ones, whatever they show. VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes. What
 // else the functions below are asked for, as both buffers, comes by itself
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-bool vn_refreshNow();     // draws what is marked: where frames play, and before something is drawn over it. False: nothing
-void VN_refreshAll(int ghostSelected);                   // all nodes
-void VN_refreshView(int full, int unused);               // with grid and axes; full 0 does nothing
+void VN_refreshAll(int ghostSelected);      // all nodes
+void VN_refreshView(int full, int unused);  // with grid and axes; full 0 does nothing
 void VN_refreshSelected(int ghostSelected);
 void VN_refreshSelectedBothBuffers(int ghostSelected); // another name of VN_refreshSelected
-void VN_refreshFcurve(int unused); // f-curve views
-void VN_backSelected(int unused, int unused2);                      // all selected ones
+void VN_backSelected(int unused, int unused2);         // likewise
+void VN_refreshFcurve(int unused);          // views of f-curves
+void vn_camRefreshViews(VN_Camera *camera); // that show it
 
-void VN_windowResetAll();                             // plain views, before a scene or setup is read
-void VN_windowRestoreAll();                           // after it: the screen follows the records
+// Draws what is marked: where frames play, and before something is drawn over it. False: nothing was
+bool vn_refreshNow();
 
+void vn_showEvaluated(int nodes); // the scene is at its frame. VN_REFRESH_ALL, or 0 for the selection
+void VN_flashObject(__VN_GrafNode *node, int unused); // up to a second
+void vn_clearAll();                                   // object planes of the current GL window
+
+// An object isn't shown as it was, at any frame. By whoever marks models, displays or a step of undo; from any thread
+void vn_fastPlaySceneChanged();
+
+// (null, -1, 1) after any change of the animation. A view whose camera was moved notices that by itself
+void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
+void VN_fastPlayDeleteAll(
+    __VN_Grafport *view); // frees what is kept of frames; null: of all views, hidden ones too
+
+void VN_fcvScrollBuild(); // name lists, after any change of the editor's curves; nothing while VN_scngl is null
+void VN_dialogChnReset(int ask);
+
+// Sheets: runs the view's query; shows other values; follows the scene's selection; builds all anew
+void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);
+void VN_sprdRefreshSprdView(__VN_Grafport *view);
+void VN_sprdUpdateSelect();
+void VN_sprdAllContentDispose();
+
+// ---- Panels and status area
+
+void VN_refreshCounter();       // after each change of selection or transformation
+void VN_modeBoxRefresh();       // what is lit in it
+void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
+void VN_fsliderDraw(int frame); // marks the frame
+void VN_buttonOff(int group);
+void VN_buttonKeepHilite(int group); // a group's id, not a control's
+
+// Label and colour of the kind, a mark when the log holds news, and the end of the text where it is too long
+void vn_statusDrawMessage(const char *text, int kind, int unread);
+void VN_mdlStatusMessages(); // prompts of the current mode
+
+// What the mouse buttons do. The texts are kept, not copied: literals only
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
+
+// ---- Menus
+
+// By their ids: one table for each module, one for the views. Others are in none
+void vn_menuRegister(__VN_Menu *menu);
+void vn_menuForget(const __VN_Menu *menu);
+
+// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
+// found is left, and answers 0
+void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
+
+// ---- Items of dialogs, whose values have changed
+
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
+void VN_scrollDraw(VN_Scroll *item);
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // 1 with cursor and selection
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // bar at the number in text
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB in any colour model
+void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark
+void vn_cropViewFree(VN_CropView *view);                              // record and pictures
+
+// Lists to read. The second shows elements, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title); // it stays the caller's
+void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
+                     const char *title);
+
+// ---- Views. Steps from null to the first; 0 behind the last
+
+int VN_windowGetNext(__VN_Grafport **view);
+int VN_windowGetNextVisible(__VN_Grafport **view);
+int VN_windowGetNextActive(__VN_Grafport **view);     // visible ones that take part in refreshes
+void VN_windowGetHilite(__VN_Grafport **view);        // the one that the user has marked, or null
+void VN_windowViewGetHilite(__VN_Grafport **view);    // null and a message when it doesn't show the scene
+__VN_Grafport *VN_windowCamActive(int viewType);      // first active one of a VN_ViewType, or null
+bool vn_showsScene(const __VN_Grafport *view);        // not f-curves, schematic, dope sheet or spreadsheet
 int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 changed, 0 inactive or refused
 
-// ---- Views: setup_layout.cpp ----
+void VN_windowResetAll();   // plain views, before a scene or setup is read
+void VN_windowRestoreAll(); // after it: the screen follows the records
+
+// ---- What the setup file keeps of the screen
 
 void vn_windowLayoutRead(FILE *file);  // one WINDOW_LAYOUT block
 void vn_windowLayoutWrite(FILE *file); // the active module and a block for each view
 
-void vn_cropViewFree(VN_CropView *view); // record and pictures
+// ---- Pictures of renders
 
-// How the points of an envelope are given to joints, which may change VN_AssgnJntsDefNb. levels: how deep the skeleton
-// goes, and what the user makes of it; null: it is bound already
-VN_AssMthd vn_askAssignment(int *levels);
+int VN_rgbwindow();                      // opens the window for them; its GL id
+void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
+
+// Pixels of a part, whose lower left corner lies at x, y of the window: packed, from the bottom row up
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels);
+void vn_tellOverPicture(const char *text, int seconds);
+void vn_waitForClick(); // so that a finished picture can be looked at
+
+void vn_siriusSetMatrix();              // live video: its matrix into the texture matrix
+void vn_siriusResetMatrix(int texture); // and back; acts for 1 only

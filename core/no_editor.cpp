@@ -1,6 +1,9 @@
 // Stands in for the editor in programs that have none. Whoever adds a line here lets the core ask the editor.
 
+#include "core/deform/envelope.h"
 #include "core/editor_calls.h"
+#include "core/render/render_window.h"
+#include "core/system/vector.h"
 
 int vn_ask(int, std::initializer_list<const char *>, std::initializer_list<const char *>, bool) { return -1; }
 int vn_askProjection() { return 0; }

@@ -3,11 +3,9 @@
 
 #include "core/database/elemdict.h"
 #include "core/matter/camera.h"
-#include "core/model/graflist/draw_answer.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
-#include "draw/camera_projection.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
 #include "draw/scene_parts.h"

@@ -3,7 +3,6 @@
 #include "core/database/elemdict.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/gprops.h"
-#include "draw/element_pick.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
 #include "draw/scene_parts.h"

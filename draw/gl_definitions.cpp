@@ -1,4 +1,3 @@
-#include "core/model/graflist/draw_answer.h"
 #include "draw/gl_definitions.h"
 
 #include <algorithm>

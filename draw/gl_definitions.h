@@ -9,6 +9,14 @@ struct VN_ElemDict;
 struct VN_GraphicProps;
 struct VN_PictureRGBA;
 
+// Materials, 2D textures and lights of a scene as the drawing layer knows them. It keeps definitions of its own, a set
+// for each window, under numbers that drawing binds: the default material is 1, the material and the texture of
+// element i are i + 2. Up to eight lights that are on are bound to slots 0 to 7, in the order of their elements.
+//
+// Who changes an object marks it, and the next definition takes it over: `dirty` of materials and lights, `glUpdate`
+// of textures. A reset marks all of them, as a new window needs it. Everything works on the current window. Answers are
+// VN_DrawAnswer.
+
 // Lights that only some models take, with their slots: drawing switches them off for the others
 struct VN_SelLights {
     int32_t count;

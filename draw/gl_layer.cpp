@@ -5,7 +5,6 @@
 
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/display_record.h"
-#include "core/model/graflist/draw_state.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "draw/gl_definitions.h"

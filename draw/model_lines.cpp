@@ -18,15 +18,9 @@
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
 #include "core/system/matrix.h"
-#include "draw/bound_models.h"
-#include "draw/face_draw.h"
-#include "draw/joint_draw.h"
-#include "draw/markers.h"
-#include "draw/metaball_draw.h"
-#include "draw/nurbs_draw.h"
-#include "draw/patch_draw.h"
+#include "draw/geometry.h"
+#include "draw/icons.h"
 #include "draw/scene_parts.h"
-#include "draw/spline_draw.h"
 #include "platform/gl/gl.h"
 
 // Models as lines, and the places where models and instances are drawn.

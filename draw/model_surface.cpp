@@ -6,13 +6,13 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_record.h"
-#include "core/model/graflist/draw_answer.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
-#include "draw/model_surface.h"
+#include "draw/scene_draw.h"
 #include "draw/scene_parts.h"
 
 // Shaded models, from their display records

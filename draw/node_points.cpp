@@ -15,7 +15,7 @@
 #include "core/model/model.h"
 #include "core/render/hiddenline/shown_parts.h"
 #include "core/system/vector_operators.h"
-#include "draw/icon_draw.h"
+#include "draw/icons.h"
 #include "draw/node_points.h"
 #include "draw/scene_parts.h"
 

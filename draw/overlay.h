@@ -1,6 +1,9 @@
 #pragma once
 
+#include <stdint.h>
+
 struct __VN_GrafNode;
+struct __VN_Grafport;
 struct __VN_Model;
 
 // What is drawn over the lines of a model for whoever edits it: control points and the hulls between them, tagged points,
@@ -26,3 +29,14 @@ void vn_drawTaggedPolygons(const __VN_Model *model);
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);
 void vn_drawIcon(
     __VN_Model *model); // of a force or a control, which has no other shape; drawn with the relations
+
+// ---- What a command marks while it runs
+
+extern __VN_GrafNode *VN_mdlGrafnode;                   // whose point, or row of a patch, it is
+extern int32_t VN_mdlDragPoint;                         // 1: a point is being dragged
+extern int32_t VN_patchDelPoint;                        // 1: a row is chosen
+extern int32_t VN_patchDirection;                       // 0 row = index mod vNbPoints, 1 index / vNbPoints
+extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // = -1 none
+
+// The support of the model's current texture
+void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node);

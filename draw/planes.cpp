@@ -1,7 +1,7 @@
 #include "draw/planes.h"
 
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/scene_draw.h"

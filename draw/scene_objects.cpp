@@ -13,8 +13,8 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
-#include "draw/light_symbols.h"
-#include "draw/scene_objects.h"
+#include "draw/icons.h"
+#include "draw/scene_draw.h"
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 

@@ -4,13 +4,12 @@
 
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
 #include "draw/over_picture.h"
-#include "draw/view.h"
 #include "draw/view_projection.h"
 #include "platform/gl/gl.h"
 

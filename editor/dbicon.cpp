@@ -2,7 +2,6 @@
 // the text beside it.
 
 #include "core/database/dbdir/manager.h"
-#include "core/picture/database_icon.h"
 #include "editor/dbicon.h"
 
 #include <stdlib.h>

@@ -6,14 +6,14 @@
 #include <memory>
 #include <string>
 
-#include "core/dialog/colour_model.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
+#include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"

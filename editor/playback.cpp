@@ -8,7 +8,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"

@@ -1,7 +1,6 @@
 // The play box in the lower right corner: it plays the animation, and holds the range of frames
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/editor_calls.h"
 #include "editor/playbox.h"
 

@@ -2,10 +2,13 @@
 
 #include <stdint.h>
 
+// Playback: the play box with its buttons, steps from frame to frame, and the evaluation of the scene that each step
+// needs.
+
 extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm;
 
-extern int32_t VN_displayKeyF;  // a run jumps to a key
-extern int32_t VN_reversePlayF; // a backward run has just ended
+extern int32_t VN_displayKeyF;            // a run jumps to a key
+extern int32_t VN_reversePlayF;           // a backward run has just ended
 void VN_sceneFrameRefreshLoop(int frame); // one playback frame; also writes VN_frameCurrent
 
 // in this order the first flag that is 1; all 0: the current frame again, evaluated in any case
@@ -42,3 +45,9 @@ void VN_playBoxHilight(int button, int on);
 // The user edits a frame number in the box. They read the press again, which the caller has put back into the GL queue.
 void VN_playBoxHandle(int first); // 1 the first frame, 0 the last
 void VN_handleCurrentFrame();
+
+// Who moves the scene itself hears here that a run begins and ends; null nobody. Steps and jumps aren't told
+extern void (*vn_playbackTold)(bool begins);
+
+// Shows a frame of what plays in place of the scene, while VN_playBoxMode is 1; null: the scene viewer
+extern void (*vn_playedInstead)(int frame);

@@ -1,7 +1,6 @@
 // The views after a change of the scene or of the frame
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"

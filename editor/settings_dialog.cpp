@@ -8,6 +8,7 @@
 #include <time.h>
 
 #include "core/anim/fcurve.h"
+#include "core/database/autosave.h"
 #include "core/database/dbdir.h"
 #include "core/database/mouse_settings.h"
 #include "core/database/settings.h"

@@ -4,8 +4,12 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "samples/scene_maker.h"
+
+struct __VN_Model;
+struct VN_GrafList;
+struct VN_Vector;
 
 // What programs use that simulate bodies.
 

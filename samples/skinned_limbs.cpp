@@ -7,7 +7,7 @@
 #include "core/anim/updlist.h"
 #include "core/deform/envelope.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96;

@@ -16,7 +16,7 @@
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96, cycle = 24; // of two steps

@@ -5,6 +5,7 @@
 //
 // A scene that is there already gets a new version.
 
+#include "core/model/model_types.h"
 #include "samples/bodies.h"
 
 constexpr int frames = 120, swing = 6;

@@ -7,15 +7,13 @@
 #include <iterator>
 
 #include "core/database/elemdict.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/thread.h"
-#include "draw/camera_projection.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
-#include "draw/model_surface.h"
 #include "draw/scene_draw.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"

@@ -6,6 +6,7 @@
 #include "core/database/dbdir.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/render/hiddenline.h"
+#include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"

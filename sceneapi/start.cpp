@@ -10,7 +10,7 @@
 #include "core/deform/wave.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

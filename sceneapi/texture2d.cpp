@@ -13,7 +13,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
 #include "core/system/text.h"

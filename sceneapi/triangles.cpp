@@ -13,6 +13,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/render/frame.h"
 #include "sceneapi/meanwhile.h"
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/subelement.h"

@@ -15,7 +15,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/system/thread.h"
 
 namespace

@@ -13,8 +13,8 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/thread.h"
-#include "draw/camera_projection.h"
 #include "draw/gl_layer.h"
+#include "draw/scene_draw.h"
 #include "platform/gl/gl.h"
 
 // Balls on a plane: their number, and the segments round each

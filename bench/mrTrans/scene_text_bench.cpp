@@ -13,6 +13,7 @@
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/render/render_dictionary.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

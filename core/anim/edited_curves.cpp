@@ -14,6 +14,7 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
 

@@ -1,5 +1,15 @@
 #pragma once
 
+#include <stdint.h>
+
+// The copy of the scene in the database "BACKUP", which is saved anew at every period.
+
+extern int32_t VN_backupActive;    // autosave is on
+extern int32_t VN_autosaveperiode; // seconds
+extern int64_t VN_autosavetime;    // of the last save
+
+void vn_autosaveWhenDue(); // after each event
+
 // Before the user is waited for, by modules and dialogs: saves when it is time, and ends the wait when the next save is due
 void vn_autosaveWhileIdle();
 

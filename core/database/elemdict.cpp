@@ -10,7 +10,7 @@
 #include "core/database/listnode.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist.h"
-#include "core/picture/database_icon.h"
+#include "core/picture/file_icon.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
 

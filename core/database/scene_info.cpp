@@ -1,6 +1,8 @@
 // What dialogs ask about the whole scene
 
 #include "core/anim/element_anim.h"
+
+#include <stdlib.h>
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scene_info.h"
@@ -41,4 +43,12 @@ void vn_forgetAnimatedChanges(__VN_Model *model)
 int VN_sceneDirty()
 {
     return vn_hasUnsavedWork();
+}
+
+char *VN_sceneFile = nullptr;
+
+void VN_sceneFileReset()
+{
+    free(VN_sceneFile);
+    VN_sceneFile = nullptr;
 }

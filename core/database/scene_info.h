@@ -2,11 +2,15 @@
 
 struct __VN_Model;
 
-// Dialogs that tell about what is selected, a node, its points, texture or picture, and let the user change it;
-// distances and intersections too.
+// Questions about the current scene as a whole.
 
-int VN_sceneDirty();                       // 1 a model has unsaved changes
-int VN_sceneTriangleSize();                // triangles of the current scene
+extern char *VN_sceneFile; // name of the scene that was loaded last, owned, or null
+void VN_sceneFileReset();  // forgets it
+
+int VN_sceneDirty();        // 1: there is work that no file holds yet
+int VN_sceneTriangleSize(); // triangles of all models
+
+void VN_deleteAll(); // the command that empties it: asks first, but not without a screen
 
 // What a curve drives changes with every frame, and is no work of the user
 void vn_forgetAnimatedChanges(__VN_Model *model);

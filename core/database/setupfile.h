@@ -3,11 +3,11 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// ---- The setup file (".sts"): preferences, views, render settings ----
-// Reading writes straight into the settings, views and VN_defaultControl; what a file lacks stays as it was.
+// The setup file (".sts"): preferences, views, render settings. Reading writes straight into the settings, views and
+// VN_defaultControl; what a file lacks stays as it was.
 
 int VN_setupFileLoadPath(const char *path);
-int VN_setupFileSavePath(const char *path); // 1: the file is whole
+int VN_setupFileSavePath(const char *path);         // 1: the file is whole
 void VN_asceneLoadSetup(FILE *file, float version); // the sections behind the header
 
 // The settings of the process that the file of a scene keeps: the hand of its surfaces, how it is saved, edited and shown.
@@ -17,7 +17,3 @@ struct VN_ScenePreferences {
 };
 VN_ScenePreferences VN_scenePreferencesGet();
 void VN_scenePreferencesSet(const VN_ScenePreferences &preferences);
-
-// ---- The user's keys (".sks"): quick keys and held keys ----
-
-extern void (*VN_loadZadozOvuzuDSO)(const char *path); // null; called with the key file that was loaded

@@ -9,7 +9,7 @@
 #include "core/database/attdict.h"
 
 struct __VN_Elem;
-struct VN_AttributeDict;
+struct link;
 struct VN_ElemDict;
 struct vn_SprdCondition;
 
@@ -68,11 +68,9 @@ struct VN_SprdSetup {
     int32_t updateMode = 2;   // VN_SprdUpdate
 };
 
-// ---- Views. Where they take one, null means all of them
-
-void VN_sprdRemoveExtraSetups(VN_ElemDict *dict); // setups that no view uses
-
 // ---- Setups
+
+void VN_sprdRemoveExtraSetups(VN_ElemDict *dict); // those that no view uses
 
 VN_SprdSetup *vn_sprdNewSetup(); // all elements, without columns; `delete` it
 

@@ -4,7 +4,7 @@
 #include <stdlib.h>
 
 #include "core/editor_calls.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"

@@ -16,7 +16,7 @@
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 

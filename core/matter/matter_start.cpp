@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/matter/material.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/chunk.h"

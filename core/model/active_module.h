@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-// The second text line and header2, header3 have no reader.
+// The modules of the program, one of which runs at a time.
 
 enum VN_ModuleKind : int32_t {
     VN_MODULE_MODEL,
@@ -12,4 +12,4 @@ enum VN_ModuleKind : int32_t {
     VN_MODULE_TOOLS,
     VN_MODULE_COUNT
 };
-extern int32_t VN_active;          // running module; after a leave the next one
+extern int32_t VN_active; // the running one; after a leave the next one

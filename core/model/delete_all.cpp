@@ -1,16 +1,14 @@
 // The command that empties a scene
 
 #include "core/anim/edited_curves.h"
-#include "core/database/scene_file_name.h"
 #include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
 #include "core/model/unsaved.h"
 #include "core/system/process.h"
 #include "core/system/question.h"

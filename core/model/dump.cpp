@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/matter/material.h"

@@ -9,3 +9,4 @@ struct __VN_Model;
 void VN_modelDump(FILE *file,
                   __VN_Model *model); // and every model below it: links, transformations, definitions
 void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // with its materials and theirs
+void nurbsDump(int what); // the NURBS geometry of the selected model

@@ -22,7 +22,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 

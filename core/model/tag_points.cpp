@@ -12,7 +12,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 
 static bool changed(bool tagged, vn_TagOper oper)
 {

@@ -19,5 +19,10 @@ inline int vn_nbLatticePoints(const VN_Lattice *lattice)
 }
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper);
 
+// Of the selected models
+void VN_tagAll();
+void VN_tagClear(int saveHistory);
+void VN_tagInverse();
+
 // Without those that the lattice of an ancestor bends: they have no points that could be seen apart from it
 std::vector<__VN_GrafNode *> vn_selectedTaggable();

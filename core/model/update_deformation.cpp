@@ -1,8 +1,8 @@
 #include "core/deform/metaball.h"
 #include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 
 void VN_updateDeformation()
 {

@@ -8,8 +8,9 @@ enum VN_CropTileMode : int32_t;
 enum VN_CropViewMode : int32_t;
 struct __VN_LclMap;
 struct __VN_Material;
-struct VN_Irect;
 struct VN_PictureRGBA;
+
+// A picture in a dialog, in which the user chooses the part that a texture takes, and sees how it will lie.
 
 // made by vn_cropViewMake, freed by vn_cropViewFree. Rows count from the picture's first, the
 // lowest on the screen

@@ -4,6 +4,7 @@
 #include <math.h>
 #include <vector>
 
+#include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
 #include "core/render/sample.h"
 #include "core/system/alloc.h"

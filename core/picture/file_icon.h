@@ -2,7 +2,6 @@
 
 #include <stdint.h>
 #include <stdio.h>
-
 #include <vector>
 
 #include "core/picture/picture.h"
@@ -50,4 +49,10 @@ class vn_IconMaker
     const bool countsFromBelow;
     int next = 0, nbSeen = 0; // rows of the icon, and of the picture
     std::vector<uint8_t> planes;
+};
+
+// An icon in a list of files, as it is drawn
+struct VN_DbIcon {
+    int32_t x, y, width, height;
+    uint32_t *pixels; // bottom row first, shared by copies; null: there is none
 };

@@ -6,8 +6,8 @@
 #include <memory>
 #include <utility>
 
-#include "core/dialog/colour_model.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
+#include "core/system/colour_models.h"
 #include "core/system/new_file.h"
 #include "core/system/vector.h"
 

@@ -1,9 +1,9 @@
-#include "core/render/batch.h"
 
 #include <stdio.h>
 
 #include "core/matter/render/rencontrol.h"
 #include "core/render/hiddenline.h"
+#include "core/render/sequence.h"
 #include "core/system/errors.h"
 
 int VN_callRender()

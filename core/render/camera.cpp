@@ -7,6 +7,7 @@
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"

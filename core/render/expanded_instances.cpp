@@ -12,6 +12,7 @@
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/render/frame.h"
 
 void vn_followGeometry(const __VN_Model *model, __VN_Model *part)
 {

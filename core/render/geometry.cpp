@@ -16,6 +16,7 @@
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
+#include "core/render/frame.h"
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"

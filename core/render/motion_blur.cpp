@@ -22,6 +22,7 @@
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/expanded_instances.h"
+#include "core/render/frame.h"
 #include "core/render/geometry.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"

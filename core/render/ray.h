@@ -2,9 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/matter/render/framestate.h"
 #include "core/render/ray/slice.h"
-#include "core/render/sample.h"
-#include "core/system/vector.h"
 
 struct tn;
 struct tree;

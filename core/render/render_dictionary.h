@@ -1,13 +1,26 @@
 #pragma once
 
-struct VN_ElemDict;
 struct __VN_Elem;
-struct __VN_Model;
+struct VN_Camera;
+struct VN_ElemDict;
+struct VN_PreviewStructure;
 
 // A second dictionary of a scene, for renderers that work on elements and relations. Its elements share the scene's
 // objects, under the same indexes; instances are replaced by expansions, whose parts stand behind all others, and what an
-// editor previews is put on its model. VN_createRenderDictionary makes it, VN_renderSceneUpdate moves it on frame by
-// frame, VN_deleteRenderDictionary ends it (rencontrol.h).
+// editor previews, VN_prevStruct, is put on its model.
+
+// Fills the caller's raw record. expand 1 replaces instances by what they show. addDefault 1 gives a material to models
+// without one: its element, or null
+__VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, int expand, int addDefault);
+
+// Evaluates the scene at so many seconds, and brings the dictionary in step
+void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render);
+
+// The same flag and element as at its creation
+void VN_deleteRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *defaultMaterial,
+                               int expanded);
+
+void VN_initializePreviewStruct(VN_PreviewStructure *preview); // clears it
 
 // The scene's element of the instance that the render dictionary's model `index` is the top of, or null
 __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render);

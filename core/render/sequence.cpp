@@ -9,6 +9,7 @@
 #include "core/render/driver.h"
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
+#include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"

@@ -5,10 +5,9 @@
 
 #include <algorithm>
 
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
+#include "core/system/colour_models.h"
 #include "core/system/vector.h"
-
-enum ColourModel { RGB, HLS, HSV };
 
 // How much of a component, 0 to 1, a full colour of this hue has; offset: 1/3 for red, 0 for green, -1/3 for blue
 static float share(float hue, float offset)
@@ -25,9 +24,9 @@ static VN_RGBA mixed(float hue, float least, float most)
 
 static VN_RGBA toRgb(const VN_RGBA &colour, int model)
 {
-    if (model == HSV)
+    if (model == VN_COLOUR_HSV)
         return mixed(colour.red, colour.blue * (1 - colour.green), colour.blue);
-    if (model == HLS) {
+    if (model == VN_COLOUR_HLS) {
         const float lightness = colour.green, reach = colour.blue * std::min(lightness, 1 - lightness);
         return mixed(colour.red, lightness - reach, lightness + reach);
     }
@@ -47,12 +46,12 @@ static float hueOf(const VN_RGBA &rgb, float least, float most)
 
 static VN_RGBA fromRgb(const VN_RGBA &rgb, int model)
 {
-    if (model == RGB)
+    if (model == VN_COLOUR_RGB)
         return rgb;
     const float least = std::min({rgb.red, rgb.green, rgb.blue}),
                 most = std::max({rgb.red, rgb.green, rgb.blue});
     const float range = most - least, hue = hueOf(rgb, least, most);
-    if (model == HSV)
+    if (model == VN_COLOUR_HSV)
         return {hue, most > 0 ? range / most : 0, most, 0};
     const float lightness = (most + least) / 2, room = 2 * std::min(lightness, 1 - lightness);
     return {hue, lightness, room > 0 ? range / room : 0, 0};
@@ -60,7 +59,7 @@ static VN_RGBA fromRgb(const VN_RGBA &rgb, int model)
 
 void VN_colorConvert(VN_RGBA colour, int fromModel, VN_RGBA *out, int toModel)
 {
-    if (fromModel < RGB || fromModel > HSV || toModel < RGB || toModel > HSV)
+    if (fromModel < VN_COLOUR_RGB || fromModel > VN_COLOUR_HSV || toModel < VN_COLOUR_RGB || toModel > VN_COLOUR_HSV)
         return;
     const VN_RGBA converted = fromModel == toModel ? colour : fromRgb(toRgb(colour, fromModel), toModel);
     out->red = converted.red;

@@ -11,11 +11,8 @@
 #include "core/geometry/spline.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
-#include "draw/face_draw.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
 #include "draw/overlay/parts.h"
-#include "draw/patch_draw.h"
-#include "draw/spline_draw.h"
 #include "platform/gl/gl.h"
 
 static void drawEdge(const VN_Mesh &mesh, const VN_Edge &edge)

@@ -16,10 +16,9 @@
 #include "core/model/model.h"
 #include "core/system/genlist.h"
 #include "core/system/vector_operators.h"
-#include "draw/markers.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
+#include "draw/icons.h"
 #include "draw/overlay/parts.h"
-#include "draw/patch_draw.h"
 #include "platform/gl/gl.h"
 
 static void drawNormal(const VN_Vector &place, const VN_Vector &normal)

@@ -2,7 +2,6 @@
 
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/settings.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"

@@ -7,7 +7,6 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"

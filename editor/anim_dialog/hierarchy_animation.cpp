@@ -14,7 +14,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"

@@ -20,6 +20,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"

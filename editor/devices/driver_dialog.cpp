@@ -11,6 +11,7 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"

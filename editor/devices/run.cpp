@@ -24,7 +24,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/chn_take.h"
 #include "core/channel/driver_run.h"
 #include "core/channel/setup.h"
@@ -42,6 +41,7 @@
 #include "core/system/told.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/live_connections.h"
+#include "editor/playbox.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"

@@ -19,6 +19,7 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

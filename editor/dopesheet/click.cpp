@@ -7,7 +7,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"

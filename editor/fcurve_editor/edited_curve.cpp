@@ -5,12 +5,12 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

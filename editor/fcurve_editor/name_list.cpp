@@ -13,6 +13,7 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/model/view.h"
 #include "core/system/textlist.h"

@@ -7,7 +7,6 @@
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"

@@ -7,6 +7,7 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/transform.h"
 #include "editor/geometry/proportion.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/dialog.h"

@@ -15,7 +15,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
-#include "draw/overlay/points.h"
+#include "draw/overlay.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/view/refresh.h"

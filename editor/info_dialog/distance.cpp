@@ -8,7 +8,6 @@
 #include "core/matter/light.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"

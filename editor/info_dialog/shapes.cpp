@@ -7,7 +7,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"

@@ -7,7 +7,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/alloc.h"

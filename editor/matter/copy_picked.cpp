@@ -15,7 +15,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"

@@ -12,6 +12,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
+#include "core/render/subregion.h"
 #include "draw/gl_layer.h"
 #include "editor/matter/matter.h"
 #include "editor/matter/matter_command.h"

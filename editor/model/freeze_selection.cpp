@@ -16,7 +16,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"

@@ -25,7 +25,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"

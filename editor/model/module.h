@@ -13,6 +13,14 @@ int vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // 0 refused; asks a
 int vn_nullMakesSurface(const __VN_Model *model);           // 1: a surface follows the curves below it
 void VN_cutSelected();
 void VN_deleteSelection(int noQuestions);
+enum VN_FreezeKind : int {
+    VN_FREEZE_ALL,
+    VN_FREEZE_SCALING,
+    VN_FREEZE_ROTATION,
+    VN_FREEZE_TRANSLATION,
+    VN_FREEZE_CONSTRUCTION // forgets from what the models were made
+};
+
 void vn_freezeSelection(int kind); // VN_FreezeKind: of the selected models
 void VN_tagRect(VN_Event *event);
 void VN_mdltag(VN_Event *event, VN_TagType type);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/model/transform.h"
+
 struct __VN_Grafport;
 struct __VN_Model;
 struct light;

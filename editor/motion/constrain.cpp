@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"

@@ -6,7 +6,6 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/dialog/dialog.h"

@@ -10,7 +10,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"

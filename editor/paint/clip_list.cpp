@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
-#include "core/picture/database_icon.h"
 #include "core/picture/file_icon.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

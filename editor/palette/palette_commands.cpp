@@ -4,8 +4,8 @@
 #include <numeric>
 #include <utility>
 
-#include "core/dialog/colour_model.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
+#include "core/system/colour_models.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"

@@ -2,9 +2,9 @@
 
 #include <stdio.h>
 
-#include "core/dialog/colour_model.h"
 #include "core/editor_calls.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
+#include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "editor/palette/palette_dialog.h"
 #include "editor/palette/palette_editor.h"

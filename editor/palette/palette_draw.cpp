@@ -6,9 +6,9 @@
 #include <numbers>
 #include <utility>
 
-#include "core/dialog/colour_model.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/model/graflist/colour.h"
+#include "core/system/colour_models.h"
 #include "core/system/vector.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/ui/dialog/draw.h"

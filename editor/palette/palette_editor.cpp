@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/dialog/colour_model.h"
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
+#include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog/draw.h"

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "core/editor_calls.h"
+#include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"
 #include "core/render/sample.h"

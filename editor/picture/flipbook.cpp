@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"

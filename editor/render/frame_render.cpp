@@ -14,6 +14,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/instance.h"
 #include "core/render/driver.h"
+#include "core/render/frame.h"
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
 #include "core/render/subregion.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -17,6 +16,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

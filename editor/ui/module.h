@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-#include "core/model/module.h"
-
 enum VN_SelectOper : int32_t;
 struct __VN_Model;
 struct VN_Canvas;
@@ -35,6 +33,8 @@ extern int32_t VN_type;
 
 int VN_modelClient(VN_Event **event); // event loop of the Model module; 0 when it is left
 int VN_needInter();                   // always 1
+using VN_SwitchedFunc = void (*)();
+
 void VN_setSingleSelection(VN_SwitchedFunc after); // after: once it switched; may be null
 void VN_setMultiSelection(VN_SwitchedFunc after);
 void VN_modSetCutPasteKeyMode(); // f-curve modes 1000 to 1006
@@ -45,7 +45,7 @@ void VN_modSetSetKeyMode();
 void VN_modSetEditFcvMode();
 void VN_modSetEditTagMode();
 
-extern VN_ModuleSlot *VN_network;  // five
+extern VN_ModuleSlot *VN_network; // five
 
 // ---- Modules ----
 
@@ -76,8 +76,8 @@ extern __VN_Model *vn_actorMoveJoint;
 
 int VN_actorGetMode(); // 0 none
 int VN_toolsGetMode();
-void VN_actorStatus();                         // help of the mode
-void VN_actSetCutPasteKeyMode();               // f-curve modes 1000 to 1006 of Actor
+void VN_actorStatus();           // help of the mode
+void VN_actSetCutPasteKeyMode(); // f-curve modes 1000 to 1006 of Actor
 void VN_actSetEditKeyMode();
 void VN_actSetSlopeManagementMode();
 void VN_actSetInterpManagementMode();
@@ -92,7 +92,7 @@ void VN_tolSetSetKeyMode();
 void VN_tolSetEditFcvMode();
 void VN_tolSetEditTagMode();
 
-extern int32_t VN_mtrMod;       // others ask VN_mtrGetMode
+extern int32_t VN_mtrMod; // others ask VN_mtrGetMode
 
 // event loop of the module; 0 after LEAVE or CLEAN, the event left in *event
 int VN_matterClient(VN_Event **event);

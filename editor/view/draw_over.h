@@ -1,7 +1,8 @@
 #pragma once
 
+#include "draw/view_projection.h"
+
 struct __VN_Grafport;
-struct VN_Frect;
 struct VN_Picture;
 struct VN_PictureBuf;
 struct VN_PictureRGBA;

@@ -12,7 +12,6 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/overlay.h"
-#include "draw/overlay/texture_support.h"
 #include "draw/scene_parts.h"
 #include "editor/fcurve_editor.h"
 #include "editor/schematic.h"

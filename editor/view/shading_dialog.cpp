@@ -7,7 +7,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "draw/gl_definitions.h"

@@ -3,7 +3,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "sceneapi/model/with_model.h"
 
 static int refuseRoot()

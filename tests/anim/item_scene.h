@@ -4,7 +4,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/matter/light.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "tests/anim/animated_scene.h"
 
 // A scene with a camera, whose models, lights and camera have nodes and can be moved.

@@ -29,7 +29,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"

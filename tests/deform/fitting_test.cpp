@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
+#include "core/model/model_types.h"
 #include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
 

@@ -1,4 +1,3 @@
-#include "core/model/graflist/draw_answer.h"
 #include "draw/gl_definitions.h"
 
 #include <algorithm>
@@ -8,6 +7,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/picture/picture.h"
 #include "draw/gl_layer.h"
 #include "platform/gl/gl_test.h"

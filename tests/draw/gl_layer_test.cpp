@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "core/matter/render/rencontrol.h"
-#include "core/model/graflist/draw_state.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "platform/gl/gl_test.h"

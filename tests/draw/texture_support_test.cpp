@@ -11,7 +11,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
-#include "draw/overlay/texture_support.h"
+#include "draw/overlay.h"
 #include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 

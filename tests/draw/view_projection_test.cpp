@@ -2,7 +2,7 @@
 
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/event.h"

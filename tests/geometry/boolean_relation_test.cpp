@@ -5,7 +5,7 @@
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/geometry/boolean.h"
-#include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"

@@ -6,7 +6,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/view_of_curves.h"
 

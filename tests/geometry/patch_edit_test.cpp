@@ -5,7 +5,7 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
-#include "draw/patch_draw.h"
+#include "draw/geometry.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
 #include "tests/geometry/view_of_curves.h"

@@ -9,7 +9,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
-#include "draw/patch_draw.h"
+#include "draw/geometry.h"
 #include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"

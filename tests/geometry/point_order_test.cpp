@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/geometry/model_command.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"

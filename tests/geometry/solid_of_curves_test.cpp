@@ -6,7 +6,7 @@
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/geometry/solid_command/solid_command.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "tests/geometry/curve_scene.h"
 

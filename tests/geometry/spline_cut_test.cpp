@@ -4,7 +4,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/system/vector_operators.h"
-#include "draw/spline_draw.h"
+#include "draw/geometry.h"
 #include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_spline.h"
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "draw/spline_draw.h"
+#include "draw/geometry.h"
 #include "tests/geometry/sample_spline.h"
 #include "tests/geometry/view_of_curves.h"
 

@@ -7,7 +7,7 @@
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"

@@ -6,7 +6,7 @@
 
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
-#include "draw/light_symbols.h"
+#include "draw/icons.h"
 #include "platform/gl/gl_test.h"
 
 namespace

@@ -5,7 +5,7 @@
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "tests/database/current_scene.h"

@@ -1,6 +1,6 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "tests/database/current_scene.h"
 

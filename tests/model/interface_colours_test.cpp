@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/colour_map.h"

@@ -2,8 +2,8 @@
 
 #include "core/database/settings.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
+#include "core/model/mirror.h"
 #include "core/model/transform.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <string>
 
+#include "core/render/sequence.h"
 #include "tests/built.h"
 #include "tests/render/rendered_scene.h"
 

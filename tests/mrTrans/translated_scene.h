@@ -7,6 +7,7 @@
 #include "core/matter/scene_text.h"
 #include "core/matter/texture3d.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/render/render_dictionary.h"
 #include "tests/render/rendered_scene.h"
 
 // A small scene as the external ray tracer reads it, with vectors that people can read too.

@@ -6,6 +6,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/texture2d_types.h"
 #include "core/mrTrans/translation/statements.h"
+#include "core/render/frame.h"
 #include "core/system/pipeio.h"
 #include "tests/mrTrans/translated_scene.h"
 

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/picture/dither.h"
 #include "core/picture/picture.h"

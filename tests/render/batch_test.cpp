@@ -1,5 +1,5 @@
-#include "core/render/batch.h"
 
+#include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 
 // Nobody watches: the pictures must be there afterwards, whatever the settings said of them.

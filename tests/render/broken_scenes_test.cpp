@@ -8,6 +8,7 @@
 #include "core/model/transform.h"
 #include "core/render/hiddenline.h"
 #include "core/render/linefile.h"
+#include "core/render/sequence.h"
 #include "tests/render/worked_out.h"
 
 extern char **environ;

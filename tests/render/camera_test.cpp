@@ -8,6 +8,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"

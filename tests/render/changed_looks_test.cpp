@@ -6,8 +6,9 @@
 #include "core/anim/fcurve_types.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
+#include "core/render/sequence.h"
 #include "tests/render/worked_out.h"
 
 class ChangedLooks : public WorkedOut

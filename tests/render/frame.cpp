@@ -1,6 +1,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
 #include "tests/render/frame.h"
 
 #include <math.h>
@@ -9,6 +10,7 @@
 #include <algorithm>
 
 #include "core/matter/render/rencontrol.h"
+#include "core/render/frame.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"

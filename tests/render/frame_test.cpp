@@ -17,6 +17,7 @@
 #include "core/model/transform.h"
 #include "core/picture/file_icon.h"
 #include "core/render/sampling/picture_writer.h"
+#include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderedFrame : public RenderedScene

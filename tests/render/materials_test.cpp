@@ -1,6 +1,7 @@
 #include <math.h>
 
 #include "core/matter/render/messages.h"
+#include "core/render/frame.h"
 #include "core/render/render_flags.h"
 #include "tests/render/render_scene.h"
 

@@ -7,6 +7,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/picture/png.h"
+#include "core/render/sequence.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/render_scene.h"
 

@@ -10,6 +10,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"

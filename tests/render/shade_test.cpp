@@ -5,10 +5,12 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/render/ray.h"
 #include "core/render/render_flags.h"
+#include "core/render/sample.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"
 

@@ -11,7 +11,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "sceneapi/chain.h"

@@ -11,7 +11,6 @@
 #include "core/anim/access_info.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
 #include "core/database/dbdir.h"

@@ -28,7 +28,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
 

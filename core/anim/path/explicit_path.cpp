@@ -15,7 +15,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/status.h"

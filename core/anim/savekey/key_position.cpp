@@ -14,7 +14,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/placement.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"

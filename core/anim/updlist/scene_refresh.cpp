@@ -1,7 +1,6 @@
 // After a change of the scene or of the frame everything is evaluated and drawn again.
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"

@@ -8,7 +8,7 @@
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/picture/database_icon.h"
+#include "core/picture/file_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 

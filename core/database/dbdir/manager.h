@@ -57,6 +57,8 @@ bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // one of them, by 
 // The file of a listed element: whole path
 std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN_Elem *elem);
 
+int vn_dbNameIsPicture(const char *name); // ends in ".pic"
+
 // "walk" for the frame "walk.12" of a sequence, "" for other pictures. Names and paths have no suffix here
 std::string vn_dbSequenceOf(const std::string &picture);
 std::vector<std::string>
@@ -67,5 +69,3 @@ bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
 
 // Of the files of a chapter, in this kind of database
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);
-
-int vn_dbNameIsPicture(const char *name);                             // ends in ".pic"

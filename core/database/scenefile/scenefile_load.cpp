@@ -12,7 +12,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"

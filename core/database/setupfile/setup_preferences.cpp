@@ -4,6 +4,7 @@
 #include <string.h>
 #include <time.h>
 
+#include "core/database/autosave.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"

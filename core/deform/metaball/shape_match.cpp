@@ -18,7 +18,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"

@@ -12,7 +12,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 

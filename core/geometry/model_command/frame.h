@@ -21,11 +21,6 @@ std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk);
 
 bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS surface
 
-// Of the control points in the world; joints and models without geometry are where they stand
-struct vn_WorldBox {
-    VN_Vector min, max;
-};
-
 void vn_warnUser(const char *text); // stands for as long as it takes to read
 
 // Buttons of which one is chosen: `count` items from `first` on. Whoever holds it remembers the choice
@@ -36,9 +31,6 @@ struct vn_Choice {
     void show(__VN_Dialog *dialog) const;
     bool take(__VN_Dialog *dialog, int item); // a click; false: on something else
 };
-
-// Until the user leaves the dialog; false: cancelled. Its items can still be read then. handle(dialog, item) may be null
-using vn_ItemHandler = void (*)(__VN_Dialog *dialog, int item, void *data);
 
 // One step of the undo history for as long as it lives
 class vn_HistoryStep
@@ -80,3 +72,7 @@ void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 // `reach`, each once, else -1
 void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);
+
+void VN_updateDeformation(); // ALL models of the scene, selected or not
+
+void vn_inverseSelection();

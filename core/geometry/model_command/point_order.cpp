@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"

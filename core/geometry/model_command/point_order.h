@@ -5,7 +5,7 @@
 enum VN_ModelType : int32_t;
 struct __VN_Model;
 
-// Where a curve or surface starts, and in which order its points come. VN_modelShift (model_command.h) turns the points of
+// Where a curve or surface starts, and in which order its points come. VN_modelShift turns the points of
 // the current shape; the other shapes follow by the table of the new numbers.
 
 // Any geometry; into `table`, when there is one, go the new numbers
@@ -18,3 +18,6 @@ extern void *vn_shiftSource;
 // Point i of all shapes but the current one becomes point table[i]. The table has an entry for each point, each number
 // once; else nothing happens
 void vn_shapesRenumberPoints(__VN_Model *model, const int32_t *table);
+
+// Moves the start of a curve or surface by so many points
+void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV);

@@ -7,7 +7,6 @@
 #include <algorithm>
 
 #include "core/matter/render/rencontrol.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/system/chunk.h"
 
 VN_FrameState VN_database;

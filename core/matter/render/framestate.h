@@ -4,7 +4,6 @@
 
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
-#include "core/render/sample.h"
 
 struct __VN_Model;
 struct glb_map;
@@ -12,11 +11,19 @@ struct light;
 struct tree;
 struct vn_BoxTree;
 struct VN_ChunkBuffer;
-struct VN_ElemDict;
 struct vn_FiledSpans;
-struct VN_Pspoint;
 struct VN_TagImage;
 struct vn_TriangleRun;
+
+// The z and o of a place where nothing is seen
+constexpr float vn_noDistance = -100000;
+
+// A colour of the picture
+struct VN_RGBAZO {
+    float r, g, b, a; // 0 to 1
+    float z;          // depth in camera space: negative, the larger the nearer
+    float o;          // how far out of focus: above 0 before what is sharp, below 0 behind
+};
 
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
 // render of its own, which saves it and puts it back whole. While samples are taken nobody writes it.
@@ -93,48 +100,14 @@ extern int32_t vn_previewOptEnabled; // once at start
 extern int32_t VN_inAlloc;           // 1 during a big allocation; nobody reads it
 extern int32_t VN_reportFrequency;   // lines between reports, at least 1; nobody sets it: 10
 
-void vn_makeRenderArena();            // VN_renChunk, unless it is there
-void vn_emptyRenderArena();           // drops all that lies in it
-int VN_initialize(VN_ElemDict *dict); // set-up for one render; always 1
-
-// Needed in this order, also without VN_initialize
-void VN_initTxtCnt(VN_ElemDict *dict);
-void VN_propagate(VN_ElemDict *dict); // lends materials and textures down the hierarchy until VN_renExit
-void VN_setUvWrapFlags(VN_ElemDict *dict);
-
-// gives back what was lent, in siblings and children; 1 also frees `renVrt`, `renTri`, `tcoord` that no later frame
-// could keep
-void VN_renExit(__VN_Model *chain, int freeCoords);
-void VN_update(float time); // prepares the frame at that second
+void vn_makeRenderArena();  // VN_renChunk, unless it is there
+void vn_emptyRenderArena(); // drops all that lies in it
 void vn_initViewport();     // extents of picture and samples
-void vn_initFade();         // the background, and what distant samples fade into
-void vn_initDof();          // after vn_initFade, before VN_camera
-void VN_camera();           // matrices of the render camera; vn_fatal when it points nowhere
-void VN_materials();        // render fields of all materials
-void VN_processMaterials(VN_ElemDict *render);        // render fields of those of a render dictionary
-void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
-void vn_lights(); // render fields and depth maps of the lights; renders, so it saves VN_database
 
-// transformations of expanded instances, before the next
-void vn_traverseExpandedInstance(__VN_Model *root);
-
-// geometry of root, its siblings and descendants into triangles, links, spans
-void vn_traverse(__VN_Model *root);
-
-// after it. With depth of field the blur spreads what is visible by dofRadius to all sides
-void vn_setBounds();
-
-// Points from the scene into camera space, through viewMatrix, or from a model while it is converted. The result may
-// take the place of the argument
-void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
-void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // normals, through normalMatrix; not unit
-void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // directions, back into the scene
-
-// camera space to column and row of a sample; 0 0 nearer than the near plane
-void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out);
-void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without that test
-
-// Camera space into a light's: depth from one of its matrices, column and row of its shadow map from the other. out must
-// be another vector
-void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
-                      VN_Vector *out);
+// What of the picture is rendered, in pixels: all of it, or the sub-region of VN_ren. Fields have half the lines
+struct vn_PictureArea {
+    int left, low, width, height;
+    int right() const { return left + width - 1; }
+    int high() const { return low + height - 1; }
+};
+vn_PictureArea vn_renderedArea();

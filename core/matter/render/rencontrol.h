@@ -5,18 +5,14 @@
 
 #include "core/system/vector.h"
 
-struct __VN_Dialog;
-struct __VN_Elem;
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
 struct __VN_UDF;
 struct VN_Camera;
-struct VN_ElemDict;
-struct VN_Irect;
 
-// The settings of a render, as the user makes them, and who starts one. A renderer works on a copy of its own, VN_ren,
+// The settings of a render, as the user makes them; core/render/sequence.h starts one. A renderer works on a copy of its own, VN_ren,
 // and writes into it while it works: those fields are marked `run`.
 
 // What previews have of their own: it takes the place of the render's fields of the same names
@@ -260,23 +256,6 @@ int VN_validRenControlMRShutterSpeed(VN_MentalRay *tracer, float speed); // at l
 // at least 0; 1 width, 0 height
 int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
 
-// ---- Renders
-
-void VN_sequenceRender(); // VN_defaultControl's frames with the built-in renderer
-
-// these frames with the tracer, or its scene file; batch 1 = no view, no window
-void VN_sequenceRenderMental(int batch);
-
-// one frame with the tracer; 1 all shown models, 0 and 2 the selected; editors fill VN_prevStruct
-// first
-void VN_mentalPreview(int mode);
-
-// ---- The sub-region
-
-// items 35 to 38 into the margins; checkOrder 1 exchanges reversed values
-void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, int width, int height, int checkOrder);
-void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, int width, int height); // items 30 to 33
-
 // ---- The camera, and names of pictures
 
 // without a screen the scene's, else the highlighted view's, the perspective view's; verbose 1
@@ -287,18 +266,3 @@ int VN_perspectiveNotBView(); // 1 when another shown view than the fourth has a
 // new path; null out of memory
 char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix);
 char *VN_getRenderImgSuffix(int format); // new text, by VN_RenderImgFormats; null for other numbers
-
-// ---- The scene as renderers see it that work on elements and relations (render_dictionary.h)
-
-void VN_initializePreviewStruct(VN_PreviewStructure *preview); // clears it
-
-// Fills the caller's raw record. expand 1 replaces instances by what they show. addDefault 1 gives a material to models
-// without one: its element, or null
-__VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, int expand, int addDefault);
-
-// Evaluates the scene at so many seconds, and brings the dictionary in step
-void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render);
-
-// same flag and element as at creation
-void VN_deleteRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *defaultMaterial,
-                               int expanded);

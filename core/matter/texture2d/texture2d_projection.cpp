@@ -13,7 +13,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d_types.h"
-#include "core/model/graflist/draw_answer.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"

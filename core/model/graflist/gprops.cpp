@@ -4,7 +4,6 @@
 
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_patience.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 

@@ -7,7 +7,6 @@
 struct __VN_LclMap;
 struct VN_Camera;
 struct VN_GpropsGbl;
-struct VN_RGBA;
 struct VN_TxtCacheEntry;
 
 // how a drawing looks. One for each camera slot of each view
@@ -47,8 +46,12 @@ struct VN_GraphicProps {
     int32_t paintMode;
 };
 
-// Answers of draws: 0 done, 9 and 23 no model, 16 bad mode, 97 stopped, 98 a texture failed to
-// read, 99 no camera
+// What draws answer; further ones are 9 and 23 no model, 16 bad mode, 99 no camera
+enum VN_DrawAnswer : int32_t {
+    VN_DRAW_DONE = 0,
+    VN_DRAW_STOPPED = 97,
+    VN_DRAW_NO_PICTURE = 98 // of a texture
+};
 
 // state shared by all that point to it. In brackets the keys of SHADE_SETUP_GLB
 struct VN_GpropsGbl {
@@ -93,3 +96,10 @@ inline bool vn_drawStopped(const VN_GraphicProps *props)
     return props && props->stopFct && props->stopFct();
 }
 int VN_stopFunction(); // default of stopFct: not 0 while the interrupt keys are held
+
+// Who ends a mode with Escape isn't tired of the picture: VN_stopFunction ends a drawing once it has lasted half a second.
+void vn_drawBegins();
+
+// VN_DisplayType of the view that is being drawn or picked in, written by VN_setGrafport: wire and the two over pictures
+// draw into colour planes, the others in RGB
+extern int32_t VN_currentDisplayType;

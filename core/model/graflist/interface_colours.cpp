@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "core/model/graflist/colour.h"
-#include "core/model/graflist/draw_state.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"

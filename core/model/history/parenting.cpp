@@ -12,7 +12,7 @@
 #include "core/model/history/placement.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 
 using namespace history;

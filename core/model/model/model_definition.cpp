@@ -16,7 +16,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"

@@ -11,7 +11,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"

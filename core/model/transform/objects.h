@@ -1,8 +1,10 @@
 #pragma once
 
-#include "core/model/transform/step.h"
+#include "core/model/transform/transform_keys.h"
 
-enum TransformKind : int { SCALING, ROTATION, TRANSLATION }; // as VN_ConstraintMode has them
+enum VN_SelectMode : int32_t;
+struct __VN_Model;
+struct VN_Vector;
 
 // A place as VN_displayModelTrans shows it, in the world; and the model there
 VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown);

@@ -7,6 +7,7 @@
 #include "core/editor_calls.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
+#include "core/render/render_window.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"

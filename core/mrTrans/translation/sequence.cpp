@@ -32,6 +32,7 @@
 #include "core/mrTrans/translation/pictures.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
+#include "core/render/render_dictionary.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/matter/render/framestate.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"

@@ -4,7 +4,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/channel/channel.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"

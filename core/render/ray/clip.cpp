@@ -7,6 +7,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
+#include "core/render/frame.h"
 #include "core/render/geometry.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/render_flags.h"

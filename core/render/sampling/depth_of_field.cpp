@@ -8,6 +8,7 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/render/frame.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 

@@ -1,13 +1,16 @@
 #pragma once
 
 #include <stdint.h>
-
 #include <vector>
 
+#include "core/matter/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
 #include "core/render/shading/secondary_rays.h"
+
+struct __VN_Material;
+struct tn;
 
 // Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
 // the samples one after the other, in the order in which they are filed.
@@ -15,7 +18,7 @@ class vn_EyeSamples
 {
   public:
     void begin(int count);
-    void aim(int sample, float column, float row); // a place in the frame's grid
+    void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
     // The triangle counts for these samples only. Of surfaces in one place the later one is seen

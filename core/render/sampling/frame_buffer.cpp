@@ -9,7 +9,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/render/render_window.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/system/hardware.h"
 #include "platform/gl/gl.h"
 

@@ -7,7 +7,6 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/render/sampling/picture_area.h"
 
 static constexpr int glyphRows = 13, glyphColumns = 7;
 

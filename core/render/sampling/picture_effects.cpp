@@ -13,7 +13,6 @@
 #include "core/picture/picture.h"
 #include "core/render/sample.h"
 #include "core/render/sampling/frame_buffer.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

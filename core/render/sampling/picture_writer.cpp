@@ -15,7 +15,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"

@@ -5,6 +5,7 @@
 #include <thread>
 #include <utility>
 
+#include "core/matter/render/framestate.h"
 #include "core/render/driver.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"

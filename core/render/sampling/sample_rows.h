@@ -3,10 +3,9 @@
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <stdlib.h>
 #include <vector>
 
-#include "core/render/sample.h"
+#include "core/matter/render/framestate.h"
 
 // A picture is made from the top down in steps: samples are coloured, refined, blurred, joined into pixels. Each step
 // makes rows from those of the step before, and each core takes what can be done next, a few lines at a time. Finished

@@ -12,7 +12,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/sampling/eye_samples.h"
 #include "core/render/sampling/output.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/render/sampling/sample_filters.h"
 #include "core/render/sampling/sample_refine.h"

@@ -2,11 +2,10 @@
 
 #include <functional>
 
-#include "core/render/sample.h"
-#include "core/system/vector.h"
+#include "core/matter/render/framestate.h"
 
-struct VN_Ray;
 struct slice;
+struct VN_Ray;
 
 // Colours a prepared frame, VN_update's, line by line from the top, and hands the lines to VN_Output: with a fixed
 // number of samples a pixel, or with few where the colour changes little. All cores work, and the picture is the same

@@ -8,7 +8,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/frame_buffer.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
 
 namespace

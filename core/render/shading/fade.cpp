@@ -7,6 +7,7 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/render/frame.h"
 
 static void prepare(VN_Fade &fade)
 {

@@ -13,6 +13,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/render/frame.h"
 #include "core/render/geometry.h"
 #include "core/render/live_elements.h"
 #include "core/system/errors.h"

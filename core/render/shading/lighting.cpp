@@ -9,6 +9,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/render/frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/secondary_rays.h"

@@ -9,6 +9,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/unit_vector.h"

@@ -11,6 +11,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
+#include "core/render/frame.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"

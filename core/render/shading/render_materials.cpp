@@ -19,8 +19,10 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
+#include "core/render/frame.h"
 #include "core/render/live_elements.h"
 #include "core/render/render_flags.h"
+#include "core/render/sample.h"
 
 // ---- Jitter. Each frame begins its own random numbers, so that it comes out the same in every render.
 

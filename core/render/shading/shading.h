@@ -3,6 +3,12 @@
 #include "core/render/ray.h"
 #include "core/render/shading/surface.h"
 
+struct __VN_Material;
+struct light;
+struct tn;
+struct VN_RGBA;
+struct VN_Vector;
+
 // How the colour of a hit is made up; VN_shade is the way in.
 
 // VN_shade for a ray that `nested` others led to. Mirrors that face each other, or surfaces that all face the same way,

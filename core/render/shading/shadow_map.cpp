@@ -11,6 +11,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
+#include "core/render/frame.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/sample_spans.h"

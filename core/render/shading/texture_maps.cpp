@@ -20,6 +20,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
+#include "core/render/frame.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"

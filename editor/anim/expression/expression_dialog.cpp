@@ -19,7 +19,6 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"

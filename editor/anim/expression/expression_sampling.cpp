@@ -9,7 +9,6 @@
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"

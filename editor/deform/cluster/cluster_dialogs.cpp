@@ -24,7 +24,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/status.h"

@@ -18,7 +18,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"

@@ -24,7 +24,7 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "draw/bound_models.h"
+#include "draw/icons.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/ui/dialog.h"

@@ -23,7 +23,7 @@
 #include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "draw/overlay/points.h"
+#include "draw/overlay.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/ui/dialog.h"

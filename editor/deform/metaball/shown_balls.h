@@ -2,8 +2,14 @@
 
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/model_types.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/refresh.h"
+
+struct __VN_GrafNode;
+struct __VN_Model;
+struct VN_Event;
+struct VN_GrafList;
 
 // While one lives, the views show by the selection what a dialog is about; in the end nothing is selected.
 class vn_ShownBalls

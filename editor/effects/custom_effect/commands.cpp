@@ -1,7 +1,6 @@
 // What the user does with the icon that is selected
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"

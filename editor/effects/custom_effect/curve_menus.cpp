@@ -11,7 +11,6 @@
 #include "core/anim/edited_curves.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/menu.h"

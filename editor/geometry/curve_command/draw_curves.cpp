@@ -16,6 +16,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

@@ -10,7 +10,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

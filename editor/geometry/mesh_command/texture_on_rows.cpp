@@ -11,7 +11,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"

@@ -12,7 +12,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"

@@ -21,7 +21,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/model/module.h"

@@ -9,7 +9,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"

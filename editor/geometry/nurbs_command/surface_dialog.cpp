@@ -13,7 +13,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
-#include "draw/nurbs_draw.h"
+#include "draw/geometry.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/geometry/trim/drawn_curves.h"

@@ -20,7 +20,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "draw/overlay/points.h"
+#include "draw/overlay.h"
 #include "editor/geometry/surface_zip.h"
 #include "editor/model/module.h"
 #include "editor/ui/dialog.h"

@@ -8,7 +8,6 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"

@@ -17,7 +17,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/model/transform/step.h"
+#include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

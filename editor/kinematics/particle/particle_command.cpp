@@ -21,7 +21,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

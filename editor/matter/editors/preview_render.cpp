@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/matter/render/rencontrol.h"
+#include "core/render/sequence.h"
 #include "editor/matter/matter.h"
 #include "editor/render/rencontrol.h"
 #include "editor/ui/dialog.h"

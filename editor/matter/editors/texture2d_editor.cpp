@@ -20,7 +20,7 @@
 #include "core/matter/texture_effects.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"

@@ -24,7 +24,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"

@@ -14,7 +14,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"

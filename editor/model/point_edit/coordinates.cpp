@@ -19,7 +19,7 @@
 #include "core/system/event.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
-#include "draw/overlay/points.h"
+#include "draw/overlay.h"
 #include "editor/info_dialog.h"
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"

@@ -23,7 +23,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "draw/overlay/points.h"
+#include "draw/overlay.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/model/module.h"
 #include "editor/model/point_edit.h"

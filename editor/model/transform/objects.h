@@ -5,7 +5,11 @@
 #include "core/model/transform/objects.h"
 
 struct __VN_GrafNode;
+struct __VN_Grafport;
+struct __VN_Model;
 struct VN_GrafList;
+
+enum TransformKind : int { SCALING, ROTATION, TRANSLATION }; // as VN_ConstraintMode has them
 
 // What the user asks for, and one pass of it over the selected objects
 struct ObjectTransform {

@@ -1,8 +1,28 @@
 #pragma once
 
-#include "core/model/transform/step.h"
-
+struct __VN_Grafport;
 struct VN_GpropsGbl;
+struct VN_Vector;
+
+// What the mouse, or the numbers of a dialog, ask for in one pass of a transformation. A command that transforms something
+// while buttons are held goes like this:
+//
+//     Dragging dragging(view);
+//     HeldButtons held = vn_heldButtons();
+//     do {
+//         int goOn = 1;
+//         const int absolute = vn_scaleStep(group, held, &factors, &goOn);
+//         if (!goOn)
+//             return; // given up in the dialog
+//         ... transform by it, draw
+//     } while ((held = vn_heldButtons()).any());
+//
+// The buttons are asked once a pass, so what the pointer did before the release still counts.
+
+struct HeldButtons {
+    bool left, middle, right;
+    bool any() const { return left || middle || right; }
+};
 
 HeldButtons vn_heldButtons(); // of the mouse or the tablet
 
@@ -19,6 +39,9 @@ class Dragging
     VN_GpropsGbl *shared;
     int optimize = 0, interactive;
 };
+
+// The screen directions that a drag follows, by the buttons that began it
+enum : int { DRAG_ACROSS = 1, DRAG_UP = 2, DRAG_FREELY = DRAG_ACROSS | DRAG_UP };
 
 // 1: absolute values, from the dialog. *goOn: written there alone, 0 it was cancelled
 int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn);

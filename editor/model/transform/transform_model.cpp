@@ -13,6 +13,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
+#include "core/model/transform.h"
 #include "core/model/transform/objects.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/inverse_kinematics.h"

@@ -29,6 +29,7 @@
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"

@@ -27,6 +27,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"

@@ -9,6 +9,7 @@
 #include "core/matter/light_types.h"
 #include "core/model/graflist.h"
 #include "core/model/scaling.h"
+#include "core/model/transform.h"
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"

@@ -13,6 +13,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
+#include "core/model/transform.h"
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"
 #include "core/system/vector_operators.h"

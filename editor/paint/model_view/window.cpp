@@ -8,7 +8,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
-#include "draw/camera_projection.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <vector>
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"

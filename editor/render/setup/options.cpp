@@ -9,6 +9,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
+#include "core/render/subregion.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"

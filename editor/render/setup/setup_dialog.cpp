@@ -12,7 +12,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
@@ -27,6 +26,7 @@
 #include "core/model/view.h"
 #include "core/picture/picture.h"
 #include "core/render/hiddenline.h"
+#include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"

@@ -20,6 +20,7 @@
 #include "core/mrTrans/translation/pictures.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
+#include "core/render/render_dictionary.h"
 #include "core/system/process.h"
 #include "editor/render/shader_preview.h"
 #include "editor/render/shader_preview/preview_scene.h"

@@ -5,7 +5,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"

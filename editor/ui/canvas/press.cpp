@@ -1,6 +1,5 @@
 // A press of the mouse on the screen page: what lies under the pointer, and what comes of it as an event
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"

@@ -1,4 +1,3 @@
-#include "core/dialog/colour_model.h"
 #include "editor/ui/dialog/colour_fields.h"
 
 #include <math.h>
@@ -8,8 +7,9 @@
 
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/model/view.h"
+#include "core/system/colour_models.h"
 #include "core/system/hardware.h"
 #include "editor/palette/palette_dialog.h"
 #include "editor/ui/dialog.h"

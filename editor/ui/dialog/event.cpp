@@ -8,7 +8,6 @@
 #include <string_view>
 #include <utility>
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/autosave.h"
 #include "core/dialog/field.h"
 #include "core/system/event.h"

@@ -2,7 +2,6 @@
 
 #include <ctype.h>
 
-#include "core/database/scene_file_name.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/system/event.h"

@@ -4,7 +4,6 @@
 
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
-#include "core/model/module.h"
 
 static const char *commandAt(int module, int group, int menu, int entry)
 {

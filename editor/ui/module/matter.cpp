@@ -8,6 +8,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/effects/custom_effect.h"

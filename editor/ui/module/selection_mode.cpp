@@ -3,7 +3,6 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/module.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/module.h"
 

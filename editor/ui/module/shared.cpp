@@ -1,6 +1,7 @@
 // What the modules share that work on the scene.
 
 #include "core/database/chapters.h"
+#include "core/database/scene_info.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
@@ -8,7 +9,6 @@
 #include "core/matter/camera/shown_camera.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
-#include "core/model/module.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
 #include "core/system/told.h"

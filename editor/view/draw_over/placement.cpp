@@ -9,7 +9,7 @@
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
 #include "draw/over_picture.h"
-#include "draw/view.h"
+#include "draw/view_projection.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/draw_over/parts.h"

@@ -4,7 +4,7 @@
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/draw_state.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/system/process.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/module.h"

@@ -22,7 +22,7 @@
 #include "core/system/errors.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
-#include "draw/view.h"
+#include "draw/view_projection.h"
 #include "editor/ui/textlist.h"
 #include "editor/view/postscript.h"
 #include "editor/view/settings/dialog.h"

@@ -11,7 +11,6 @@
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_record.h"
-#include "core/model/graflist/draw_state.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/view.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/anim/dopesheet.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/dialog/colour_model.h"
 #include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/model/graflist/colour.h"
+#include "core/system/colour_models.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"

@@ -2,6 +2,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/model/history.h"
+#include "core/model/model_types.h"
 #include "editor/anim/expression.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/anim/edited_curves.h"
+#include "core/model/model_types.h"
 #include "editor/fcurve_editor.h"
 #include "tests/editor/anim/curve_view.h"
 

@@ -4,6 +4,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/database/playctrl.h"
+#include "core/model/model_types.h"
 #include "editor/anim/expression.h"
 #include "editor/anim_dialog.h"
 #include "editor/fcurve_editor.h"

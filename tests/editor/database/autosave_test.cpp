@@ -1,3 +1,4 @@
+#include "core/database/autosave.h"
 #include "core/system/log.h"
 #include "editor/settings_dialog.h"
 #include "editor/ui/dialog.h"

@@ -14,6 +14,7 @@
 #include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/model/model_types.h"
 #include "core/system/fileheader.h"
 #include "core/system/process.h"
 #include "editor/anim_dialog.h"

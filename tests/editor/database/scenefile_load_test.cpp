@@ -5,7 +5,6 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"

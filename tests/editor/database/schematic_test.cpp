@@ -9,7 +9,7 @@
 #include "core/database/settings.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "editor/ui/event.h"

@@ -7,6 +7,7 @@
 #include "core/geometry/primitive.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
+#include "core/model/model_types.h"
 #include "core/system/status.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"

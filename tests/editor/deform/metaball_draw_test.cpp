@@ -11,7 +11,7 @@
 #include "core/model/view/pick.h"
 #include "core/system/event.h"
 #include "core/system/thread.h"
-#include "draw/metaball_draw.h"
+#include "draw/geometry.h"
 #include "editor/deform/metaball.h"
 #include "tests/geometry/view_of_curves.h"
 

@@ -9,6 +9,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
+#include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_dso/dso.h"

@@ -9,6 +9,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/model/history.h"
+#include "core/model/model_types.h"
 #include "core/system/status.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"

@@ -1,4 +1,3 @@
-#include "core/geometry/model_command.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 
@@ -17,6 +16,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/primitive.h"

@@ -7,7 +7,6 @@
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/four_sided.h"
-#include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution.h"
 #include "core/geometry/revolution/revolve.h"

@@ -12,7 +12,7 @@
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/control_points.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command.h"

@@ -2,7 +2,7 @@
 
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/system/process.h"
 #include "editor/kinematics/dynamic_constraint.h"
 #include "editor/model/module.h"

@@ -2,7 +2,7 @@
 
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "editor/kinematics/dynamics.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"

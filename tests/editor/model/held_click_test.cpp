@@ -3,7 +3,6 @@
 #include "core/database/settings.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/current_scene.h"

@@ -6,7 +6,7 @@
 #include "core/matter/material.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view/pick.h"
 #include "core/system/alloc.h"

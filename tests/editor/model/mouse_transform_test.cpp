@@ -17,7 +17,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
-#include "core/model/transform/step.h"
+#include "core/model/transform/transform_keys.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/proportion.h"

@@ -14,7 +14,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
-#include "core/model/module.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "editor/model/instance.h"

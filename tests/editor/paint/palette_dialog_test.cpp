@@ -1,6 +1,6 @@
 // The palette behind the buttons of all colours, as a person uses it
 
-#include "core/dialog/colour_model.h"
+#include "core/system/colour_models.h"
 #include "editor/palette/palette_dialog.h"
 #include "tests/editor/database/scene_user.h"
 

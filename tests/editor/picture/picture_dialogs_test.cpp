@@ -1,6 +1,5 @@
 // The dialogs of the Tools module about pictures, as a person uses them
 
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"

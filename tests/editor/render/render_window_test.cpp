@@ -5,6 +5,7 @@
 #include "core/model/view.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
+#include "core/render/sequence.h"
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"

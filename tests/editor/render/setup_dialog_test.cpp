@@ -4,7 +4,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/system/text.h"

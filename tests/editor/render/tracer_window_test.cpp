@@ -9,6 +9,7 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
+#include "core/render/sequence.h"
 #include "platform/gl/gl_test.h"
 #include "tests/mrTrans/tracer_scene.h"
 #include "tests/render/rendered_scene.h"

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/autosave.h"
 #include "core/database/mouse_settings.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"

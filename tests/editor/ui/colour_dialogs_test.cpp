@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "core/matter/matter.h"
+#include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "editor/settings_dialog.h"

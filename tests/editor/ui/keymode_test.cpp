@@ -1,4 +1,3 @@
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/model/view.h"

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
-#include "core/anim/updlist/scene_refresh.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"

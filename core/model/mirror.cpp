@@ -1,0 +1,178 @@
+// Mirror images of models.
+//
+// No scaling, rotation and translation can mirror a model without turning its scaling negative. So its geometry is mirrored
+// along its own Z axis, and the model placed where that gives the image in the world. The same done to each model of a
+// branch leaves little to do below its root: in the space of the father, who has mirrored his Z axis too, a son is mirrored
+// along Z as well.
+
+#include <algorithm>
+#include <utility>
+
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/deform/point_remap.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/mirror.h"
+#include "core/model/model.h"
+#include "core/model/mirror_motion.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float ALONG_Z[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}};
+
+static VN_Vector mirroredAngles(VN_Vector angles)
+{
+    return {-angles.x, -angles.y, angles.z};
+}
+
+static VN_Vector mirroredPoint(VN_Vector point)
+{
+    return {point.x, point.y, -point.z};
+}
+
+void vn_mirroredAngles(const float turn[4][4], const VN_Vector &normal, VN_Vector *angles)
+{
+    float mirror[4][4], mirrored[4][4];
+    VN_matrixSymmetry(&normal, mirror);
+    VN_matrixMultiplySub3(ALONG_Z, turn, mirrored);
+    VN_matrixMultiplySub3(mirrored, mirror, mirrored);
+    VN_matrixExtractXyzRotation(mirrored, angles);
+}
+
+static VN_Vector anglesOfImage(const __VN_Model *model, const VN_Vector &normal)
+{
+    VN_Vector angles = mirroredAngles(model->vrot);
+    vn_mirroredAngles(model->grot, normal, &angles);
+    return angles;
+}
+
+static void mirrorShear(__VN_Model *model)
+{
+    const auto mirror = [](VN_Vector &y, VN_Vector &z) {
+        y = mirroredPoint(y);
+        z = -mirroredPoint(z);
+    };
+    mirror(model->cComp[0], model->cComp[1]);
+    for (int i = 0; model->cCompList && i < model->cCompList->count; ++i)
+        mirror(model->cCompList->items[i].deltaY, model->cCompList->items[i].deltaZ);
+}
+
+// All but the placement
+static void mirrorInside(__VN_Model *model)
+{
+    if (model->nbdef > 0) {
+        VN_modelMultiplyDefinition(model, ALONG_Z);
+        VN_modelInverse(model);
+    }
+    if (model->invKin)
+        model->invKin->prot = mirroredAngles(model->invKin->prot);
+    if (model->envRest) {
+        model->envRest->rotation = mirroredAngles(model->envRest->rotation);
+        model->envRest->translation = mirroredPoint(model->envRest->translation);
+    }
+    mirrorShear(model);
+}
+
+__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch)
+{
+    const float size = model && plane ? length(plane->normal) : 0;
+    if (!(size > 0.0001f))
+        return nullptr;
+    __VN_Model *image = branch ? VN_modelCopy(model, nullptr) : VN_modelCopyNode(model, 1);
+    if (!image)
+        return nullptr;
+    if (branch)
+        VN_envelopRebuild(image, 0, 0);
+
+    const VN_Vector normal = plane->normal * (1 / size);
+    image->scal = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? model->cScl : model->gscl;
+    image->vrot = anglesOfImage(model, normal);
+    image->trans = model->gtrs - normal * (2 * dot(model->gtrs - plane->point, normal));
+    mirrorInside(image);
+
+    // Side by side with the originals, which know their places in the world
+    __VN_Model *original = VN_modelNextSon(model, nullptr), *part = VN_modelNextSon(image, nullptr);
+    for (; part && original;
+         part = VN_modelNextSon(image, part), original = VN_modelNextSon(model, original)) {
+        part->vrot = vn_effectorTurnsByItself(original->father, original) ? anglesOfImage(original, normal)
+                                                                          : mirroredAngles(part->vrot);
+        part->trans = mirroredPoint(part->trans);
+        mirrorInside(part);
+    }
+    vn_modelUpdateBranch(nullptr, image);
+
+    for (part = image; part; part = VN_modelNextSon(image, part))
+        if (vn_modelIsSkin(part))
+            VN_envelopCompUpdate(part);
+    return image;
+}
+
+// ---- What is copied once the image is in the scene
+
+static void mirrorLattice(VN_Lattice *lattice)
+{
+    std::swap(lattice->boxMin.z, lattice->boxMax.z);
+    for (float *z : {&lattice->boxMin.z, &lattice->boxMax.z})
+        *z = -*z;
+    const int count = lattice->nx * lattice->ny;
+    for (int column = 0; column < count; ++column) {
+        VN_Vector *points = lattice->points + ptrdiff_t(column) * lattice->nz;
+        std::reverse(points, points + lattice->nz);
+        std::transform(points, points + lattice->nz, points, mirroredPoint);
+        if (uint16_t *flags = lattice->flags ? lattice->flags + ptrdiff_t(column) * lattice->nz : nullptr)
+            std::reverse(flags, flags + lattice->nz);
+    }
+}
+
+static void mirrorKey(VN_ClusterKey *key, int floats)
+{
+    for (float *entry = key->entries, *end = entry + ptrdiff_t(key->nbEntries) * floats; entry < end;
+         entry += floats)
+        for (int z = 2; z < floats; z += 3)
+            entry[z] = -entry[z];
+}
+
+static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+            mirrorKey(key, vn_clusterKeyFloats(model->type));
+
+    // Its points have had other numbers since the geometry was turned round. The joints of a skin know that already.
+    const int32_t role = std::exchange(model->envRole, VN_ENV_NONE);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+    if (void *scratch = VN_gblIndex ? kind.copy(model->data[0]) : nullptr) {
+        vn_geometryInverse(model->type, scratch);
+        kind.dispose(scratch);
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_clustersFollowTurn(model);
+    model->envRole = role;
+}
+
+void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
+{
+    for (__VN_Model *part = image, *of = original; part && of;
+         part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of))
+        vn_mirrorMotion(of, part, part == image ? plane : nullptr);
+
+    for (__VN_Model *model = image; model; model = VN_modelNextSon(image, model)) {
+        std::for_each_n(model->nodeLat, model->nodeLat ? model->nbNodeLat : 0, mirrorLattice);
+        std::for_each_n(model->branchLat, model->branchLat ? model->nbBranchLat : 0, mirrorLattice);
+        const vn_GeometryKind *kind = vn_geometryKind(model->type);
+        for (int i = 1; kind && i < model->nbdef; ++i) {
+            kind->transform(model->data[i], ALONG_Z, ALONG_Z);
+            vn_geometryInverse(model->type, model->data[i]);
+        }
+        if (kind && model->nbdef > 0)
+            mirrorClusters(model, *kind);
+    }
+}

@@ -1,0 +1,235 @@
+// The keys of a mirror image. Below its root all is mirrored along Z (model_mirror.cpp). The root stands in the world: its
+// keys are those of the original there, behind the plane.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve/frame_keys.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
+#include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+#include "core/model/mirror_motion.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float DEGREES = float(180 / M_PI);
+
+namespace
+{
+// The curves of x, y and z; where there is none, the model's own value counts
+struct Curves {
+    std::array<fcurve *, 3> axes;
+    VN_Vector own;
+
+    bool any() const { return axes[0] || axes[1] || axes[2]; }
+    VN_Vector at(int frame) const
+    {
+        VN_Vector value = own;
+        for (int i = 0; i < 3; ++i)
+            if (axes[size_t(i)])
+                (&value.x)[i] = VN_fcurveFrameValue(axes[size_t(i)], frame);
+        return value;
+    }
+};
+
+// What becomes of a number that depends on no other one
+struct Line {
+    float factor = 1, offset = 0;
+};
+using Lines = std::array<Line, 3>;
+
+struct Frames {
+    int first = 0, last = -1;
+
+    void add(const fcurve *fcv)
+    {
+        if (!fcv || fcv->nbKeys < 1)
+            return;
+        const int start = VN_fkeyFrame(fcv->keys), end = VN_fkeyFrame(fcv->keys + fcv->nbKeys - 1);
+        first = last < first ? start : std::min(first, start);
+        last = std::max(last, end);
+    }
+};
+using Placement = std::function<VN_Vector(int frame)>;
+} // namespace
+
+static Curves curvesOf(const __VN_Model *model, int relation, VN_Vector own)
+{
+    Curves curves = {{}, own};
+    if (__VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr))
+        VN_getFcvTriplet(elem, &curves.axes[0], &curves.axes[1], &curves.axes[2], VN_RELGR_TRANSFO, relation);
+    return curves;
+}
+
+static void change(const Curves &curves, const Lines &lines)
+{
+    for (size_t i = 0; i < 3; ++i) {
+        fcurve *fcv = curves.axes[i];
+        for (int k = 0; fcv && k < fcv->nbKeys; ++k) {
+            VN_Fcvkey &key = fcv->keys[k];
+            key.value = key.value * lines[i].factor + lines[i].offset;
+            key.leftSlope *= lines[i].factor;
+            key.rightSlope *= lines[i].factor;
+        }
+        if (fcv) {
+            VN_fcvMinMaxValue(fcv);
+            vn_fcurveSetChanged(fcv);
+        }
+    }
+}
+
+// A key for each frame, for numbers that depend on each other
+static void sample(__VN_Model *image, Curves curves, int firstType, Frames frames, const Placement &place)
+{
+    std::vector<VN_Vector> values;
+    for (int frame = frames.first; frame <= frames.last; ++frame)
+        values.push_back(place(frame));
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(image, &index);
+    for (int i = 0; i < 3 && elem && !values.empty(); ++i) {
+        fcurve *fcv = curves.axes[size_t(i)];
+        if (!fcv) {
+            fcv = VN_fcurveAllocate(firstType + i, image);
+            if (fcv && VN_edFcvAdd(fcv, elem, VN_cid.id[VN_CHAP_MODELS], index) < 0)
+                VN_fcurveDispose(&fcv);
+        }
+        const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };
+        if (fcv)
+            vn_fcurveTakeKeys(
+                fcv, vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+    }
+}
+
+// ---- Below the root
+
+static const Lines TURN_ALONG_Z = {{{-1, 0}, {-1, 0}, {1, 0}}}, PLACE_ALONG_Z = {{{1, 0}, {1, 0}, {-1, 0}}};
+
+// ---- The root
+
+// The axis that the plane stands on, when the father turns nothing: then no number of the image depends on two of the
+// original. -1: some do
+static int alignedAxis(const __VN_Model *original, const VN_Vector &normal)
+{
+    const __VN_Model *father = original->father;
+    for (int i = 0; father && i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            if ((i != j && std::fabs(father->gmat[i][j]) > 1e-5f) || (i == j && father->gmat[i][j] <= 0))
+                return -1;
+    for (int i = 0; i < 3; ++i)
+        if (std::fabs((&normal.x)[i]) > 0.99999f)
+            return i;
+    return -1;
+}
+
+static Lines turnOfRoot(int axis)
+{
+    constexpr Line half = {-1, 180};
+    return axis == 0   ? Lines{{{-1, 0}, half, {-1, 0}}}
+           : axis == 1 ? Lines{{half, {1, 0}, {-1, 0}}}
+                       : TURN_ALONG_Z;
+}
+
+static Lines placeOfRoot(const __VN_Model *original, int axis, float distance)
+{
+    Lines lines;
+    for (int i = 0; i < 3; ++i) {
+        Line &line = lines[size_t(i)];
+        if (const __VN_Model *father = original->father)
+            line = {father->gmat[i][i], father->gmat[3][i]};
+        if (i == axis)
+            line = {-line.factor, 2 * distance - line.offset};
+    }
+    return lines;
+}
+
+// ---- Both
+
+// Where the path has the original, in the space of its father
+static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
+{
+    return [=](int frame) {
+        VN_Vector point = original->trans;
+        float distance;
+        if (vn_pathPointAt(original->path, VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame), &distance,
+                           &point))
+            vn_modelComputePathTranslation(original, original->path, &point);
+        return point;
+    };
+}
+
+void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
+{
+    const Curves turns = curvesOf(image, VN_ATTR_MODEL_ROTATION, original->vrot * DEGREES),
+                 places = curvesOf(image, VN_ATTR_MODEL_TRANSLATION, original->trans);
+    const VN_PathItem item = vn_pathItem(original, VN_GRAF_MODEL);
+    const fcurve *percents = image->path && item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
+    const int axis = plane ? alignedAxis(original, normal) : -1;
+    const __VN_Model *father = original->father;
+
+    // Places. The image of an item on a path is beside it
+    Frames frames;
+    frames.add(percents);
+    Placement place = [&](int frame) { return places.at(frame); };
+    if (percents)
+        place = placeOnPath(original, percents);
+    else
+        for (const fcurve *fcv : places.axes)
+            frames.add(fcv);
+    const Placement placeOfImage = [&](int frame) {
+        VN_Vector point = place(frame);
+        if (!plane)
+            return VN_Vector{point.x, point.y, -point.z};
+        if (father)
+            VN_vectorMultiplyMatrix(&point, father->gmat, &point, 1);
+        return point - normal * (2 * dot(point - plane->point, normal));
+    };
+    if (!percents && (!plane || axis >= 0))
+        change(places, plane ? placeOfRoot(original, axis, dot(plane->point, normal) * (&normal.x)[axis])
+                             : PLACE_ALONG_Z);
+    else
+        sample(image, places, VN_FCV_MODEL_TRANSLATION_X, frames, placeOfImage);
+    if (image->path) {
+        VN_pathElementRelax(image, VN_GRAF_MODEL);
+        image->path = nullptr;
+    }
+
+    if (plane && father)
+        change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),
+               {{{father->gscl.x, 0}, {father->gscl.y, 0}, {father->gscl.z, 0}}});
+
+    // Turns
+    if (!turns.any())
+        return;
+    if (!plane || axis >= 0) {
+        const Lines lines = plane ? turnOfRoot(axis) : TURN_ALONG_Z;
+        change(turns, lines);
+        for (int i = 0; i < 3; ++i)
+            (&image->vrot.x)[i] = (&original->vrot.x)[i] * lines[size_t(i)].factor +
+                                  lines[size_t(i)].offset / DEGREES;
+        return;
+    }
+    Frames turning;
+    for (const fcurve *fcv : turns.axes)
+        turning.add(fcv);
+    VN_Vector former = image->vrot;
+    sample(image, turns, VN_FCV_MODEL_ROTATION_X, turning, [&](int frame) {
+        const VN_Vector angles = turns.at(frame) * (1 / DEGREES);
+        float turn[4][4];
+        VN_matrixXyzRotation(&angles, turn);
+        if (father)
+            VN_matrixMultiplySub3(turn, father->grot, turn);
+        vn_mirroredAngles(turn, normal, &former);
+        return former * DEGREES;
+    });
+}

@@ -1,0 +1,198 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/composite.h"
+#include "draw/geometry.h"
+#include "draw/pick_piece.h"
+#include "platform/gl/gl.h"
+
+// NURBS as the views show them, and what of them is under the pointer
+
+// --- curves
+
+static std::vector<VN_Dvector> samplesOf(const __VN_NurbsCrv &curve)
+{
+    std::vector<VN_Dvector> samples;
+    if (!curve.points || !vn_nurbsDirValid(&curve.dir))
+        return samples;
+    for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep))
+        samples.push_back(VN_nurbsCrvValue(&curve, u, 0));
+    return samples;
+}
+
+void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)
+{
+    gl::bgnline();
+    for (const VN_Dvector &sample : samplesOf(*curve))
+        gl::v3d(&sample.x);
+    gl::endline();
+}
+
+void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
+{
+    const std::vector<VN_Dvector> samples = samplesOf(*curve);
+    const std::vector<double> params =
+        samples.empty() ? std::vector<double>() : vn_nurbsShownParams(curve->dir, curve->noStep);
+    for (size_t i = 1; i < params.size(); ++i) {
+        const vn_NurbsSpan span(curve->dir, (params[i - 1] + params[i]) / 2);
+        bool isModified = false;
+        for (int k = 0; k < span.order; ++k)
+            isModified |=
+                curve->points[vn_wrapped(span.first + k, curve->dir.noPoints)].flags & VN_NURBSPT_MODIFIED;
+        if (!isModified)
+            continue;
+        gl::bgnline();
+        gl::v3d(&samples[i - 1].x);
+        gl::v3d(&samples[i].x);
+        gl::endline();
+    }
+}
+
+int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit)
+{
+    const std::vector<VN_Dvector> samples = samplesOf(*curve);
+    const int piece = vn_pickPiece(view, matrix, int(samples.size()) - 1, [&](int piece) {
+        gl::bgnline();
+        gl::v3d(&samples[piece].x);
+        gl::v3d(&samples[piece + 1].x);
+        gl::endline();
+    });
+    if (piece < 0)
+        return 0;
+
+    *hit = piece;
+    return 1;
+}
+
+// --- surfaces
+
+// Every stride-th control point, and the first one again where they close
+static void drawLeg(const VN_NurbsPoint *points, int count, int stride, bool closed)
+{
+    gl::bgnline();
+    for (int i = 0; i < count + closed; ++i) {
+        const VN_Dvector at = vn_cartesian(points[int64_t(i % count) * stride]);
+        gl::v3d(&at.x);
+    }
+    gl::endline();
+}
+
+void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf)
+{
+    const int columns = srf->uDir.noPoints, rows = srf->vDir.noPoints;
+    for (int row = 0; srf->points && row < rows; ++row)
+        drawLeg(srf->points + int64_t(row) * columns, columns, 1, srf->uDir.closed);
+    for (int column = 0; srf->points && column < columns; ++column)
+        drawLeg(srf->points + column, rows, columns, srf->vDir.closed);
+}
+
+static void refreshLines(VN_NurbsSrf *srf)
+{
+    if (!srf->lines || srf->flags & (VN_NURBS_STALE | VN_NURBS_NEW_LINES))
+        VN_nurbSrfUpdateLines(srf);
+}
+
+void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int)
+{
+    refreshLines(srf);
+    for (int i = 0; i < srf->noLines; ++i) {
+        const VN_NurbsLine &line = srf->lines[i];
+        gl::bgnline();
+        for (int k = 0; k < line.noPoints; ++k)
+            gl::v3d(&line.points[k].x);
+        gl::endline();
+    }
+}
+
+int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit)
+{
+    refreshLines(srf);
+    int64_t all = 0;
+    for (int i = 0; i < srf->noLines; ++i)
+        all += srf->lines[i].noPoints;
+
+    // They come in order: `point` is the one of the line from which the piece leads to the next.
+    const VN_NurbsLine *line = srf->lines;
+    int point = 0;
+    const int place = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int) {
+        while (point == line->noPoints) {
+            ++line;
+            point = 0;
+        }
+        if (++point == line->noPoints)
+            return;
+        gl::bgnline();
+        gl::v3d(&line->points[point - 1].x);
+        gl::v3d(&line->points[point].x);
+        gl::endline();
+    });
+    if (place < 0)
+        return 0;
+
+    *hit = place;
+    return 1;
+}
+
+// --- what was hit
+
+// The part of a trim that the picked place belongs to, among those that leave out the border; -1 none
+static int trimPieceAt(VN_NurbsSrf *srf, int trim, const VN_NurbsLinePoint &picked)
+{
+    int count = 0, nearest = -1;
+    __VN_NurbsCrv **pieces = VN_nurbsTrimRemvPtsOnBorder(srf, &count);
+    double least = INFINITY;
+    for (int i = 0; pieces && i < count; ++i) {
+        const bool whole = pieces[i]->auxWord == trim;
+        for (int k = 0; k < pieces[i]->dir.noPoints; ++k) {
+            const VN_NurbsPoint &point = pieces[i]->points[k];
+            const double distance = whole ? -1.0 : std::hypot(point.x - picked.u, point.y - picked.v);
+            if ((whole || int(point.flags) == trim) && distance < least) {
+                least = distance;
+                nearest = i;
+            }
+        }
+        VN_nurbsCrvDispose(&pieces[i]);
+    }
+    free(pieces);
+    return nearest;
+}
+
+static bool isAtEnd(double at, const VN_NurbsDir &dir)
+{
+    return std::fabs(at - dir.start) < NURBS_SAME || std::fabs(at - dir.end) < NURBS_SAME;
+}
+
+void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param)
+{
+    refreshLines(srf);
+    *kind = VN_LINE_NONE;
+    const VN_NurbsLine *line = srf->lines, *end = line + srf->noLines;
+    for (; line != end && hit >= line->noPoints; ++line)
+        hit -= line->noPoints;
+    if (line == end || hit < 0)
+        return;
+
+    // A trim that runs along the border stands for the line there.
+    const VN_NurbsLinePoint &point = line->points[hit];
+    *kind = line->kind;
+    if (line->kind == VN_LINE_TRIM && isAtEnd(point.u, srf->uDir))
+        *kind = VN_LINE_CONSTANT_U;
+    else if (line->kind == VN_LINE_TRIM && isAtEnd(point.v, srf->vDir))
+        *kind = VN_LINE_CONSTANT_V;
+
+    if (*kind == VN_LINE_TRIM)
+        *curve = trimPieceAt(srf, line->curve, point);
+    else if (*kind == VN_LINE_PROJECTED)
+        *curve = line->curve;
+    else
+        *param = (*kind == VN_LINE_CONSTANT_U) != (along != 0) ? point.u : point.v;
+}
+
+void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param)
+{
+    if (srf->noTrims > 0)
+        VN_nurbsSrfIndHit(srf, hit, along, kind, curve, param);
+    else
+        *kind = VN_LINE_NONE;
+}

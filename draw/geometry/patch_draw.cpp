@@ -1,0 +1,101 @@
+#include "core/database/settings.h"
+#include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/patch/patch_net.h"
+#include "core/system/vector_operators.h"
+#include "draw/geometry.h"
+#include "draw/pick_piece.h"
+#include "platform/gl/gl.h"
+
+// ---- Display
+
+static void drawLine(const VN_Vector *points, int count)
+{
+    gl::bgnline();
+    for (int i = 0; i < count; ++i)
+        gl::v3f(&points[i].x);
+    gl::endline();
+}
+
+// Calls draw(line, samples, flags) for every line, U lines first.
+template <class Draw>
+static void eachLine(VN_Patch *patch, Draw draw)
+{
+    int number = 0;
+    for (const bool alongV : {false, true}) {
+        const vn_PatchLines family = vn_patchLines(patch, alongV);
+        for (int line = 0; line < family.nbLines; ++line) {
+            const size_t start = size_t(line) * family.linePoints;
+            draw(number++, family.samples + start, family.flags + start, family.linePoints);
+        }
+    }
+}
+
+void VN_patchDraw(VN_Patch *patch)
+{
+    eachLine(patch,
+             [](int, const VN_Vector *samples, const uint16_t *, int count) { drawLine(samples, count); });
+}
+
+void VN_patchDrawModif(VN_Patch *patch)
+{
+    eachLine(patch, [](int, const VN_Vector *samples, const uint16_t *flags, int count) {
+        for (int i = 0; i < count; ++i) {
+            const int first = i;
+            while (i < count && flags[i])
+                ++i;
+            if (i > first)
+                drawLine(samples + first, i - first);
+        }
+    });
+}
+
+void VN_patchDrawControlMesh(VN_Patch *patch)
+{
+    for (const bool alongV : {false, true}) {
+        const vn_PatchDirection along = patchDirection(patch, alongV),
+                                across = patchDirection(patch, !alongV);
+        for (int line = 0; patch->points && line < across.count; ++line) {
+            gl::bgnline();
+            for (int i = 0; i < along.count + (along.closed != 0); ++i)
+                gl::v3f(&patch->points[line * across.stride + i % along.count * along.stride].x);
+            gl::endline();
+        }
+    }
+}
+
+void VN_patchDrawNormal(VN_Patch *patch)
+{
+    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    for (int i = 0; i < u.segments; ++i)
+        for (int j = 0; j < v.segments; ++j) {
+            VN_Vector ends[2], normal;
+            VN_patchValueAndNormal(patch, float(i) + 0.5f, float(j) + 0.5f, &ends[0], &normal);
+            ends[1] = VN_rightHand ? ends[0] + normal : ends[0] - normal;
+            drawLine(ends, 2);
+        }
+}
+
+void VN_patchHit(VN_Patch *patch)
+{
+    eachLine(patch, [](int number, const VN_Vector *samples, const uint16_t *, int count) {
+        gl::loadname(short(number));
+        drawLine(samples, count);
+    });
+}
+
+int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
+{
+    int before = 0, found = 0;
+    eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
+        if (found)
+            return;
+        const int piece =
+            vn_pickPiece(view, matrix, count - 1, [&](int piece) { drawLine(samples + piece, 2); });
+        if (piece >= 0) {
+            *hit = before + piece + 1;
+            found = 1;
+        }
+        before += count;
+    });
+    return found;
+}

@@ -1,0 +1,106 @@
+#include <algorithm>
+
+#include "core/geometry/cubic.h"
+#include "core/geometry/spline.h"
+#include "draw/geometry.h"
+#include "draw/pick_piece.h"
+#include "platform/gl/gl.h"
+
+// Curves as the views show them: `step` straight pieces for a segment that bends.
+
+static bool isStraight(const VN_Spline *spline, int segment)
+{
+    return spline->type == VN_SPLINETYPE_LINEAR ||
+           (spline->type == VN_SPLINETYPE_BEZIER &&
+            spline->keys[(segment + 1) % spline->nbKey].segment == VN_SEGMENT_STRAIGHT);
+}
+
+static void addVertex(vn_Lanes place)
+{
+    const VN_Vector point = toVector(place);
+    gl::v3f(&point.x);
+}
+
+// A segment's points but its start, which ends the segment before; only its first `steps` pieces
+static void addSegment(const VN_Spline *spline, int segment, bool withStart, int steps)
+{
+    VN_Vector points[4];
+    vn_splineSegmentPoints(spline, segment, points);
+    if (isStraight(spline, segment)) {
+        if (withStart)
+            gl::v3f(&points[0].x);
+        gl::v3f(&points[spline->type == VN_SPLINETYPE_LINEAR ? 1 : 3].x);
+        return;
+    }
+
+    const vn_Lanes control[4] = {toLanes(points[0]), toLanes(points[1]), toLanes(points[2]),
+                                 toLanes(points[3])};
+    vn_CurveDifferences at = curveDifferences(spline->matrix, control);
+    if (withStart)
+        addVertex(at.value());
+    for (int i = 0; i < steps; ++i) {
+        at.advance();
+        addVertex(at.value());
+    }
+}
+
+static void drawSegment(const VN_Spline *spline, int segment, int steps)
+{
+    gl::bgnline();
+    addSegment(spline, segment, true, steps);
+    gl::endline();
+}
+
+static int stepsOf(const VN_Spline *spline)
+{
+    return std::max(spline->step, 1);
+}
+
+void VN_splineDraw(VN_Spline *spline)
+{
+    const int segments = VN_splineNbSegment(spline);
+    if (segments < 1)
+        return;
+
+    gl::bgnline();
+    for (int segment = 0; segment < segments; ++segment)
+        addSegment(spline, segment, segment == 0, stepsOf(spline));
+    gl::endline();
+}
+
+// Whoever moves a key of a b-spline or cardinal curve marks the three behind it too: its last key tells of a segment.
+static bool isModified(const VN_Spline *spline, int segment)
+{
+    const auto marked = [&](int offset) {
+        return (spline->keys[(segment + offset) % spline->nbKey].flags & 0x20) != 0;
+    };
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    return windowed ? marked(3) : marked(0) || marked(1);
+}
+
+void VN_splineDrawModif(VN_Spline *spline)
+{
+    const int segments = VN_splineNbSegment(spline);
+    for (int segment = 0; segment < segments; ++segment)
+        if (isModified(spline, segment))
+            drawSegment(spline, segment, stepsOf(spline));
+}
+
+void VN_splineDrawStart(VN_Spline *spline)
+{
+    if (VN_splineNbSegment(spline) > 0)
+        drawSegment(spline, 0, 1);
+}
+
+int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4], int base, int *hit)
+{
+    const int segment = vn_pickPiece(view, matrix, VN_splineNbSegment(spline),
+                                     [&](int segment) { drawSegment(spline, segment, stepsOf(spline)); });
+    if (segment < 0)
+        return 0;
+
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    const int end = segment + (windowed ? 2 : 1);
+    *hit = base + (end > spline->nbKey ? end - spline->nbKey : end);
+    return 1;
+}

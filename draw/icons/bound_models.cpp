@@ -1,0 +1,124 @@
+// The models that bound what a joint may take, and the zones of its bends, as the user makes and sees them.
+
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/transform.h"
+#include "draw/icons.h"
+#include "platform/gl/gl.h"
+
+static bool isMeshBox(VN_AlgoType kind)
+{
+    return kind >= VN_ALGO_MESHBOX_EXCLUDING && kind <= VN_ALGO_MESHBOX_FORCING;
+}
+
+static bool isEllipsoid(VN_AlgoType kind)
+{
+    return kind == VN_ALGO_ELLIPSOID_EXCLUDING || kind == VN_ALGO_ELLIPSOID_LIMITING ||
+           kind == VN_ALGO_ELLIPSOID_FORCING;
+}
+
+// As long as the bone, round its middle
+static void addBound(__VN_Model *bone, VN_AlgoType kind)
+{
+    const __VN_Model *end = vn_boneEnd(bone);
+    const bool joint = end != bone;
+    const float size = joint ? end->trans.x : 2.0f, half = size / 2;
+    __VN_Model *bound = VN_modelAllocate("bound");
+    if (!bound)
+        return;
+
+    bound->role = kind;
+    bound->trans.x = joint ? half : 0;
+    if (isMeshBox(kind))
+        VN_modelAddDefinition(bound, VN_MODELTYPE_MESH,
+                              VN_meshCube({-half, -half, -half}, {half, half, half}));
+    else
+        bound->scal = isEllipsoid(kind) ? VN_Vector{size, size, size} : VN_Vector{size, size / 4, size / 4};
+
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *father = VN_findGlData(list, bone, VN_GRAF_MODEL);
+    __VN_GrafNode *node = father ? VN_graflistAddData(list, bound, VN_GRAF_MODEL, 0) : nullptr;
+    VN_modelCreateParentship(bone, bound);
+    vn_modelUpdateBranch(bone, bound);
+    if (node) {
+        node->colour = father->colour;
+        VN_graflistLinkModel(list, father, node, 0);
+    }
+}
+
+void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive)
+{
+    if (!model || !model->envInfo || !vn_isEnvelopeSkeleton(model))
+        return;
+
+    // The sons of before: bounds are added to them.
+    for (__VN_Model *son = recursive ? model->son : nullptr; son; son = son->brother)
+        VN_envJntAssBoundCreate(son, kind, 1);
+    if (!vn_modelIsChainRoot(model))
+        addBound(model, kind);
+}
+
+static VN_Mesh *shapeOf(const __VN_Model *bound)
+{
+    switch (bound->role) {
+    case VN_ALGO_OLD_BOX:
+        return VN_meshCube({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f});
+    case VN_ALGO_OLD_SPHERE:
+    case VN_ALGO_ELLIPSOID_EXCLUDING:
+    case VN_ALGO_ELLIPSOID_LIMITING:
+    case VN_ALGO_ELLIPSOID_FORCING:
+        return VN_meshSphere(0.5f, 12, 12);
+    case VN_ALGO_OLD_CYLINDER:
+    case VN_ALGO_CYLINDER_EXCLUDING:
+    case VN_ALGO_CYLINDER_LIMITING:
+    case VN_ALGO_CYLINDER_FORCING:
+        return VN_meshCylinder(1, 0.5f, 12, 1, 1);
+    default:
+        return nullptr; // a mesh box is drawn like any model
+    }
+}
+
+void VN_envJntAssBoundDraw(__VN_Model *bound)
+{
+    const __VN_Model *bone = bound ? bound->father : nullptr;
+    VN_Mesh *shape = bone && bone->envInfo && vn_isEnvelopeSkeleton(bone) ? shapeOf(bound) : nullptr;
+    if (!shape)
+        return;
+
+    gl::pushmatrix();
+    if (shape->nbVertices != 8)
+        gl::rot(90, 'z'); // a cylinder stands on Y, the bone lies along X
+    VN_meshDraw(shape);
+    gl::popmatrix();
+    VN_meshDispose(&shape);
+}
+
+// A ring across the bone at both ends of what stays straight
+void VN_envJntAreaLimDraw(__VN_Model *joint)
+{
+    const __VN_Model *end = joint ? vn_boneEnd(joint) : nullptr;
+    if (end == joint || !joint->envInfo)
+        return;
+
+    const float length = end->trans.x * joint->gscl.x, radius = 0.4f * joint->gscl.y;
+    const auto ring = [=](float place) {
+        gl::pushmatrix();
+        gl::translate(length * place, 0, 0);
+        gl::rot(90, 'y');
+        gl::circ(0, 0, radius);
+        gl::popmatrix();
+    };
+
+    gl::pushmatrix();
+    gl::translate(joint->gtrs.x, joint->gtrs.y, joint->gtrs.z);
+    gl::multmatrix(joint->grot);
+    ring(joint->envInfo->areaLimit);
+    if (const __VN_EnvSkelJnt *next = end->envInfo)
+        ring(1 - next->areaLimit);
+    gl::popmatrix();
+}

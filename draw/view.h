@@ -1,5 +1,0 @@
-#pragma once
-
-struct VN_Frect {
-    float left, right, bottom, top;
-};
