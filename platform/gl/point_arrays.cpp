@@ -456,13 +456,15 @@ static void drawStyled(Window &window, const Points &points, const int32_t *cour
                                             std::min(a.row(), b.row()) - draw.size <= to.box.top);
                     };
                     size_t i = part.from;
+                    const PlacedPoint *last = nullptr; // where `end` still is
                     strokeRows(window, to.box, [&](Vertex &from, Vertex &end, bool &goesOn) {
                         for (; i < part.end; i++) {
                             const PlacedPoint *a = i ? places.at(i - 1) : nullptr, *b = places.at(i);
                             if (!a || !b || !reaches(*a, *b))
                                 continue;
-                            from = vertex(a, places);
+                            from = a == last ? end : vertex(a, places);
                             end = vertex(b, places);
+                            last = b;
                             goesOn = i > 1 && places.at(i - 2);
                             i++;
                             return true;
