@@ -6,6 +6,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 
