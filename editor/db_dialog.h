@@ -6,24 +6,29 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 
-// Dialogs about databases: the user chooses databases, their chapters and elements, and names for new ones; and boxes
-// that show a list of texts.
+// The database browser, in which the user walks through databases, their chapters and elements, and boxes that show a list
+// of texts.
 
-// 1 accepted. level: 0 databases, 1 chapters, 2 elements, 3 outside files, 4 effect programs, 5 channel drivers
+// 1 accepted. mode: VN_DbMode, what the browser is opened for; level: VN_DbLevel, where it begins. *lastLevel, *directory and
+// *suffix, which may be null, tell where the user ended.
 int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode, int level, int nbSuffixes,
-                       const char *const *suffixes, int multiple, int item11, int *lastLevel,
+                       const char *const *suffixes, int multiple, int canBeViewed, int *lastLevel,
                        char **directory, char **suffix);
-void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict);
 
-// new, also when cancelled; four flags: light kinds to offer
+void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict); // copies from one database to another
+
+// Shaders of the kind of light that one of the flags names. New, also when cancelled
 VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int point,
                                              int spot, int infinite, int sun, int *cancelled);
-float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // free megabytes, also shown
 
-// replaces *list
+// The rows of a chapter, which replace *list
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
                                   VN_Textlist **list, int flat);
 
-// title may be null
+float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // free megabytes, also shown
+
+// ---- Texts
+
+// Title may be null
 void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title);
-int VN_dialogShowStatus(const char *path); // a text file's lines; 0 = SHOWN, 1 cannot be opened
+int VN_dialogShowStatus(const char *path); // the lines of a text file; 0 shown, 1 it can't be opened

@@ -7,24 +7,26 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 
+// Lists of dialogs whose entries are shown as icons: the chapters and elements of databases, the clips of the paint tool.
+
 void VN_dbListPrepareChapterIcons(VN_ElemDict *dict); // loads missing ones
 
-// draws them; mode 16 (not "per row"): the entries' own icons, db and chapter null, id -1
+// Draws them. mode: VN_DbMode; 16: the entries' own icons, with db and chapter null and id -1
 void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, VN_Textlist *list,
                            __VN_Dialog *dialog, int item, int mode);
-void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item);     // before the list changes, and at the end
-void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item); // scrolls to it
-int vn_dbListIconsRefresh(__VN_Dialog *dialog);                // a __VN_Dialog::changeHook
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);
+int vn_dbListIconsRefresh(__VN_Dialog *dialog);            // a __VN_Dialog::changeHook
+void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item); // before the list changes, and at the end
 
-// a press; 1 an icon is selected; dict and chapter may be null, as for the clips of the paint tool
+// A press; 1 an icon is selected. dict and chapter may be null
 int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList *chapter, VN_Textlist *list,
                              int item);
-int VN_dbListIconGetSel(__VN_Dialog *dialog, int item); // first selected entry from 0, -1 none
+void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index); // the slider beside item index + 1
 
-// clears the others; 0, -1 refused
-int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value);
+// Entries count from 0
+int VN_dbListIconGetSel(__VN_Dialog *dialog, int item); // the first selected one, -1 none
+int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // alone; 0, -1 refused
+void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to it
 
-// layout: VN_Scroll::attachment; borrowed; null: count untouched
+// What a layout (VN_Scroll::attachment) shows, borrowed. null: count untouched
 __VN_Textnode *VN_dbGetIconList(void *layout, int *count);
-void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index);           // index FROM 0

@@ -5,7 +5,14 @@
 struct __VN_Grafport;
 struct VN_Event;
 
-// Of the keys in the zone. Linked keys of a model move, and are cleared, with those of its hierarchy
+// The dope sheet on the screen. What it lists, and its zone, stand in core/anim/dopesheet.h.
+
+int VN_dopeSheetHandle(VN_Event *event); // a press in it; 1 redraw it
+void vn_dopeShowButtons();               // what the mouse does in it now
+void VN_dopeSetupDialogue();
+
+// Commands on the keys in the zone, each one step of the undo history. Linked keys of a model move, and are cleared, with
+// those of its hierarchy
 enum VN_DopeOper : int32_t {
     VN_DOPE_LINK,
     VN_DOPE_UNLINK,
@@ -16,15 +23,12 @@ enum VN_DopeOper : int32_t {
     VN_DOPE_ACTIVATE, // the relations act then
     VN_DOPE_DEACTIVATE
 };
-void VN_dopeItemOper(VN_DopeOper oper); // one step of the undo history
+void VN_dopeItemOper(VN_DopeOper oper);
 
-// ---- The view
+// ---- Drawing
 
-int VN_dopeSheetHandle(VN_Event *event); // a press in it; 1 redraw it
-void vn_dopeShowButtons();               // what the mouse does in it now
-void VN_dopeSheetFrame(__VN_Grafport *view,
-                       int force); // shows all rows; not forced: only when the zone is out of sight
+// Shows all rows; not forced: only when the zone is out of sight
+void VN_dopeSheetFrame(__VN_Grafport *view, int force);
 void VN_dopeSheetAllItemDraw(__VN_Grafport *view);  // name column
 void vn_dopeSheetItemKeysDraw(__VN_Grafport *view); // key area
 void vn_dopeOverlayDraw(__VN_Grafport *view);       // zone and current frame
-void VN_dopeSetupDialogue();

@@ -2,12 +2,14 @@
 
 struct VN_Event;
 
-void vn_tellConstrained(); // names the selected ones, which the next one constrains: of a chain it may be the root
+// Constraints between the selected objects and those that the user picks. relation: VN_RelationType
 
-// the node picked becomes the reference for all selected ones
-void VN_motionSelectConstraint(VN_Event *event, int relation);
+void vn_tellConstrained(); // names the selected ones: of a chain it may be the root
+
+void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked one becomes the reference
 
 // The user picks two or three models; the caller's mode always ends after it.
 void VN_motionSelect2PntsConstr(VN_Event *event, int unused);
 void VN_motionSelect3PntsConstr(VN_Event *event, int unused);
-int VN_motionRelaxConstraint(); // 1 several on one item: let the user pick; takes nothing
+
+int VN_motionRelaxConstraint(); // 1: there are several on one item, let the user pick

@@ -20,8 +20,8 @@ class vn_CurveBackup
     std::vector<VN_Fcvkey> keys;
 };
 
-void vn_highlightKey(fcurve *fcv, int key,
-                     bool on); // in the views; key from 0, one that isn't there is passed over
+// In the views; key from 0, one that isn't there is passed over
+void vn_highlightKey(fcurve *fcv, int key, bool on);
 
 // At its first opening the dialog comes into the middle of the upper half of the screen: the curves mostly lie below.
 // *placed: false at the start of the program

@@ -2,7 +2,5 @@
 
 struct __VN_GrafNode;
 
-// ---- Dialogs
-
-void VN_dialogClusterInfo(__VN_GrafNode *node);
-void VN_dialogModelSetCluster();
+void VN_dialogModelSetCluster();                // makes clusters of tagged points
+void VN_dialogClusterInfo(__VN_GrafNode *node); // chooses, renames and deletes those of a model

@@ -2,6 +2,7 @@
 
 #include "core/deform/envelope.h"
 
+enum VN_EnvBndMdlType : int32_t;
 struct VN_Event;
 
 // Envelopes: the user gives skeletons their skins, and says how these follow.

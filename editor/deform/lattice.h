@@ -1,6 +1,7 @@
 #pragma once
 
-// On the selected model
+// Lattices of the selected models. branch: of whole hierarchies
+
 void vn_dialogGetLattice(int branch);
 void vn_dialogInfoLattice(int branch);
 void vn_deactivateLattice(int branch);

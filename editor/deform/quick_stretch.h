@@ -1,5 +1,7 @@
 #pragma once
 
-void VN_dialogQuickStretchSetup(); // commands
-void VN_QuickStretchGetControl();
-void VN_QuickStretchRelax();
+// Quick stretches of the selected models
+
+void VN_dialogQuickStretchSetup(); // given, set and keyed
+void VN_QuickStretchGetControl();  // their controls come back
+void VN_QuickStretchRelax();       // all goes

@@ -2,9 +2,12 @@
 
 #include "core/channel/channel.h"
 
-// ---- Takes, by the path of one. Seconds from its begin
+struct _vn_Chns;
 
-bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from,
-                     float *to); // false: there is none
-bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from,
-                    float to); // into keys, from this frame on
+// Recorded takes, by the path of one. Seconds count from its begin
+
+// False: there is none
+bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to);
+
+// Its values go through the connections and become keys, from the current frame on
+bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to);

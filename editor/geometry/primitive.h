@@ -1,6 +1,8 @@
 #pragma once
 
-void VN_dialogGetCircle(); // each asks and adds its model; entries 0 to 14 of menu 20 in this order
+// Primitives: each asks for its measures and adds its model. They are the entries of menu 20, in this order.
+
+void VN_dialogGetCircle();
 void VN_dialogGetArc();
 void VN_dialogGetSpiral();
 void VN_dialogGetSquare();

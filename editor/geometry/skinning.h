@@ -2,4 +2,5 @@
 
 struct __VN_SkinningData;
 
-int vn_dialogSkinning(__VN_SkinningData **data, int nurbs); // 1 = confirmed, *data new
+// How a skin is laid over curves; 1 = confirmed, *data new
+int vn_dialogSkinning(__VN_SkinningData **data, int nurbs);

@@ -3,5 +3,5 @@
 struct __VN_GrafNode;
 struct VN_Event;
 
-// The one under the pointer. Null: nothing is there; what is no model is told
+// The model under the pointer, for commands of the Actor module. Null: nothing is there; `otherwise` tells of anything else
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise = "A model must be selected");

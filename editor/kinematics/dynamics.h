@@ -1,4 +1,6 @@
 #pragma once
 
-int vn_dynadialogCheckValidity(int dialog);      // 1 go on; 6100, 6110, 6120
-void vn_doDialogDynamics(int dialog);            // only after the check, which fills its buffer
+// Physical properties of what is selected: dialogs 6100, 6110 and 6120
+
+int vn_dynadialogCheckValidity(int dialog); // before: may it be simulated? 0 no
+void vn_doDialogDynamics(int dialog);

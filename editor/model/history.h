@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_historySetup();               // dialog
+void VN_historySetup(); // how many steps can be undone

@@ -2,5 +2,5 @@
 
 struct __VN_GrafNode;
 
-void VN_dialogSetNamedSelection();
-void VN_dialogNamedSelections(__VN_GrafNode *node);
+void VN_dialogSetNamedSelection();                  // gives the selection a name
+void VN_dialogNamedSelections(__VN_GrafNode *node); // what is in one

@@ -2,5 +2,5 @@
 
 struct __VN_Dialog;
 
-// one frame on the screen, in the dialog's panel or (null) a window
+// One frame on the screen, in the dialog's panel or (null) a window
 void vn_frameRender(int allVisible, __VN_Dialog *dialog);

@@ -2,9 +2,12 @@
 
 struct VN_RenControl;
 
-void VN_resetRGBWin();                   // clears it, with a red frame where the picture comes
-void VN_resetBackbuffer();               // redraws the main window: call, swap, call again
-void vn_closePicturesWindow(int window); // of a player; redraws the main window with its overlays
+// The window in which pictures are rendered, VN_rgbwindow
+
+void VN_resetRGBWin(); // clears it, with a red frame where the picture comes
 
 // The place of a control's picture, or the outline of its sub-region; colours 0 to 255
 void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
+
+void vn_closePicturesWindow(int window); // of a player; redraws the main window with its overlays
+void VN_resetBackbuffer();               // redraws the main window: call, swap, call again

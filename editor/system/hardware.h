@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_infoIrix();      // system information dialog, returns when closed
+void VN_infoIrix(); // what the program runs on, in a dialog; returns when it is closed

@@ -1,14 +1,16 @@
 #pragma once
 
-void vn_statusDisplayInitPos(); // field layout, before the first drawing
-void VN_displayMouse(const char *left, const char *middle, const char *right); // what the buttons do
-void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
+// The status area below the views, and the cursor. Texts are told by core/system/status.h.
 
-// two texts in the message field, not logged
-void VN_statusDisplayPrompt(const char *first, const char *second);
-void vn_statusDisplayUserLogin();                   // "User: "
-void VN_statusDisplayCoordinates(const char *text); // the field stays empty
+void vn_statusDisplayInitPos(); // places of the fields, before the first drawing
+
+void VN_displayMouse(const char *left, const char *middle, const char *right); // VN_statusDisplayMouse
+void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
+void VN_statusDisplayPrompt(const char *first, const char *second); // in the message field, not logged
+void vn_statusDisplayUserLogin();                                   // "User: "
+void VN_statusDisplayCoordinates(const char *text);                 // the field stays empty
 
 void VN_toggleActivity(); // flips VN_busyCursor
 
-extern float VN_oldmouse1, VN_oldmouse2; // mouse warp at start-up, restored at exit
+// How the pointer follows a fast mouse, at the start; restored at exit
+extern float VN_oldmouse1, VN_oldmouse2;

@@ -2,5 +2,4 @@
 
 struct VN_GraphicProps;
 
-// display settings dialog, writes props and *props->glbVar
-void VN_dialogHardShade(VN_GraphicProps *props);
+void VN_dialogHardShade(VN_GraphicProps *props); // how shaded views look; writes *props->glbVar, too
