@@ -2,9 +2,11 @@
 
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
+#include "sceneapi/element.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/model.h"
 #include "sceneapi/model_properties.h"
+#include "sceneapi/new_geometry.h"
 #include "sceneapi/vertices.h"
 #include "tests/sceneapi/scenes.h"
 
