@@ -257,6 +257,30 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                    }}});
 }
 
+// Both hold on by the interest's element.
+TEST_F(Undo, LetsSpotsAndTheirInterestsGo)
+{
+    __VN_Model *goal = show("goal");
+    transform(goal, 1, 0);
+    light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
+    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    evaluate();
+    const Files before = saved();
+    for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST}) {
+        SCOPED_TRACE(type);
+        vn_historyBeginCommand("Position");
+        VN_itemSetConstraint(lamp, type, goal, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        evaluate();
+        vn_historyEndCommand();
+        const Files after = saved();
+        EXPECT_NE(before, after);
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_TRUE(VN_historyUndoRedo(redo));
+            expectSame(saved(), redo ? after : before);
+        }
+    }
+}
+
 TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
 {
     __VN_Model *wheel = show("wheel"), *axle = show("axle");

@@ -111,7 +111,8 @@ class Visitor
     }
 
     int dialogs = 0, patience = 40, gestures = 0;
-    bool isAtALoss = false; // a command waits, and doesn't say what the mouse buttons do
+    bool hasCancelled = false; // notices with an "Ok" alone can't be
+    bool isAtALoss = false;    // a command waits, and doesn't say what the mouse buttons do
 
   private:
     static bool isMode() { return VN_currentLeftmouse && *VN_currentLeftmouse; }
@@ -148,9 +149,15 @@ class Visitor
             for (int i = 0; i < dialog.nitems; ++i)
                 if (dialog.items[i].type == VN_ITEM_TEXTEDIT)
                     return {over(dialog.items[i]), press(RIGHTMOUSE), release(RIGHTMOUSE), type('2')};
-        const VN_Scroll *item = reaction == CANCELS
-                                    ? button(dialog, {"Cancel", "No", "Exit", "Ok"})
-                                    : button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close"});
+        const VN_Scroll *item = nullptr;
+        if (reaction == CANCELS) {
+            item = button(dialog, {"Cancel", "No", "Exit"});
+            const VN_Scroll *notice = item ? nullptr : button(dialog, {"Ok"});
+            hasCancelled |= !notice;
+            item = item ? item : notice;
+        } else {
+            item = button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close"});
+        }
         if (item && patience > 20)
             return click(*item);
         return {press(ESCKEY), release(ESCKEY)};
@@ -406,7 +413,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         return;
     }
     broken << "CHANGED:" << difference(after, before) << "; " << steps << " steps\n";
-    if (visitor.dialogs > 0 && trial.reaction == CANCELS)
+    if (visitor.hasCancelled)
         broken << "CANCEL:" << difference(after, before) << "\n";
     if (const std::string forgotten = unmarked(after, before); !forgotten.empty())
         broken << "SAVE:" << forgotten << "\n";

@@ -186,10 +186,11 @@ class Holds : public State
     }
 
   private:
+    // Of a camera or spot it is the interest's: what holds either of the two is kept there.
     __VN_Elem *find(int *chapter, int *index) const
     {
         __VN_GrafNode *node = object.node();
-        return node ? VN_elemdictFindTrueElemFromGrafNode(node, chapter, index) : nullptr;
+        return node ? VN_elemdictFindElemFromGrafNode(node, chapter, index) : nullptr;
     }
 
     Relations present() const

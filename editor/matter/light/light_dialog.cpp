@@ -23,6 +23,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/scene_valid.h"
 #include "core/system/colour_models.h"
 #include "core/system/errors.h"
@@ -195,10 +196,11 @@ static void nameInterest(light *lig)
 {
     const __VN_Elem *elem = elemOf(lig);
     __VN_Elem *interest = VN_edGetElemFromLight(lig, nullptr);
-    if (elem && interest != elem)
-        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest,
-                              interest->listNode->prefix,
-                              (std::string(elem->listNode->name) + "_int").c_str());
+    if (!elem || interest == elem)
+        return;
+    vn_elementSaveHistoryName(interest, VN_cid.id[VN_CHAP_LIGHTS]);
+    VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest, interest->listNode->prefix,
+                          (std::string(elem->listNode->name) + "_int").c_str());
 }
 
 // ---- The dialog
@@ -294,9 +296,12 @@ static void copySun(const light *from, light *to)
 
 bool LightDialog::apply()
 {
-    if (edited &&
-        !vn_renameElement(dialog, NAME, elemOf(edited), VN_CHAP_LIGHTS, vn_typedText(dialog, PREFIX).c_str()))
+    __VN_Elem *elem = edited ? elemOf(edited) : nullptr;
+    const std::string former = elem ? elem->listNode->name : "";
+    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_LIGHTS, vn_typedText(dialog, PREFIX).c_str()))
         return false;
+    if (elem && elem->listNode->name != former)
+        nameInterest(edited);
     if (!VN_udfUiChangeName(dialog, &shader, 1)) {
         showShader();
         return false;
@@ -305,7 +310,6 @@ bool LightDialog::apply()
     if (!edited)
         return true;
 
-    nameInterest(edited);
     copyFields(work, edited);
     copySun(work, edited);
     vn_udfHandOver(edited, VN_cid.id[VN_CHAP_LIGHTS], &edited->shader, &work->shader);

@@ -102,6 +102,13 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     ASSERT_NE(spot, nullptr);
     spot->selectiveList = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
     spot->selectiveCount = 1;
+    int interest = -1;
+    VN_edGetElemFromLight(spot, &interest);
+    const std::string aim = nameOf(interest);
+    user.dialogs = {{{OK}}};
+    VN_editLightDialog(nullptr);
+    EXPECT_EQ(nameOf(interest), aim) << "nothing was renamed";
+
     const light former = *spot;
     const std::deque<User::Action> edits = {
         User::typed(NAME, "lamp"), {SELECTIVE}, {AREA}, {SPHERE}, {FILTERED_MAP}, User::typed(CONE, "45")};
@@ -119,7 +126,6 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     EXPECT_FLOAT_EQ(spot->cone, 0.7853982f);
     EXPECT_EQ(spot->spread, former.spread) << "what nobody typed stays exact";
     EXPECT_STREQ(spot->name, "lamp");
-    int interest = -1;
     VN_edGetElemFromLight(spot, &interest);
     EXPECT_STREQ(nameOf(interest), "lamp_int");
     EXPECT_STREQ(nameOf(VN_edGetLigFromLigInt(interest)), "lamp");
