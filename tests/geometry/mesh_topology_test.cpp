@@ -127,6 +127,28 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
     }
 }
 
+// Beside a straight side, and beside a line into the polygon, there is no room for another edge.
+TEST(MeshEdge, DoesNotRunOverAVertex)
+{
+    const struct {
+        int a, b;
+        const char *why;
+    } cases[] = {
+        {0, 1, "a side of the outside"},
+        {5, 6, "a side of the hole"},
+        {0, 4, "a bridge to the hole"},
+    };
+    for (const auto &one : cases) {
+        MeshPtr mesh = makeFrame();
+        vn_addEdgeToMesh(mesh.get(), one.a, one.b); // the bridge; the sides are there
+        const VN_Vector &a = mesh->vertices[one.a].position, &b = mesh->vertices[one.b].position;
+        VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, abs(vn_meshFindEdge(mesh.get(), one.a, one.b)));
+        EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), VN_EDGE_CROSSES) << one.why;
+        EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.b, one.a), VN_EDGE_CROSSES) << one.why;
+        EXPECT_EQ(mesh->nbPolygons, 1) << one.why;
+    }
+}
+
 TEST(MeshEdge, ToAHoleAndAway)
 {
     MeshPtr mesh = makeFrame();

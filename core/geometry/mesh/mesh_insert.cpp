@@ -321,11 +321,22 @@ class CutFinder
     std::vector<Loop> loops; // the outer one first
 };
 
+// On the line, but for rounding, and at neither end
+static bool liesBetween(const VN_Vector &place, const VN_Vector &from, const VN_Vector &to)
+{
+    const double alongX = double(to.x) - from.x, alongY = double(to.y) - from.y;
+    const double x = double(place.x) - from.x, y = double(place.y) - from.y;
+    const double whole = alongX * alongX + alongY * alongY, part = alongX * x + alongY * y;
+    const double nothing = 1e-5 * whole;
+    return part > nothing && part < whole - nothing && std::fabs(alongX * y - alongY * x) <= nothing;
+}
+
+// Also where it would run over a vertex, along sides that are there: no polygon has room between them.
 bool CutFinder::crosses(const VN_Vector &from, const VN_Vector &to) const
 {
     for (const Loop &loop : loops)
         for (int i = loop.first; i <= loop.last; ++i)
-            if (VN_segmentIntersect(&from, &to, &at(i), &at(loop.next(i))))
+            if (VN_segmentIntersect(&from, &to, &at(i), &at(loop.next(i))) || liesBetween(at(i), from, to))
                 return true;
     return false;
 }
