@@ -275,18 +275,16 @@ void VN_swapMaster()
     }
 
     const __VN_GrafNode *node = list->lastSelected;
-    if (node && vn_graftypeIsModel(node->type)) {
-        auto *former = static_cast<__VN_Model *>(node->data);
-        if (!VN_modelIsMaster(former)) {
-            refuse("A master must be selected.");
-            return;
-        }
-        __VN_Model *master = pickMaster(former);
-        if (!master)
-            return;
-        edSwapMaster(former, master);
-        vn_checkScene();
+    auto *former = node && vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+    if (!former || !VN_modelIsMaster(former)) {
+        refuse("A master must be selected.");
+        return;
     }
+    __VN_Model *master = pickMaster(former);
+    if (!master)
+        return;
+    edSwapMaster(former, master);
+    vn_checkScene();
 
     VN_refreshAll(1);
     VN_refreshCounter();

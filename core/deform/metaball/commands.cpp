@@ -83,11 +83,12 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
     const Systems &meant = selected.count ? selected : others;
     if (meant.count == 1)
         return meant.last;
-    if (meant.count == 0)
-        return create ? addSystem(0) : nullptr;
+    if (meant.count == 0 && create)
+        return addSystem(0);
 
     VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"
-                                           : "There are many metaball systems, select one",
+                            : others.count ? "There are many metaball systems, select one"
+                                           : "There is no metaball system.",
                             VN_SEVERITY_WARNING);
     return nullptr;
 }

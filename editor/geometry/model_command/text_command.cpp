@@ -172,20 +172,22 @@ void VN_dialogGetText()
     const int chosen = VN_getTexviewSel(dialog, LIST);
     VN_setTexview(dialog, LIST, 0, nullptr);
     VN_textListDispose(&list);
-    if (!isAccepted || chosen < 0 || size_t(chosen) >= fonts.size())
+    if (!isAccepted)
         return;
+    if (chosen < 0 || size_t(chosen) >= fonts.size())
+        return displayStatusWarning("A font must be selected.");
 
     const Font &font = fonts[size_t(chosen)];
     const File file(fopen(font.path().c_str(), "rb"));
     if (!file)
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot open font: %s.", font.path().c_str());
     const std::string text = choices.all ? allCharacters() : vn_typedText(dialog, TEXT);
+    if (text.empty())
+        return displayStatusWarning("The text is empty.");
 
     VN_statusDisplayMouse("", "Cancel processing", "");
     const float slant = float(double(VN_getTexedFloat(dialog, SLANT)) * 0.0174532925);
-    __VN_Model *model =
-        text.empty() ? nullptr
-                     : vn_string2modelFile(file.get(), text.c_str(), slant, int16_t(choices.kind.chosen));
+    __VN_Model *model = vn_string2modelFile(file.get(), text.c_str(), slant, int16_t(choices.kind.chosen));
     VN_statusDisplayMouse("", "", "");
     if (!model)
         return;

@@ -255,14 +255,19 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
     vn_warnOfSolids(refusal.c_str());
 }
 
+static bool hasSelectedPolygons(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_MESH && model->data &&
+           static_cast<const VN_Mesh *>(model->data[model->curdef])->polygonList;
+}
+
 int vn_extrusion()
 {
     const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [=](const __VN_GrafNode *node) {
         const __VN_Model *model = vn_grafnodeModel(node);
-        return ofPolygons ? model->type != VN_MODELTYPE_MESH
-                          : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
+        return ofPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
     });
     if (nodes.empty()) {
         VN_statusDisplayMessage(ofPolygons ? "A polygon must be selected when extruding in POL mode"

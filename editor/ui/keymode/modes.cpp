@@ -279,6 +279,7 @@ static void endMode()
 template <VN_SelectOper Oper>
 static void select(VN_Event *press)
 {
+    VN_displayStatus(""); // it named what was selected before
     vn_selectPicked(press, Oper);
 }
 

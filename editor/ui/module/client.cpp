@@ -155,7 +155,10 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
     auto *view = static_cast<__VN_Grafport *>((*event)->data);
     if (!view || !view->camera)
         return;
-    vn_clientShowMode(client);
+    if (VN_supraMode == VN_KEYMODE_NIL)
+        vn_clientShowMode(client);
+    else
+        VN_displayMessages(VN_supraMode);
     if (VN_checkSupra(*event, VN_KEYS_ALL))
         return vn_showSelectionButtons();
     if (transformed(view))
@@ -180,6 +183,16 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
 }
 
 // ---- Menus and buttons ----
+
+bool vn_anySelected()
+{
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node))
+        if (VN_grafNodeIsSelected(node))
+            return true;
+    displayStatusWarning("An item must be selected.");
+    return false;
+}
 
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {

@@ -27,6 +27,16 @@ void vn_call(VN_Event **event)
         Function(Arguments...);
 }
 
+bool vn_anySelected(); // tells the user when nothing is
+
+// For commands that have nothing to do without a selection
+template <auto Function, auto... Arguments>
+void vn_onSelected(VN_Event **event)
+{
+    if (vn_anySelected())
+        vn_call<Function, Arguments...>(event);
+}
+
 struct VN_ModuleCommand {
     const char *name;
     VN_ClientFunc run = nullptr; // null: enters the mode

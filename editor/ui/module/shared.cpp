@@ -255,8 +255,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"create dodecahedron", vn_call<VN_dialogGetDodecahedron>},
     {"create grid", vn_call<VN_dialogGetRectGrid>},
     {"create null", vn_call<VN_dialogGetNull>},
-    {"next precision", vn_call<VN_edReplacePrecision, 0>},
-    {"previous precision", vn_call<VN_edReplacePrecision, 1>},
+    {"next precision", vn_onSelected<VN_edReplacePrecision, 0>},
+    {"previous precision", vn_onSelected<VN_edReplacePrecision, 1>},
 
     // Save
     {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},
@@ -274,7 +274,7 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Duplicate, delete, undo
     {"duplicate", vn_call<VN_menuDuplicate>},
-    {"delete selection", deleteSelection},
+    {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
     {"undo", vn_call<vn_historyUndoCommand>},
     {"redo", vn_call<vn_historyRedoCommand>},

@@ -1,5 +1,6 @@
 #include <set>
 #include <string>
+#include <utility>
 
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
@@ -9,6 +10,7 @@
 #include "core/model/view.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
@@ -218,6 +220,42 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
     run();
     EXPECT_STREQ(VN_currentRightmouse, "");
+}
+
+// A user who clicks several times with the key down still sees what the buttons do.
+TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    for (const auto &[held, help] : {std::pair(VN_KEYMODE_HISTORY, "Undo"), {VN_KEYMODE_NIL, ""}}) {
+        VN_supraMode = held;
+        vn_pushQE(VN_EVENT_VIEW, 0, LEFTMOUSE, 0, 0, &view);
+        VN_clientActivate(VN_MODULE_MODEL, 0);
+        VN_Event *event = nullptr;
+        VN_moduleRun(VN_MODULE_MODEL, &event);
+        EXPECT_STREQ(VN_currentLeftmouse, help);
+    }
+}
+
+TEST_F(Modules, SayThatNothingIsSelected)
+{
+    const auto window = std::exchange(VN_sysid, 0); // messages go to standard error
+    int told = 0;
+    for (const auto &commands : {vn_modelModule.commands, vn_matterModule.commands, vn_sharedCommands})
+        for (const VN_ModuleCommand &command : commands)
+            if (std::set<std::string>{"convert", "delete selection", "assign 2D texture to polygons"}
+                    .contains(command.name)) {
+                testing::internal::CaptureStderr();
+                VN_Event press = {}, *event = &press;
+                command.run(&event);
+                EXPECT_EQ(testing::internal::GetCapturedStderr(), "An item must be selected.\n")
+                    << command.name;
+                ++told;
+            }
+    EXPECT_EQ(told, 3);
+    VN_sysid = window;
 }
 
 // "Move-Z" is lit until it is pressed again, and so long each drag in a view moves.
