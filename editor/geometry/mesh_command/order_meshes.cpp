@@ -5,8 +5,23 @@
 #include "core/geometry/mesh.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+
+// What bends the model goes on bending what is ordered here.
+static void order(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    VN_Mesh *ordered = model->nbdef > 0 ? VN_orderMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr;
+    if (!ordered)
+        return;
+    VN_meshUpdate(ordered);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    if (model->orgdef) // must have the same points
+        VN_modelCopyOrgDef(model, ordered);
+    VN_modelSubstituteIDefinition(model, 0, ordered);
+}
 
 void VN_orderPerform()
 {
@@ -30,11 +45,7 @@ void VN_orderPerform()
         }
 
         VN_cursorChange(VN_CURSOR_BUSY);
-        if (VN_Mesh *ordered = VN_orderMesh(static_cast<VN_Mesh *>(model->definition))) {
-            VN_meshUpdate(ordered);
-            if (!VN_modelSubstituteIDefinition(model, 0, ordered))
-                VN_meshDispose(&ordered);
-        }
+        order(node);
         VN_cursorChange(VN_CURSOR_NORMAL);
     }
 

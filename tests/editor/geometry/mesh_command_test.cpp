@@ -4,6 +4,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/event.h"
 #include "core/system/thread.h"
@@ -33,12 +34,21 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
     };
     __VN_Model *plain = show(1, VN_SELECTED_NODE), *animated = show(2, VN_SELECTED_NODE);
     __VN_Model *other = show(1, VN_SELECTED_NOT);
+    VN_modelCheckCreateDefinition(plain);
+    static_cast<VN_Mesh *>(plain->definition)->vertices[0].position.x = 5; // as something bends it
 
+    VN_historySetActive(1);
+    VN_historyDispose();
     VN_orderPerform();
+    const auto *rest = static_cast<const VN_Mesh *>(plain->data[0]);
+    EXPECT_EQ(rest->vertices[0].position.x, 0);
     EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->definition), 1), 1);
     EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(animated->definition), 0), 0);
     EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(other->definition), 0), 0);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(VN_validMesh(static_cast<VN_Mesh *>(plain->data[0]), 0), 0);
 
+    VN_historyDispose();
     VN_graflistClear(list);
     for (__VN_Model *model : {plain, animated, other})
         VN_modelDispose(&model, 0);
