@@ -9,6 +9,7 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
@@ -516,22 +517,47 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
     }
 }
 
-TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
+// Behind the plane of Y and Z
+static void expectMirrored(const __VN_Model *image, const __VN_Model *model)
 {
-    __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
-    const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
-    VN_modelSetState(box, &one, &turn, &place);
-    putIntoBentLattice(box, 0);
-    const std::vector<VN_Vector> original = shownPoints({box});
-    VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-    const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{12}, {1}});
-    ASSERT_TRUE(image);
+    const std::vector<VN_Vector> original = shownPoints({model});
     for (const VN_Vector &point : shownPoints({image})) {
         const VN_Vector before = {-point.x, point.y, point.z};
         EXPECT_TRUE(std::any_of(original.begin(), original.end(),
                                 [&](const VN_Vector &p) { return length(p - before) < 1e-3f; }))
             << before.x << " " << before.y << " " << before.z;
     }
+}
+
+TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.shapeAnim = 1;
+    for (const bool hasShapes : {false, true}) {
+        SCOPED_TRACE(hasShapes ? "shapes" : "lattice");
+        __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+        const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
+        VN_modelSetState(box, &one, &turn, &place);
+        if (hasShapes) {
+            for (const float time : {0.0f, 1.0f}) {
+                static_cast<VN_Mesh *>(box->data[0])->vertices[7].position += VN_Vector{0.2f, 0.3f, 1};
+                ASSERT_GT(vn_shapeInsertKey(box, time), 0);
+            }
+        } else {
+            putIntoBentLattice(box, 0);
+        }
+
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+        ASSERT_TRUE(image);
+        EXPECT_EQ(image->nbdef, box->nbdef);
+        for (const float time : {0.0f, 0.5f, 1.0f}) {
+            at(time);
+            expectMirrored(image, box);
+        }
+    }
+    VN_glbDuplic = former;
 }
 
 // They would leave crossing polygons behind.
