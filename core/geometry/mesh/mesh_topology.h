@@ -42,7 +42,8 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices);
 
 // ---- Removed. Both write the tables when they are set
 
-// The polygons around it close up; those that keep fewer than three corners go
+// The polygons around it close up; those that keep fewer than three corners go. As after a move, a hole may then lie beside
+// its polygon: shapes of a model share their numbers, so that none can decide by itself what goes
 void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex);
 
 // Joins the polygons on its sides into the first one; a border edge takes its polygon along

@@ -426,35 +426,41 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
     ownNew();
 }
 
-// It stands eight above its father, who has a lattice for all below him.
+// It stands eight above its father, who has a lattice for all below him, and is selected or clicked.
 TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
 {
     const VN_Vector one = {1, 1, 1}, none = {}, up = {0, 8, 0}, down = {0, -8, 0};
-    __VN_Model *father = newModel("father"), *son = newModel("son", father);
-    VN_modelAddDefinition(son, VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
-    VN_modelSetState(father, &one, &none, &down);
-    VN_modelSetState(son, &one, &none, &up);
-    const int cells[] = {1, 1, 1};
-    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
-    VN_modelUpdateDependency(father, nullptr);
-    ASSERT_EQ(son->latdep, father);
+    for (const bool isClicked : {false, true}) {
+        SCOPED_TRACE(isClicked ? "clicked" : "selected");
+        VN_Mesh *beam = VN_meshCube({6, 1, 1}, {4, -1, -1});
+        VN_Mesh *block = VN_meshCube({5, 5, 5}, {-5, -5, -5}); // lies under the pointer
+        __VN_Model *father = newModel("father"), *son = newModel("son", father);
+        VN_modelAddDefinition(son, VN_MODELTYPE_MESH, isClicked ? block : beam);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_modelSetState(father, &one, &none, &down);
+        VN_modelSetState(son, &one, &none, &up);
+        const int cells[] = {1, 1, 1};
+        const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+        vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
+        VN_modelUpdateDependency(father, nullptr);
+        ASSERT_EQ(son->latdep, father);
 
-    __VN_Model *other = add("other", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
-    VN_selectGrafnode(list, nodeOf(son), VN_SELECT_NODE);
-    showUnderPointer(other);
-    user.click({{LEFT}});
-    person.dialogs = {{{4}, {1}}}; // what both have
-    VN_Event *event = nullptr;
-    ASSERT_EQ(VN_booleanPerform(&event), 1);
-    ownNew();
-    const __VN_Model *made = models.back();
-    ASSERT_EQ(pointsOf(made).size(), 8u);
-    for (VN_Vector point : pointsOf(made)) {
-        VN_vectorMultiplyMatrix(&point, made->gmat, &point, 1);
-        EXPECT_NEAR(point.x, 4.5f, 0.501f);
-        EXPECT_NEAR(std::abs(point.y), 1, 1e-3f);
+        __VN_Model *other = add("other", VN_MODELTYPE_MESH, isClicked ? beam : block);
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, nodeOf(isClicked ? other : son), VN_SELECT_NODE);
+        showUnderPointer(isClicked ? son : other);
+        user.click({{LEFT}});
+        person.dialogs = {{{4}, {1}}}; // what both have
+        VN_Event *event = nullptr;
+        ASSERT_EQ(VN_booleanPerform(&event), 1);
+        ownNew();
+        const __VN_Model *made = models.back();
+        ASSERT_EQ(pointsOf(made).size(), 8u);
+        for (VN_Vector point : pointsOf(made)) {
+            VN_vectorMultiplyMatrix(&point, made->gmat, &point, 1);
+            EXPECT_NEAR(point.x, 4.5f, 0.501f);
+            EXPECT_NEAR(std::abs(point.y), 1, 1e-3f);
+        }
     }
 }
 
