@@ -173,7 +173,7 @@ void VN_initShowFlag(int module);  // its check marks; modules 0 to 3
 
 // The mode that the held keys select; pressed: the newest of them, 0 none. count: length of its sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
-void vn_enterSupraMode(VN_TSupraMode mode);
+void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // by the keyboard: no help again
 void vn_leaveSupraMode(VN_TSupraMode mode);
 int vn_deactivateSupraMode(
     VN_TSupraMode mode); // 1 its keys are still held; else the mode of those held now is entered

@@ -7,6 +7,7 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
+#include "core/system/told.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
@@ -204,14 +205,20 @@ static int chooseByLetter(int device, int value)
 
 int vn_keyDown(int device, int value)
 {
-    if (device == ESCKEY)
+    if (device == ESCKEY) {
+        vn_statusUserGoesOn();
         return 0;
+    }
     waitForOtherKeys();
 
     int keys[4], modeLength = 0, quickLength = 0;
     keysHeld(keys, device);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
+    const bool isRepeated =
+        mode && mode == VN_supraMode; // the key is still held: what a click has told stays
+    if (!isRepeated)
+        vn_statusUserGoesOn();
     if (mode != VN_supraMode)
         vn_leaveSupraMode(VN_supraMode);
 
@@ -223,7 +230,7 @@ int vn_keyDown(int device, int value)
     pendingQuickKey = -1;
     if (mode) {
         VN_supraMode = mode;
-        vn_enterSupraMode(mode);
+        vn_enterSupraMode(mode, isRepeated);
         return 1;
     }
 

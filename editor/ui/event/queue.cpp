@@ -230,8 +230,8 @@ VN_Event *vn_getNextEvent(int allowSwift)
         lastPress.isDouble = false;
     if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_KEY_UP || kind == VN_QUEUE_CHARACTER)
         VN_keyLog(event.device, value);
-    if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
-        vn_statusUserGoesOn();
+    if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
+        vn_statusUserGoesOn(); // with a key, vn_keyDown knows
     switch (kind) {
     case VN_QUEUE_KEY_DOWN:
         vn_keyDown(event.device, value);

@@ -464,14 +464,15 @@ void VN_displayMessages(VN_TSupraMode mode)
     row.showHelp ? row.showHelp() : show(row.help);
 }
 
-void vn_enterSupraMode(VN_TSupraMode mode)
+void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
 {
     if (mode != VN_KEYMODE_NIL && VN_getSupraKeyStruct()) {
         VN_log(VN_LOGTYPE_USER, "[%d] entering supramode %s", mode, VN_getSupraDescription(mode));
         if (VN_getSupraIdKey(mode) != -1)
             VN_activeSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
     }
-    VN_displayMessages(mode);
+    if (!isRepeated)
+        VN_displayMessages(mode);
     if (const auto enter = modeOf(mode).enter)
         enter(mode);
 }
