@@ -4,6 +4,7 @@
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/model/history.h"
 #include "editor/anim_dialog.h"
 #include "editor/motion/explicit_path.h"
 
@@ -26,6 +27,8 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
     if (!item || !path || (ask && vn_setExplicitPathTiming(&firstFrame) != 1))
         return;
 
+    vn_elementSaveHistoryCurves(item.elem, item.chapter);
+    vn_itemSaveHistoryPath(model, VN_GRAF_MODEL);
     vn_explicitPathTie(model, path, firstFrame);
     resetTranslation(item);
 }

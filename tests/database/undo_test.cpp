@@ -6,9 +6,12 @@
 #include <random>
 #include <sstream>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
@@ -315,6 +318,30 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
                        vn_elementSaveHistoryExpressions(elem, models, 0);
                        VN_edRemoveElemExpressions(dict, elem, models, elem->index);
                    }}});
+}
+
+TEST_F(Undo, BringsBackTranslationsThatBecameAPath)
+{
+    __VN_Model *rider = show("rider");
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(rider), VN_SELECT_NODE);
+    animate(rider, VN_FCV_MODEL_TRANSLATION_X, 5);
+    evaluate();
+
+    Files before = saved();
+    for (void (*convert)() : {vn_motionExplicitToPath, vn_motionPathToExplicit}) {
+        vn_historyBeginCommand("Path");
+        convert();
+        evaluate();
+        vn_historyEndCommand();
+        const Files after = saved();
+        EXPECT_NE(before, after);
+        for (const int redo : {0, 1}) {
+            EXPECT_TRUE(VN_historyUndoRedo(redo));
+            expectSame(saved(), redo ? after : before);
+        }
+        before = after;
+    }
 }
 
 TEST_F(Undo, BringsBackDeformersWithTheirKeys)

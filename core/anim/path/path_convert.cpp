@@ -19,6 +19,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 
 // --- explicit curves
@@ -135,6 +136,8 @@ static void pathToCurves(__VN_GrafNode *node)
     } else if (path && !hasAxes && percents->nbKeys > 0) {
         int firstFrame = 0;
         const std::vector<VN_Vector> points = samplePath(item, percents, &firstFrame);
+        vn_elementSaveHistoryCurves(item.elem, item.chapter);
+        vn_itemSaveHistoryPath(node->data, node->type);
         if (points.empty() || !vn_pathSetAxes(item, firstFrame, points))
             return;
 
@@ -171,6 +174,7 @@ static void curvesToPath(const __VN_GrafNode *node)
     if (!path)
         return;
 
+    vn_elementSaveHistoryCurves(item.elem, item.chapter);
     vn_itemSetPath(item.record, node->type, path);
     fcurve *percents = vn_pathItemAddCurve(item, item.kind->percents);
     if (!percents)
