@@ -10,6 +10,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
+#include "core/model/history.h"
 #include "core/system/status.h"
 #include "editor/anim_dialog.h"
 #include "editor/motion/path_follow.h"
@@ -110,7 +111,7 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
     }
 
     int start, end, newTiming = 0;
-    const fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
+    fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
     vn_pathFcurveFrameRange(fcv, &start, &end);
     if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) != 1)
         return;
@@ -118,6 +119,8 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
         VN_displayStatusError("The way along a path takes more than one frame.");
         return;
     }
+    if (fcv && !putOn)
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
     if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }
