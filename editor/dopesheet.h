@@ -27,8 +27,7 @@ void VN_dopeItemOper(VN_DopeOper oper);
 
 // ---- Drawing
 
-// Shows all rows; not forced: only when the zone is out of sight
-void VN_dopeSheetFrame(__VN_Grafport *view, int force);
-void VN_dopeSheetAllItemDraw(__VN_Grafport *view);  // name column
-void vn_dopeSheetItemKeysDraw(__VN_Grafport *view); // key area
-void vn_dopeOverlayDraw(__VN_Grafport *view);       // zone and current frame
+void VN_dopeSheetFrame(__VN_Grafport *view, int force); // shows all rows; not forced: only when the zone is out of sight
+void VN_dopeSheetAllItemDraw(__VN_Grafport *view);      // name column
+void vn_dopeSheetItemKeysDraw(__VN_Grafport *view);     // key area
+void vn_dopeOverlayDraw(__VN_Grafport *view);           // zone and current frame

@@ -13,22 +13,16 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node); // the dialog of its kind
 
 // ---- Parts of a model
 
-void VN_infoPoints(VN_GrafList *list); // of the last selected one, without its holes
-
-// Model null: the last selected; contour -1 outer
-void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour);
-
-// Of a Bezier spline, or of a face over all its contours
-void VN_dialogBezierInfo(__VN_GrafNode *node, int point);
-int VN_dialogShapeInfo(__VN_GrafNode *node);           // the shape chosen, from 0; -1 none
-void VN_dialogMetaballSettings(VN_MetaSystem *system); // null ignored
+void VN_infoPoints(VN_GrafList *list);                                         // of the last selected one, without its holes
+void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour); // model null: the last selected; contour -1 outer
+void VN_dialogBezierInfo(__VN_GrafNode *node, int point); // of a Bezier spline, or of a face over all its contours
+int VN_dialogShapeInfo(__VN_GrafNode *node);              // the shape chosen, from 0; -1 none
+void VN_dialogMetaballSettings(VN_MetaSystem *system);    // null ignored
 
 // ---- Looks
 
 void VN_textureInfoDialogBox();
-
-// Texture coordinates of the selected mesh; 1 the global texture, 0 the local one
-void DIALOGMeshUVTxtCoord(int global);
+void DIALOGMeshUVTxtCoord(int global);        // texture coordinates of the selected mesh; 1 the global texture, 0 the local one
 void VN_dialogRenderSetup(__VN_Model *model); // render properties
 void VN_dialPropDoModal();                    // those of all selected models
 

@@ -16,12 +16,10 @@ struct VN_Vector;
 extern int32_t VN_schematicMode;                                   // clicks open and close nodes
 void VN_schemTurnOffOpnCls();                                      // no more
 void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node); // such a click; node may be null
-
-// Drags a box; 1 it left the area shown
-int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta);
+int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta); // drags a box; 1 it left the area shown
 
 void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly); // lays out and redraws
-void VN_schemSetDefaultColors(); // of the current list; redraws
+void VN_schemSetDefaultColors();                                                 // of the current list; redraws
 void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict);
 
 // ---- Drawing

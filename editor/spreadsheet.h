@@ -24,7 +24,8 @@ void VN_sprdSetupDialogue(VN_SprdSetup *setup); // options
 
 // Columns, or sort keys; group in and out, may be null
 void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort);
-void VN_sprdQueryDialogue(VN_SprdSetup **setup); // OK changes the setup in place
+void VN_sprdQueryDialogue(VN_SprdSetup **setup);            // OK changes the setup in place
+int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // one query as a formula; 1 it was replaced
 
 // ---- What is in it
 

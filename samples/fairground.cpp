@@ -12,7 +12,7 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
-#include "editor/motion/path_follow.h"
+#include "editor/motion/paths.h"
 #include "samples/scene_maker.h"
 
 constexpr int lastFrame = 96;

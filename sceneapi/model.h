@@ -4,6 +4,7 @@
 
 #include "sceneapi/types.h"
 
+enum VN_CoordSys : int32_t;
 enum VN_GeomType : int32_t;
 enum VN_ModelType : int32_t;
 struct QLN_Elem;
@@ -11,6 +12,9 @@ struct QLN_Scene;
 struct VN_Face;
 struct __VN_Elem;
 struct __VN_Model;
+
+using QLN_CoordSys = VN_CoordSys;
+using QLN_GeomType = VN_GeomType;
 
 // Models: how they hang together, where they stand and what they wear. All calls take a scene and the element of a model
 // in it. Beside this header:

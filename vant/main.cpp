@@ -5,7 +5,6 @@
 #include "core/dialog/dialog.h"
 #include "core/model/unsaved.h"
 #include "editor/system/emergency.h"
-#include "editor/system/process.h"
 #include "editor/ui/module.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

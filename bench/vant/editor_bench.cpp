@@ -21,6 +21,7 @@
 #include "core/system/event.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/framing.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

@@ -17,3 +17,12 @@ inline void skipLine(FILE *file)
     while ((c = getc(file)) != '\n' && c != EOF)
         ;
 }
+
+// Lines at the top that begin with #
+inline void skipRemarks(FILE *file)
+{
+    int c;
+    while ((c = getc(file)) == '#')
+        skipLine(file);
+    ungetc(c, file);
+}

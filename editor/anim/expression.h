@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/anim/expression.h"
+#include <stdint.h>
 
 enum VN_ExprDialogMode : int32_t;
 struct VN_Expression;

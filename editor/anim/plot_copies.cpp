@@ -1,5 +1,7 @@
 // Copies or instances of the selected models, each where the animation has the model at one time.
 
+#include <vector>
+
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
@@ -9,7 +11,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
-#include "editor/anim/plot_copies.h"
+#include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 

@@ -7,33 +7,41 @@ struct __VN_GrafNode;
 struct VN_DbInfo;
 struct VN_ElemDict;
 
-// Dialogs of a save: 1 save under the names now in the element, 0 cancelled. The user may choose another database:
-// it is in VN_pDbiout afterwards.
-int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
+// Commands that load scenes and elements from databases or save them there, and the questions that they ask.
+
+// ---- Loading
+
+// The user's choice joins the scene. chapter -1: he chooses that, too. mode: VN_DbMode
+void VN_dialogGetFromDatabase(int chapter, int mode);
+int VN_modelRead(); // each model of the files that the user picks anywhere; always 1
+
+// ---- Saving
+
+void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
 void VN_dialogSaveOptions();
 
-// loads the choice; chapter -1 from the chapter list; mode: VN_DbMode (editor/db_dialog/rows.h)
-void VN_dialogGetFromDatabase(int chapter, int mode);
-void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
+// Before a save: 1 under the names that now stand in the element, 0 cancelled. The user may choose another database, which
+// is in VN_pDbiout afterwards
+int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
+int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
+
+// ---- What the scene consists of
+
 void VN_dialogInfoElemInDatabase();
+void VN_dialogDescrInfo(__VN_GrafNode *node); // of an object; null = the scene
 
-// chapter -1: any, models first; -1 both: nothing picked
+// The user picks an element. chapter -1: any, models first; both -1: nothing picked
 void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex);
-void VN_dialogDescrInfo(__VN_GrafNode *node); // null = the scene
+extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; where the browser leaves them
 
-// 1 chosen; *name new text, the old one not freed; path in the work names
-int VN_dbGetElement(int chapter, char **name, const char *suffix, int level);
+// ---- Files that other modules read or write. 1 chosen: the path stands in the work names. Texts that come back are new, null
+// ---- when nothing was chosen
 
-// 1 save, 0 cancel, 2 stop all: test for 1; *name heap text, replaced
-int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
-
-// new texts; mind their order
-int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
+int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // leaves the former name to the caller
+int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix);
 
-// new texts, null when not chosen; mind their order
+// The name is replaced. 1 save, 0 cancel, 2 stop all
+int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix);
-
-extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; pick of browse mode 15

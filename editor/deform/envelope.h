@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/deform/envelope.h"
+#include <stdint.h>
 
 enum VN_EnvBndMdlType : int32_t;
 struct VN_Event;
@@ -16,8 +16,8 @@ void vn_envelopReset(); // rest position
 
 void vn_envelopReassignAuto();
 void vn_envelopReassignMan(VN_Event *event);
-void vn_dialogEnvWeight();                                      // how much of each
-void vn_dialogEnvJntArea();                                     // where joints begin to share
+void vn_dialogEnvWeight();  // how much of each
+void vn_dialogEnvJntArea(); // where joints begin to share
 void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type); // by new solids round the bones
 
 void vn_envelopSkelColour(int set); // the skeleton is seen beside others; 0 no more

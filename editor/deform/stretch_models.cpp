@@ -12,6 +12,7 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

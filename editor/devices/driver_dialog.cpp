@@ -17,7 +17,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/devices/dialogs.h"
-#include "editor/file_browser.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 

@@ -1,6 +1,5 @@
 // What the channel menus of the Motion module switch, and how connections are copied from object to object.
 
-#include "editor/devices/menus.h"
 
 #include <string.h>
 
@@ -13,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "editor/devices/channel.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/view/pick.h"
 

@@ -27,8 +27,8 @@
 #include "core/system/told.h"
 #include "editor/database/scenefile.h"
 #include "editor/devices/dialogs.h"
-#include "editor/devices/setup.h"
-#include "editor/file_browser.h"
+#include "editor/devices/take_load.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/module.h"
 

@@ -11,7 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/devices/live_connections.h"
-#include "editor/devices/setup.h"
+#include "editor/devices/take_load.h"
 
 // A driver that gave nothing has no file.
 static std::vector<VN_ChnTakeData> readTake(const _vn_Chns &setup, const std::string &path)

@@ -20,7 +20,7 @@
 #include "core/model/history.h"
 #include "core/system/status.h"
 #include "editor/dopesheet/keys.h"
-#include "editor/dopesheet/rows.h"
+#include "editor/dopesheet/each_curve.h"
 
 namespace
 {

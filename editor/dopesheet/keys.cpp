@@ -25,7 +25,7 @@
 #include "core/system/status.h"
 #include "editor/dopesheet.h"
 #include "editor/dopesheet/clipboard.h"
-#include "editor/dopesheet/rows.h"
+#include "editor/dopesheet/each_curve.h"
 #include "editor/ui/canvas.h"
 
 // A curve may animate several objects, but is worked on once.

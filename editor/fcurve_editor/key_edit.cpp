@@ -13,7 +13,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "core/system/vector.h"
-#include "editor/anim_dialog.h"
+#include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog/event.h"

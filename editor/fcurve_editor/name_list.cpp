@@ -19,11 +19,10 @@
 #include "core/system/textlist.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
-#include "editor/ui/dialog.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/module/client.h"
-#include "editor/view/main_window.h"
 
 int32_t VN_showFcvGrps = 1;
 

@@ -19,8 +19,8 @@
 #include "core/system/textlist.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
-#include "editor/file_browser.h"
-#include "editor/file_view.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/file_view.h"
 
 using Keys = std::vector<VN_Fcvkey>;
 
@@ -189,7 +189,6 @@ static void paste(fcurve *fcv, Parts parts)
 
 void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
 {
-    enum { COPY = 4, PASTE, CUT };
     if (!fcv || fcv->nbKeys <= 0 || !std::isfinite(start) || !std::isfinite(end))
         return;
     if (std::fabs(VN_secAsFrame(start) - VN_secAsFrame(end)) < VN_glbAnim.keyTolerance)
@@ -202,11 +201,11 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
         return VN_displayStatusError("Section contains keyframe. Unlock it first");
 
     VN_displayStatus(" ");
-    if (operation == COPY) {
+    if (operation == VN_SECTION_COPY) {
         copy(fcv, divide(fcv, start, end));
-    } else if (operation == CUT) {
+    } else if (operation == VN_SECTION_CUT) {
         cut(fcv, divide(fcv, start, end));
-    } else if (operation == PASTE) {
+    } else if (operation == VN_SECTION_PASTE) {
         if (!buffer || buffer->nbKeys <= 0)
             return VN_displayStatusError("Nothing can be pasted.");
         paste(fcv, divide(fcv, start, end));

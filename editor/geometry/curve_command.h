@@ -7,19 +7,19 @@ struct VN_Spline;
 
 // ---- Drawing
 
-void vn_addSpline(int type); // VN_SplineType, or 4 for NURBS; the same click then goes to vn_insertPoint
-void vn_freeFormDraw(VN_Event *event); // follows the mouse
+void vn_addSpline(int type);            // VN_SplineType, or 4 for NURBS; the same click then goes to vn_insertPoint
+void vn_freeFormDraw(VN_Event *event);  // follows the mouse
 void vn_freeFormNurbsDraw(VN_Event *event);
 void vn_extractSpline(VN_Event *event); // from the surface that is picked
 void vn_drafting();                     // an open curve goes on from its end, by numbers
 
 // ---- Changing them
 
-void vn_mdlClose();                            // opens or closes the selected ones
+void vn_mdlClose();                           // opens or closes the selected ones
 void vn_toggleClosedSpline(VN_Spline *spline); // one, with its phantom keys
 void vn_dialogSplineMerge(VN_Event **event);
 void vn_dialogCurveControls(); // where they begin, and which way they run
-void vn_nurbsCrvSetup();       // of those that are drawn next
+void vn_nurbsCrvSetup(); // of those that are drawn next
 
 // ---- Faces
 

@@ -9,7 +9,7 @@
 #include "core/system/event.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/pick_command.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
 

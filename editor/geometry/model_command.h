@@ -8,20 +8,20 @@ struct VN_Event;
 void vn_roundSelection();
 void vn_clipSelection();
 void vn_bevelPerform();
-void vn_convert();           // to another kind of geometry
-int vn_randomizeSelection(); // 0 = refused
-int vn_symmetrySelection();  // 0 = refused
+void vn_convert();            // to another kind of geometry
+int vn_randomizeSelection();  // 0 = refused
+int vn_symmetrySelection();   // 0 = refused
 void vn_cleanupSelection();
 void vn_subdivideSelection();
-int VN_mergePerform();    // surfaces, into one mesh; 0 = cancelled
-int vn_dialogAlignment(); // 0 = no axis, or pick cancelled
+int VN_mergePerform();        // surfaces, into one mesh; 0 = cancelled
+int vn_dialogAlignment();     // 0 = no axis, or pick cancelled
 void vn_recomputeNormal();
 void vn_nurbsParametrization();
 
 void vn_patchMerge(VN_Event *event); // two surfaces, at borders that the user picks
 void vn_convertMeta2Mesh();          // metaball systems
 void VN_dialogGetText();             // 3D text
-void VN_polySelection(); // selects polygons as the mouse passes over them, until the button is released
+void VN_polySelection();             // selects polygons as the mouse passes over them, until the button is released
 
 // ---- Booleans
 

@@ -14,9 +14,8 @@ struct vn_Pieces {
 
 // `curve` is what the model shows. None: an open one ends there, which the user is told
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
-
-// 0 at u = t
-vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction);
+vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
+                             int direction); // 0 at u = t
 
 // Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its
 // shape, its clusters follow. 0: there are enough, which the user is told
@@ -26,9 +25,7 @@ int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int con
 // ---- In dialogs, at a parameter that the user chooses. With `sample` they begin at one that was picked
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
-
-// 0 cuts the surface, 1 takes curves off it
-void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample);
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0 cuts the surface, 1 takes curves off it
 void VN_nurbsSubdivision(__VN_Model *model);
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
 

@@ -8,14 +8,14 @@
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/transform.h"
-#include "editor/geometry/proportion.h"
+#include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/menu/commands.h"
-#include "editor/view/settings/dialog.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_editProp;

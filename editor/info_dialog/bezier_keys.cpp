@@ -19,7 +19,7 @@
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/view/refresh.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

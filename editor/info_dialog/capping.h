@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // What the pages of patches and of NURBS surfaces have in common
 

@@ -9,7 +9,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "editor/info_dialog/point_list.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 void vn_dialogCurveKeys(__VN_GrafNode *node)
 {

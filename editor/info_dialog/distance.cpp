@@ -63,11 +63,11 @@ static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
 // The nearest one on the screen, however far
 static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
 {
-    enum { SHOWN = 6, FARTHEST = 2147483645, USUAL = 50 };
+    enum { FARTHEST = 2147483645, USUAL = 50 };
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     VN_setHitSize(FARTHEST);
-    const int number = VN_getNearestPointProjection(view, &node, SHOWN, 0, 1, matrix, x, y);
+    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SHOWN, 0, 1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint picked;
     if (!vn_pickedPoint(node, number, &picked))

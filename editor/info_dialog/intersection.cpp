@@ -19,7 +19,7 @@
 #include "core/system/told.h"
 #include "core/system/vector_operators.h"
 #include "editor/info_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static __VN_Model *selectedSpline()
 {

@@ -15,7 +15,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "editor/info_dialog/page.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int {
     POLYGONS = 15,

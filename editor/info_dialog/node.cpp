@@ -11,15 +11,15 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/anim_dialog.h"
+#include "editor/anim/dialogs.h"
 #include "editor/database/scenefile.h"
-#include "editor/deform/wave.h"
+#include "editor/deform/wave_commands.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/matter/camera.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/light.h"
-#include "editor/model/named_selection.h"
+#include "editor/model/named_selection_dialogs.h"
 
 static const char *kindOf(__VN_Model *model)
 {

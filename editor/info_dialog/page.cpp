@@ -14,9 +14,9 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
-#include "editor/deform/cluster.h"
+#include "editor/deform/cluster_dialogs.h"
 #include "editor/info_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // One place for each kind of change, blank without it
 static std::string changeLetters(uint32_t changed)

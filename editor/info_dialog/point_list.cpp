@@ -6,7 +6,7 @@
 #include <string>
 
 #include "core/system/matrix.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static vn_PointRow through(const vn_PointRow &row, const float matrix[4][4])
 {

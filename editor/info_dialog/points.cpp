@@ -21,7 +21,7 @@
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/info_dialog/point_list.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static bool acceptsWeight(double w)
 {

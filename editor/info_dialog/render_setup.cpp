@@ -20,7 +20,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/info_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // Patches and NURBS surfaces have the same settings under their own names.
 namespace

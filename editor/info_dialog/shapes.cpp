@@ -20,7 +20,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int { OK = 1, CANCEL, LIST, REMOVE = 5, NORMALISED = 7, AS_THEY_ARE };
 static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};

@@ -18,7 +18,7 @@
 #include "core/system/textlist.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Splines
 

@@ -33,7 +33,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -13,10 +13,9 @@
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "editor/matter/material.h"
+#include "editor/matter/associate.h"
 #include "editor/matter/pick_command.h"
-#include "editor/matter/texture2d.h"
-#include "editor/matter/texture3d.h"
+#include "editor/matter/current_texture.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/refresh.h"
 

@@ -24,7 +24,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/matter/editors.h"
-#include "editor/matter/matter_command.h"
+#include "editor/matter/copy_picked.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"

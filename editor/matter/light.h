@@ -5,7 +5,7 @@ struct __VN_GrafNode;
 struct light;
 struct VN_Event;
 
-// Dialogs and commands for lights
+// Lights and the user
 
 void VN_createLightDialog();
 void VN_editLightDialog(__VN_GrafNode *node); // null = the light selected last
@@ -14,6 +14,7 @@ int VN_lightGetColMode();                     // how these show colours: vn_Colo
 // ---- Place and time of a sun, which moves it. location 0: the time alone
 
 void VN_displaySunPositionDialog(light *sun, int location);
+int vn_askSunPosition(light *sun, int location);        // 0 it was cancelled
 void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // time fields
 
 // ---- Selective lights, which only some models take

@@ -14,12 +14,11 @@
 #include "core/model/view.h"
 #include "core/render/subregion.h"
 #include "draw/gl_layer.h"
-#include "editor/matter/matter.h"
-#include "editor/matter/matter_command.h"
+#include "editor/matter/preview_settings.h"
+#include "editor/matter/copy_picked.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "editor/view/refresh.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 int32_t vn_prevRenderer = 1;

@@ -24,9 +24,9 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/draw_state.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "core/model/graflist.h"
+#include <stdint.h>
 
-struct link;
 enum VN_SelectState : int32_t;
 struct __VN_GrafNode;
 struct __VN_Model;

@@ -22,8 +22,8 @@
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
-#include "editor/anim/plot.h"
-#include "editor/model/module.h"
+#include "editor/anim/plot_commands.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 
 // ---- Transformations

@@ -26,7 +26,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/pick.h"
 #include "platform/gl/gl.h"

@@ -2,7 +2,7 @@
 
 #include "core/editor_calls.h"
 #include "core/system/event.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/pick.h"

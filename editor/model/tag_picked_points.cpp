@@ -20,7 +20,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "draw/view_projection.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
@@ -136,14 +136,13 @@ static std::vector<bool> line(__VN_Model *model, int number, VN_TagType type)
 
 void VN_mdltag(VN_Event *event, VN_TagType type)
 {
-    constexpr int all = 3;
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
     if (!view || !view->camera || operOf(event) == vn_TagOper::NONE)
         return;
 
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
-    const int picked = VN_getNearestPointProjection(view, &node, all, 0, 0, matrix, event->x, event->y);
+    const int picked = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_ALL, 0, 0, matrix, event->x, event->y);
     __VN_Model *model = picked >= 0 && node ? vn_grafnodeModel(node) : nullptr;
     const int number = model ? numberOfPicked(model, picked) : -1;
     if (number < 0 || number >= vn_nbTaggable(model))

@@ -5,8 +5,8 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/model/history.h"
-#include "editor/anim_dialog.h"
-#include "editor/motion/explicit_path.h"
+#include "editor/anim/dialogs.h"
+#include "editor/motion/paths.h"
 
 // --- in place of curves, and back
 

@@ -18,8 +18,7 @@
 #include "core/system/told.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
-#include "editor/motion/explicit_path.h"
-#include "editor/motion/path_follow.h"
+#include "editor/motion/paths.h"
 #include "editor/ui/module/client.h"
 #include "editor/view/pick.h"
 

@@ -12,8 +12,8 @@
 #include "core/dialog/dialog.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "editor/anim_dialog.h"
-#include "editor/motion/path_follow.h"
+#include "editor/anim/dialogs.h"
+#include "editor/motion/paths.h"
 
 // --- timing
 

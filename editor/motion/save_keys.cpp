@@ -26,8 +26,8 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "editor/anim/savekey.h"
-#include "editor/matter/light/sun_dialog.h"
+#include "editor/anim/key_view.h"
+#include "editor/matter/light.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 

@@ -14,7 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "editor/dbicon.h"
+#include "editor/database/icons.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
 #include "editor/paint/items.h"

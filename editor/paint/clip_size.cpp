@@ -16,7 +16,7 @@
 #include "editor/paint/history.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Resampling
 

@@ -15,7 +15,7 @@
 #include "editor/paint/tools.h"
 #include "editor/palette/shown_progress.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Few colours
 

@@ -26,7 +26,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace

@@ -14,11 +14,11 @@
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/effects.h"
+#include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -344,7 +344,7 @@ bool vn_paintEffectsDialog(vn_PaintPicture *picture)
     if (!picture || !*picture)
         return false;
     originals();
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(9474);
     if (!dialog)
         return false;

@@ -4,7 +4,7 @@
 #include "editor/paint/clips.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/draw.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // The grid changes while the numbers do, and stays so after Cancel, too.
 void vn_paintGridDialog()

@@ -14,7 +14,7 @@
 #include "editor/paint/dialog.h"
 #include "editor/paint/model_view.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/colour_fields.h"
 #include "platform/gl/gl.h"
 
 vn_PaintSession *vn_paintSession = nullptr;
@@ -95,7 +95,7 @@ static void takeBack(__VN_Elem *element, const Looks &looks)
 bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
 {
     constexpr int NUMBER = 6105;
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(NUMBER);
     if (!dialog)
         return false;

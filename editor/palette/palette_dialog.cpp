@@ -8,9 +8,8 @@
 #include "core/system/event.h"
 #include "editor/palette/palette_dialog.h"
 #include "editor/palette/palette_editor.h"
-#include "editor/ui/dialog/draw.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -118,7 +117,7 @@ VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
 
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(9005);
     if (!dialog)
         return colour;

@@ -11,7 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/database/scenefile.h"
-#include "editor/db_dialog/rows.h"
+#include "editor/database/dialogs/rows.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/picture_files.h"

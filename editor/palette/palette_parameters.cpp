@@ -7,7 +7,7 @@
 
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/shown_progress.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
 {

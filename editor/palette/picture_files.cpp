@@ -10,8 +10,8 @@
 #include "core/picture/picture.h"
 #include "core/system/event.h"
 #include "core/system/textlist.h"
-#include "editor/file_browser.h"
-#include "editor/file_view.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/file_view.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 

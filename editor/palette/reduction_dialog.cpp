@@ -17,17 +17,17 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/palette/colour_reduction.h"
+#include "editor/palette/reduction_dialog.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/palette_parameters.h"
 #include "editor/palette/picture_files.h"
 #include "editor/palette/shown_progress.h"
+#include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -494,7 +494,7 @@ int VN_colReductDialog()
     static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(9480);
     if (!dialog)
         return 0;

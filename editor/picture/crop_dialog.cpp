@@ -21,12 +21,11 @@
 #include "core/system/text.h"
 #include "editor/database/scenefile.h"
 #include "editor/picture/crop_view.h"
-#include "editor/picture/crop_view_parts.h"
 #include "editor/picture/picture_dialogs.h"
+#include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -337,7 +336,7 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
 {
     if (!view->picture)
         return;
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(CROP_DIALOG);
     if (!dialog)
         return;

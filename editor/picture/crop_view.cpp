@@ -19,7 +19,6 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/matter/editors/ball.h"
-#include "editor/picture/crop_view_parts.h"
 #include "platform/gl/gl.h"
 
 VN_Irect vn_imageDim = {};

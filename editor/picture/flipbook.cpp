@@ -1,3 +1,4 @@
+#include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 
 #include <algorithm>
@@ -16,9 +17,10 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/devices/tablet.h"
-#include "editor/playbox.h"
-#include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"

@@ -24,3 +24,7 @@ class vn_ScreenPicture
     std::string remark; // for the last one
     int32_t formerMode = 0;
 };
+
+// Picture files there. pixelRatio 1: as wide as the display needs it
+void vn_fileShow(const char *path, int pixelRatio);
+void vn_sequenceShow(const char *path, int endFrame, int pixelRatio); // path: the first one of it; endFrame before it: to its end

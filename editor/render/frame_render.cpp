@@ -23,8 +23,8 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
-#include "editor/render/rencontrol.h"
-#include "editor/render/render_window.h"
+#include "editor/render/frame_render.h"
+#include "editor/render/rgb_window.h"
 #include "platform/gl/gl.h"
 
 // The settings of previews take the place of the render's.

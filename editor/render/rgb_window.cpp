@@ -11,11 +11,11 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/over_picture.h"
-#include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/view.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 

@@ -18,7 +18,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/gadgets.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 // ---- Clicks

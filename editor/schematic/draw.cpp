@@ -24,7 +24,7 @@
 #include "core/model/view.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
-#include "editor/view/draw_state.h"
+#include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

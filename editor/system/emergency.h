@@ -2,6 +2,8 @@
 
 #include <signal.h>
 
+#include "core/system/process.h"
+
 // When the interactive program dies of a fault or a signal, its scene is saved first, into a database of its own in the
 // temporary directory. The next start can tell the user where:
 //
@@ -13,6 +15,12 @@
 // VN_EMERGENCY_SAVE switches this off with "off" or "0", or names another directory.
 
 void VN_setupEmergencySave(int enable); // of the scene that the calling thread works on; 0 ends it
+int VN_emergencySaveEnabled();
+VN_CrashFunction VN_emergencySaveFunc(); // null when disabled
+
+// 0: fatal signals save the scene; others leave them their default actions; -1: as it was told last. Changes nothing inside
+// a host
+void VN_signalInit(int mode);
 
 // The words, each with a blank behind it. With them the program is started again, if the user wants that
 const char *VN_replicateCommandLine(int count, char **arguments);
@@ -21,7 +29,7 @@ const char *VN_returnCommandLine();
 // Path of the database that the last crash left: a new text, null for none. remove 1 forgets it, and answers null
 char *VN_lastCrashLog(int remove);
 
-// ---- For the signal handler and what it calls ----
+// ---- For the signal handler and what it calls
 
 inline constexpr int vn_faults[] = {SIGBUS, SIGSEGV, SIGFPE, SIGILL, SIGABRT};
 inline constexpr int vn_requestsToEnd[] = {SIGTERM, SIGHUP, SIGINT};

@@ -28,7 +28,6 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "editor/system/emergency.h"
-#include "editor/system/process.h"
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 

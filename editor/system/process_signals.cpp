@@ -5,7 +5,6 @@
 
 #include "core/system/process.h"
 #include "editor/system/emergency.h"
-#include "editor/system/process.h"
 
 volatile sig_atomic_t vn_fatalSignal = 0;
 

@@ -9,8 +9,7 @@
 #include "core/system/event.h"
 #include "core/system/thread.h"
 #include "editor/model/transform.h"
-#include "editor/settings_dialog.h"
-#include "editor/system/settings.h"
+#include "editor/system/settings_dialogs.h"
 #include "editor/ui/status.h"
 
 // ---- The preferences menu ----

@@ -2,18 +2,24 @@
 
 #include <stdio.h>
 
-int VN_setupFileLoad(); // asks for the file; 0 also when cancelled
-int VN_setupFileSave(); // asks for the name; 0 also when cancelled
-int VN_setupLoadFromServer(const char *directory,
-                           const char *name); // found by VN_findFile; restores the views
+struct VN_Event;
 
-void VN_loadUserPref(FILE *file, float version);                         // blocks behind the header
+// Files with the user's settings: the setup of screen and program, and the keys that he has taught.
+
+// ---- The setup. 1 done; 0 also when the user gave up
+
+void VN_menuSetUp(VN_Event *event); // menu choice: 0 loads, 1 saves
+int VN_setupFileLoad();
+int VN_setupFileSave();
+int VN_setupLoadFromServer(const char *directory, const char *name); // the one that VN_findFile finds
+
+// ---- Keys
+
+extern const char *const VN_userPrefKeysRsrc;                            // "VNKeys.sks"
+int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: default keys set
 int VN_userPrefFileLoadPath(const char *path);                           // 1 when no system error
 int VN_userPrefFileSavePath(const char *path, int directKeys);           // directKeys: count of quick keys
-int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: default keys set
-extern const char *const VN_userPrefKeysRsrc;                            // "VNKeys.sks"
+void VN_loadUserPref(FILE *file, float version);                         // what follows the file's header
 
-// new path of an existing file: below the current directory, else below directory; null and a message
+// New path of an existing file: below the current directory, else below this one. Null: there is none, which is told
 char *VN_findFile(const char *directory, const char *name);
-
-extern void (*VN_loadZadozOvuzuDSO)(const char *path); // null; called with the key file that was loaded

@@ -12,9 +12,9 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/file_browser.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 
 static constexpr int NO_FILTER = 13;
 

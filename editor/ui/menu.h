@@ -3,49 +3,59 @@
 #include <stdint.h>
 
 #include "core/dialog/menu.h"
-#include "core/system/event.h"
 
+enum VN_EventType : int32_t;
 struct __VN_Grafport;
-struct __VN_Menu;
+struct VN_Canvas;
 struct VN_Group;
 
-extern int32_t VN_glbxLow, VN_glbxHigh, VN_glbyLow, VN_glbyHigh; // bounds of the open menu
+// Menus of the panels and of the views: the user chooses from them, and the program marks and changes them.
 
-using VN_MenuBuildFunc = int (*)(int module, int menuId);
-using VN_MenuReleaseFunc = void (*)(void *userData);
-
-// ---- The user chooses ----
+// ---- The user chooses
 
 int vn_popupHandle(__VN_Menu *menu, int clear, int unused); // entry, -1 none
 int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);     // at a view; checks the entry chosen
+void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask); // bit of each checked entry, out
 
-// bit of each checked entry, out
-void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask);
-
-// last choice, unopened; type 0 ghosted
+// The last choice, without opening it; type 0 ghosted
 void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, int *entry, int *custom);
-int vn_learnMode(); // 1 while a quick key is learned
 
-int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
-int VN_getMenuCustom(int module, int group, int menuId, int entry);
+extern int32_t VN_glbxLow, VN_glbxHigh, VN_glbyLow, VN_glbyHigh; // bounds of the open menu
+int vn_learnMode();                                              // 1 while a quick key is learned
+
+// ---- Menus of a module's panel
 
 __VN_Menu *vn_menuFindButtonId(int module, int group);
-VN_Group *vn_menuFindButton(int module, int menuId); // whose own menu it is
 __VN_Menu *vn_menuFindMenu(int module, int menuId);  // submenus too
+VN_Group *vn_menuFindButton(int module, int menuId); // whose own menu it is
+
+int VN_menuStateGet(int module, int group, int menuId, int entry, int which); // which: as VN_menuStateSet
+void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);                   // set before the module had its panel
+int VN_getMenuCustom(int module, int group, int menuId, int entry);           // 1: of a custom effect
 
 // Shows the keys, as "leftctrl X", beside the entry in every module; none: clears them. custom 1: taught by the user
 void vn_menuSetKbShortcut(int menuId, int entry, const char *keys, int custom);
 
-// ---- Menus that change at run time, by module and menu. Module 5 has those of the views ----
-//
-// They answer 0 done, 1 no memory, 2 no such menu, 3 no such entry, 4 not added at run time, 6 not in its parent, and
-// have changed nothing unless done.
+// ---- Menus that change at run time, by module and menu. Module 5 has those of the views
 
 void VN_menuTableInit(); // forgets all menus, frees none
-int VN_menuAttachBuildFunc(int module, int menuId, VN_MenuBuildFunc build);
+
+// All answer one of these, and have changed nothing unless done
+enum : int {
+    VN_MENU_DONE,
+    VN_MENU_NO_MEMORY,
+    VN_MENU_UNKNOWN,
+    VN_MENU_NO_ENTRY,
+    VN_MENU_NOT_DYNAMIC, // it wasn't added at run time
+    VN_MENU_NOT_IN_PARENT = 6
+};
+
+using VN_MenuBuildFunc = int (*)(int module, int menuId);
+int VN_menuAttachBuildFunc(int module, int menuId, VN_MenuBuildFunc build); // fills it before it opens
 int VN_menuDetachBuildFunc(int module, int menuId);
 
-// at the end; entry out, may be null
+// At the end; entry out, may be null. release gets `data` when the entry goes
+using VN_MenuReleaseFunc = void (*)(void *userData);
 int VN_menuCreateItem(int module, int menuId, const char *label, VN_MenuItemType kind, void *data, int dataId,
                       int custom, VN_MenuReleaseFunc release, int *entry);
 

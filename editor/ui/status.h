@@ -6,11 +6,10 @@ void vn_statusDisplayInitPos(); // places of the fields, before the first drawin
 
 void VN_displayMouse(const char *left, const char *middle, const char *right); // VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
-void VN_statusDisplayPrompt(const char *first, const char *second); // in the message field, not logged
-void vn_statusDisplayUserLogin();                                   // "User: "
-void VN_statusDisplayCoordinates(const char *text);                 // the field stays empty
+void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field, not logged
+void vn_statusDisplayUserLogin();                                              // "User: "
+void VN_statusDisplayCoordinates(const char *text);                            // the field stays empty
 
 void VN_toggleActivity(); // flips VN_busyCursor
 
-// How the pointer follows a fast mouse, at the start; restored at exit
-extern float VN_oldmouse1, VN_oldmouse2;
+extern float VN_oldmouse1, VN_oldmouse2; // how the pointer follows a fast mouse, at the start; restored at exit

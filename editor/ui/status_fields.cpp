@@ -1,4 +1,5 @@
 #include "core/editor_calls.h"
+#include "platform/gl/gl.h"
 
 #include <string.h>
 #include <string>

@@ -6,7 +6,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/system/event.h"
-#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
 namespace

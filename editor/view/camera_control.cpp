@@ -1,6 +1,8 @@
 // A small turntable in the corner of a front, top or right view: it turns the camera around the selected models, and tells
 // and takes the angle in degrees.
 
+#include "editor/view/camera_control.h"
+
 #include <algorithm>
 #include <cmath>
 #include <stdio.h>
@@ -19,12 +21,12 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "editor/devices/tablet.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/main_window.h"
-#include "editor/view/view.h"
+#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 static constexpr double DEGREE = 3.14159265358979323846 / 180;

@@ -9,8 +9,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/vector_operators.h"
-#include "editor/view/depth_scale.h"
-#include "editor/view/view.h"
+#include "editor/view/depth_cue.h"
 
 // What the models take of the view, from front to back
 static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)

@@ -1,5 +1,7 @@
 // How a view shows its scene: as lines in the main window, or in a window of its own with all colours
 
+#include "editor/view/display_modes.h"
+
 #include <stdint.h>
 
 #include "core/database/elemdict.h"
@@ -18,17 +20,16 @@
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "editor/ui/menu.h"
+#include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/draw_over/parts.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/gprops.h"
+#include "editor/view/shading_dialog.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
 #include "editor/view/refresh.h"
 #include "editor/view/settings.h"
-#include "editor/view/settings/settings.h"
 #include "editor/view/view.h"
 #include "platform/gl/detail.h"
+#include "platform/gl/gl.h"
 
 int32_t VN_rgbmode = 0, VN_optionRotoscopy = 1;
 

@@ -8,8 +8,7 @@
 #include "core/system/process.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
-#include "editor/view/draw_state.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

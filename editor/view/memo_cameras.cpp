@@ -1,15 +1,19 @@
 // Four cameras that a view remembers, each behind a small button in its title bar
 
+#include "editor/view/memo_cameras.h"
+
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/gadgets.h"
-#include "editor/view/main_window.h"
+#include "platform/gl/gl.h"
 
 enum { NB_MEMOS = 4 };
 

@@ -15,8 +15,8 @@
 #include "draw/scene_parts.h"
 #include "editor/fcurve_editor.h"
 #include "editor/schematic.h"
-#include "editor/view/draw_state.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
+#include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

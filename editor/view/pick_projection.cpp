@@ -330,19 +330,18 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
 
 static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, int filter)
 {
-    enum { ONLY_GIVEN, SELECTED, UNSELECTED, ALL, ALL_BUT_GIVEN, SHOWN_UNSELECTED, SHOWN };
     switch (filter) {
-    case ONLY_GIVEN:
+    case VN_POINTS_OF_GIVEN:
         return node == given;
-    case SELECTED:
+    case VN_POINTS_OF_SELECTED:
         return node->selected;
-    case UNSELECTED:
+    case VN_POINTS_OF_UNSELECTED:
         return !node->selected;
-    case ALL_BUT_GIVEN:
+    case VN_POINTS_OF_OTHERS:
         return node != given;
-    case SHOWN_UNSELECTED:
+    case VN_POINTS_OF_SHOWN_UNSELECTED:
         return !node->selected && node->display != VN_SHOW_HIDDEN;
-    case SHOWN:
+    case VN_POINTS_OF_SHOWN:
         return node->display != VN_SHOW_HIDDEN;
     default:
         return true;

@@ -13,6 +13,7 @@
 #include "core/system/status.h"
 #include "draw/over_picture.h"
 #include "editor/ui/event.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"

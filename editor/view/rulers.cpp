@@ -10,11 +10,13 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "editor/dopesheet.h"
-#include "editor/view/main_window.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 VN_Ruler vn_rulerDefault(int type)
 {

@@ -19,11 +19,11 @@
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
-#include "editor/playbox.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int {
     OK = 1,
@@ -320,7 +320,7 @@ static void lookAround(__VN_Dialog *dialog)
 
 static bool runDialog(VN_Camera *camera)
 {
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(6000);
     if (!dialog)
         return false;

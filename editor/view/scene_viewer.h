@@ -13,3 +13,6 @@ using VN_ViewerFunc = void (*)(VN_ElemDict *scene, VN_Camera *camera, int frame)
 // Held keys (editor/ui/keymode.h) are ORBIT, DOLLY and ZOOM for one of these moves, FRAME to see all of the scene, and
 // REFRESH_SCENE to evaluate it again
 int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback);
+
+VN_ElemDict *VN_viewerGetScene();     // that it shows, or null
+void VN_viewerUpdateScene(int frame); // evaluates and redraws it

@@ -11,8 +11,8 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "draw/gl_definitions.h"
-#include "editor/view/gprops.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/view/shading_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 enum : int {

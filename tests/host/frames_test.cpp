@@ -243,15 +243,15 @@ TEST_F(Frames, ComeFromOneSceneAtATime)
     EXPECT_TRUE(frame(*tool, 8) == before);
 }
 
-// A leak grows with the frames; what threads hold at the moment doesn't.
+// A leak grows with the frames; what each thread keeps for its next one doesn't, though some take part late.
 TEST_F(Frames, KeepNoMemory)
 {
     tool->_customXres = tool->_customYres = 16;
     size_t before = 0;
-    for (int time = 0; time < 120; time++) {
+    for (int time = 0; time < 160; time++) {
         frame(*tool, static_cast<float>(1 + time % 20));
-        if (time == 19)
-            before = mallinfo2().uordblks;
+        if (time < 60)
+            before = std::max(before, mallinfo2().uordblks);
     }
     EXPECT_LT(mallinfo2().uordblks, before + 100 * 400);
 }

@@ -47,21 +47,6 @@ void vn_warnUser(const char *text)
 
 // ---- Dialogs
 
-void vn_Choice::show(__VN_Dialog *dialog) const
-{
-    for (int i = 0; i < count; ++i)
-        VN_setStateItem(dialog, first + i, i == chosen);
-}
-
-bool vn_Choice::take(__VN_Dialog *dialog, int item)
-{
-    if (item < first || item >= first + count)
-        return false;
-    chosen = item - first;
-    show(dialog);
-    return true;
-}
-
 // ---- What the scene learns
 
 vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}

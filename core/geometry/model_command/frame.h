@@ -6,7 +6,6 @@
 
 #include "core/system/vector.h"
 
-struct __VN_Dialog;
 struct __VN_GrafNode;
 struct __VN_Material;
 struct __VN_Model;
@@ -22,15 +21,6 @@ std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk);
 bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS surface
 
 void vn_warnUser(const char *text); // stands for as long as it takes to read
-
-// Buttons of which one is chosen: `count` items from `first` on. Whoever holds it remembers the choice
-struct vn_Choice {
-    int first, count;
-    int chosen = 0;
-
-    void show(__VN_Dialog *dialog) const;
-    bool take(__VN_Dialog *dialog, int item); // a click; false: on something else
-};
 
 // One step of the undo history for as long as it lives
 class vn_HistoryStep

@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
-#include "editor/kinematics/actor_command.h"
+#include "editor/kinematics/actor_pick.h"
 #include "platform/gl/gl.h"
 
 std::vector<int> vn_taggedPoints(const __VN_Model *model)

@@ -27,6 +27,7 @@
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
 

@@ -10,7 +10,7 @@
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/status.h"
-#include "editor/effects/custom_dialog/dialog.h"
+#include "editor/effects/custom_dialog/parts.h"
 
 static int nbComponents(const custom_value_struct *value)
 {

@@ -18,7 +18,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/database/scenefile.h"
-#include "editor/effects/custom_dialog/dialog.h"
+#include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview.h"
 #include "editor/view/refresh.h"
 

@@ -22,12 +22,10 @@
 #include "core/system/textlist.h"
 #include "core/system/tokens.h"
 #include "editor/database/scenefile.h"
-#include "editor/effects/custom_dialog.h"
-#include "editor/effects/custom_dialog/dialog.h"
-#include "editor/file_browser.h"
+#include "editor/effects/custom_dialog/parts.h"
+#include "editor/ui/file_browser.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
 namespace

@@ -17,7 +17,7 @@
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/status.h"
-#include "editor/effects/custom_effect/effects.h"
+#include "editor/effects/custom_effect.h"
 
 static custom_effect_list_struct *selectedEffect()
 {

@@ -23,7 +23,7 @@
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
-#include "editor/effects/custom_effect/effects.h"
+#include "editor/effects/custom_effect.h"
 #include "editor/ui/menu.h"
 #include "editor/view/layout.h"
 

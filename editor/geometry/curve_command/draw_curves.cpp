@@ -28,7 +28,7 @@
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/view.h"
 
 // ---- Settings of drawn NURBS curves ----

@@ -29,10 +29,10 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/geometry/curve_command.h"
-#include "editor/geometry/skinning.h"
-#include "editor/model/module.h"
+#include "editor/geometry/skinning_dialog.h"
+#include "editor/model/commands.h"
 #include "editor/ui/keymode.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "platform/gl/gl.h"
 

@@ -5,7 +5,6 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 
 namespace
 {

@@ -18,7 +18,7 @@
 #include "draw/gl_layer.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
-#include "editor/matter/texture2d.h"
+#include "editor/matter/current_texture.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/menu/commands.h"
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "core/anim/path.h"
@@ -30,8 +31,9 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/model_command/frame.h"
+#include "editor/geometry/model_command/convert_face.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Surfaces
 

@@ -1,5 +1,7 @@
 // A face as something else beside it: a mesh, or a face with other curves.
 
+#include "editor/geometry/model_command/convert_face.h"
+
 #include <stdio.h>
 
 #include <algorithm>
@@ -9,7 +11,6 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -21,8 +22,8 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

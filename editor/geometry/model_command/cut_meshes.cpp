@@ -18,10 +18,10 @@
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static constexpr float samePlace = 0.0001f;
 

@@ -23,8 +23,8 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

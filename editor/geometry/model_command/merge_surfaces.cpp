@@ -24,12 +24,12 @@
 #include "draw/geometry.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/keymode.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -30,9 +30,9 @@
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
@@ -130,11 +130,19 @@ int vn_symmetrySelection()
 
 // ---- Side by side
 
-vn_WorldBox vn_worldBox(__VN_Model *root, bool withBranch)
+namespace
 {
-    vn_WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
+// Of the control points in the world; joints and models without geometry are where they stand
+struct WorldBox {
+    VN_Vector min, max;
+};
+} // namespace
+
+static WorldBox worldBox(__VN_Model *root, bool withBranch)
+{
+    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
     const VN_PointFunc widen = [](VN_Vector *point, int, void **data) {
-        auto *whole = static_cast<vn_WorldBox *>(*data);
+        auto *whole = static_cast<WorldBox *>(*data);
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&point->x)[axis];
             (&whole->min.x)[axis] = std::min((&whole->min.x)[axis], at);
@@ -172,7 +180,7 @@ struct AxisChoice {
             side.show(dialog);
         }
     }
-    static float sideOf(const vn_WorldBox &box, int axis, const vn_Choice &side)
+    static float sideOf(const WorldBox &box, int axis, const vn_Choice &side)
     {
         const float low = (&box.min.x)[axis], high = (&box.max.x)[axis];
         return side.chosen == 0 ? low : side.chosen == 2 ? high : float((double(low) + double(high)) / 2);
@@ -205,7 +213,7 @@ static bool askForAxes()
 }
 
 // The left button takes a node alone, the middle one its branch. False: given up
-static bool pickReference(vn_WorldBox *box)
+static bool pickReference(WorldBox *box)
 {
     VN_statusDisplayMessage("Alignment", VN_SEVERITY_MODE);
     VN_displayMouse("Select node", "Select branch", "Cancel");
@@ -221,18 +229,18 @@ static bool pickReference(vn_WorldBox *box)
             return false;
         const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         if (__VN_Model *model = node ? vn_grafnodeModel(node) : nullptr) {
-            *box = vn_worldBox(model, event->code == VN_buttonMiddle);
+            *box = worldBox(model, event->code == VN_buttonMiddle);
             return true;
         }
     }
     return false;
 }
 
-static void align(__VN_GrafNode *node, const vn_WorldBox &reference)
+static void align(__VN_GrafNode *node, const WorldBox &reference)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
-    const vn_WorldBox box = vn_worldBox(model, isBranch);
+    const WorldBox box = worldBox(model, isBranch);
     VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
     for (int i = 0; i < 3; ++i)
         if (axes[i].isOn)
@@ -254,7 +262,7 @@ int vn_dialogAlignment()
     if (std::none_of(std::begin(axes), std::end(axes), [](const AxisChoice &axis) { return axis.isOn; }))
         return 0;
 
-    vn_WorldBox reference;
+    WorldBox reference;
     const bool isPicked = pickReference(&reference);
     if (isPicked) {
         const vn_HistoryStep step;

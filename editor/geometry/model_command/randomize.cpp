@@ -22,8 +22,8 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Shaken
 

@@ -16,7 +16,6 @@
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
 // ---- The slider that both kinds of dialogs have

@@ -18,7 +18,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

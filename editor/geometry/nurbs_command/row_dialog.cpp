@@ -14,7 +14,6 @@
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 
 enum Item { U = 2, CANCEL = 8, DONE, INSERT, V = 12, CONTINUITY = 15, CONTINUITY_LABEL = 19 };
 constexpr int DIRECTIONS = 5;

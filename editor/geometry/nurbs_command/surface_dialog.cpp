@@ -18,7 +18,7 @@
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 
 namespace
 {

@@ -11,10 +11,10 @@
 #include "core/kinematics/constraint/limit.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/kinematics/constraint/limit.h"
+#include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -18,7 +18,7 @@
 #include "editor/kinematics/particle.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum Item {
     ACCEPT = 1,

@@ -16,13 +16,12 @@
 #include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/anim/savekey.h"
+#include "editor/anim/key_view.h"
 #include "editor/matter/camera.h"
 #include "editor/matter/udf/edited_shaders.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -20,7 +20,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/camera.h"
-#include "editor/model/transform.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 
 static vn_Sight sightOf(VN_Camera *camera)

@@ -8,9 +8,8 @@
 #include "core/model/current_scene.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int { FORMAT_DIALOG = 1370, ASPECT = 26, CANCEL, OK, CUSTOM_ASPECT = 13, CUSTOM_SIZE };
 

@@ -10,7 +10,7 @@
 #include "core/dialog/typed_text.h"
 #include "core/system/text.h"
 #include "editor/database/scenefile.h"
-#include "editor/db_dialog/rows.h"
+#include "editor/database/dialogs/rows.h"
 
 std::optional<vn_ElementFile> vn_chooseElementFile(VN_ChapKind chapter, const char *suffix)
 {

@@ -4,8 +4,8 @@
 
 #include "core/matter/render/rencontrol.h"
 #include "core/render/sequence.h"
-#include "editor/matter/matter.h"
-#include "editor/render/rencontrol.h"
+#include "editor/matter/preview_settings.h"
+#include "editor/render/frame_render.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 

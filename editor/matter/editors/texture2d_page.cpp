@@ -38,7 +38,7 @@
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace

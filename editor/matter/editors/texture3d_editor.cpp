@@ -46,7 +46,7 @@
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -29,7 +29,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/anim/savekey.h"
+#include "editor/anim/key_view.h"
 #include "editor/matter/editors/element_dialog.h"
 #include "editor/matter/light.h"
 #include "editor/matter/udf.h"

@@ -21,7 +21,7 @@
 #include "editor/matter/light.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/canvas.h"
-#include "editor/view/draw_state.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

@@ -15,9 +15,7 @@
 #include "core/system/event.h"
 #include "core/system/text.h"
 #include "editor/matter/light.h"
-#include "editor/matter/light/sun_dialog.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/event.h"
 #include "editor/ui/text_rows.h"
 
 namespace

@@ -18,14 +18,14 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/anim/plot_copies.h"
+#include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
-#include "editor/model/instance.h"
+#include "editor/model/instance_edit.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Steps from one copy to the next ----
 

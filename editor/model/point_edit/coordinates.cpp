@@ -24,7 +24,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

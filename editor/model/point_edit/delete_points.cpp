@@ -25,10 +25,10 @@
 #include "core/system/status.h"
 #include "draw/overlay.h"
 #include "editor/geometry/mesh_command.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 // ---- Rows ----
 

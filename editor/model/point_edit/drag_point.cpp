@@ -25,7 +25,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "draw/overlay.h"
-#include "editor/geometry/proportion.h"
+#include "editor/geometry/proportion_dialog.h"
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/event.h"
@@ -118,12 +118,12 @@ class Drag
 // Onto the nearest point of other objects, wherever on the screen
 bool Drag::snap(int x, int y, VN_Vector *place)
 {
-    enum { SHOWN_UNSELECTED = 5, SHOWN = 6, FARTHEST = 2147483645, USUAL = 50 };
+    enum { FARTHEST = 2147483645, USUAL = 50 };
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     VN_setHitSize(FARTHEST);
     const int number =
-        VN_getNearestPointProjection(view, &node, view->grid->magnetType ? SHOWN : SHOWN_UNSELECTED,
+        VN_getNearestPointProjection(view, &node, view->grid->magnetType ? VN_POINTS_OF_SHOWN : VN_POINTS_OF_SHOWN_UNSELECTED,
                                      view->grid->magnet != 1, 1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint target;

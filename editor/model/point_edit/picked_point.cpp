@@ -49,10 +49,9 @@ int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
 
 int vn_pickPoint(__VN_Grafport *view, int x, int y, int onlyTagged, vn_PickedPoint *out)
 {
-    enum { SELECTED_NODES = 1 };
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
-    const int number = VN_getNearestPointProjection(view, &node, SELECTED_NODES, onlyTagged, 1, matrix, x, y);
+    const int number = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_SELECTED, onlyTagged, 1, matrix, x, y);
     return vn_pickedPoint(node, number, out);
 }
 

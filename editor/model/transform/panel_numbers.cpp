@@ -1,3 +1,5 @@
+#include "editor/model/transform/panel_numbers.h"
+
 #include "core/deform/fitting.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
@@ -6,7 +8,6 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
-#include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 
 // --- values in the panel

@@ -4,9 +4,9 @@
 
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "editor/geometry/model_command/frame.h"
 #include "editor/model/transform.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int { DIALOG = 3663, OK = 1, CANCEL = 2 };
 

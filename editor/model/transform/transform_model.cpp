@@ -16,9 +16,9 @@
 #include "core/model/transform.h"
 #include "core/model/transform/objects.h"
 #include "core/system/vector_operators.h"
-#include "editor/kinematics/inverse_kinematics.h"
-#include "editor/model/transform.h"
+#include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform/objects.h"
+#include "editor/model/transform/panel_numbers.h"
 
 static VN_Vector shownOf(__VN_Model *model, TransformKind kind, int show)
 {

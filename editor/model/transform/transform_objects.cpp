@@ -38,6 +38,7 @@
 #include "core/system/vector_operators.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/objects.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/module.h"
 #include "editor/view/view.h"

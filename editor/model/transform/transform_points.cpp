@@ -38,7 +38,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "editor/geometry/proportion.h"
+#include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
 #include "editor/view/view.h"

@@ -16,8 +16,8 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/camera.h"
-#include "editor/model/transform.h"
 #include "editor/model/transform/objects.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 
 static constexpr float DEGREES = 57.29577951308232f;

@@ -17,7 +17,7 @@
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"
 #include "core/system/vector_operators.h"
-#include "editor/matter/texture2d.h"
+#include "editor/matter/current_texture.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
 #include "editor/view/view.h"

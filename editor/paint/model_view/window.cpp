@@ -13,7 +13,7 @@
 #include "draw/scene_draw.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/model_view/parts.h"
-#include "editor/view/gprops.h"
+#include "editor/view/shading_dialog.h"
 #include "platform/gl/gl.h"
 
 vn_ModelView vn_modelView;

@@ -10,13 +10,13 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/file_view.h"
-#include "editor/picture/picture.h"
+#include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
+#include "editor/picture/screen_picture.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/icon.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 enum : int {

@@ -23,7 +23,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 using Radio = std::initializer_list<int>;

@@ -24,7 +24,7 @@
 #include "core/system/told.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 #include "platform/gl/gl.h"
 
 // A curve with its middle at the place of its model. The picture is 12 units wide, and its middle is that of the scene.

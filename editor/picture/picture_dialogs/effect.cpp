@@ -21,13 +21,13 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
-#include "editor/file_view.h"
-#include "editor/picture/picture.h"
+#include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
+#include "editor/picture/screen_picture.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
-#include "editor/ui/textlist.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/file_lists.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 enum : int {

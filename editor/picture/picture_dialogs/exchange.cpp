@@ -21,8 +21,8 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/picture/picture_dialogs.h"
-#include "editor/ui/textlist.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/file_lists.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/system/text.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 
 std::string vn_askForPicture(const char *start, const char *prompt)
 {

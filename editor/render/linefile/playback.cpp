@@ -19,7 +19,7 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "editor/devices/tablet.h"
-#include "editor/playbox.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 

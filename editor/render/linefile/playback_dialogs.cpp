@@ -15,10 +15,10 @@
 #include "core/system/text.h"
 #include "editor/render/linefile.h"
 #include "editor/render/linefile/playback.h"
-#include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/status.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 #include "platform/gl/gl.h"
 
 using Text = std::unique_ptr<char, decltype(&free)>;

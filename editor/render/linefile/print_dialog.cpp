@@ -17,7 +17,7 @@
 #include "core/system/textlist.h"
 #include "editor/render/linefile.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 
 // ---- Printers
 

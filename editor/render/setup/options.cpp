@@ -13,7 +13,7 @@
 #include "editor/render/setup/parts.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static VN_RenControl &control = VN_defaultControl;
 static VN_MentalRay &tracer = VN_defaultControl.tracer;

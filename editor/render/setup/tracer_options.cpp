@@ -16,7 +16,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static VN_MentalRay &tracer = VN_defaultControl.tracer;
 

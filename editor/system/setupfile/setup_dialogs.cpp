@@ -1,3 +1,5 @@
+// Setup files by the user's choice
+
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
@@ -14,8 +16,22 @@
 #include "core/system/status.h"
 #include "editor/database/scenefile.h"
 #include "editor/system/setupfile.h"
+#include <memory>
+#include "core/anim/element_anim.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/event.h"
+#include "core/system/fileheader.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "editor/ui/file_browser.h"
+#include "editor/system/settings_dialogs.h"
 
-// ---- Through the dialogs ----
 
 static int loadBetweenViews(const char *path)
 {
@@ -90,4 +106,13 @@ char *VN_findFile(const char *directory, const char *name)
         return strdup(path.c_str());
     vn_printMessage(VN_SEVERITY_ERROR, "file %s :(%s)\n", path.c_str(), strerror(errno));
     return nullptr;
+}
+
+void VN_menuSetUp(VN_Event *event)
+{
+    if ((event->code == 0 && VN_setupFileLoad()) || (event->code == 1 && VN_setupFileSave())) {
+        // As the setup wants keys to be marked
+        VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+        VN_refreshView(1, 1);
+    }
 }

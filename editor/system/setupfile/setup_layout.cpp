@@ -17,13 +17,15 @@
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
+#include "core/model/view/draw_over.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
 #include "editor/spreadsheet.h"
 #include "editor/view/layout.h"
-#include "editor/view/view.h"
+#include "editor/view/rulers.h"
 
 using View = __VN_Grafport;
 

@@ -4,10 +4,10 @@
 #include <algorithm>
 
 #include "core/model/graflist/colour.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

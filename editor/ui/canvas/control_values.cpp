@@ -17,7 +17,7 @@
 #include "core/system/matrix.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
-#include "editor/model/transform.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
 

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
+#include "core/system/event.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
-#include "editor/ui/canvas/main_window.h"
 #include "editor/ui/keymode.h"
 
 // Of groups and controls; a group that is kept lit stays so when others are switched off

@@ -5,7 +5,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "editor/settings_dialog.h"
+#include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/view/layout.h"

@@ -10,7 +10,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/resource_text.h"
 #include "platform/gl/gl.h"
 
 using namespace gl;

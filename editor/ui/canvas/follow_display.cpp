@@ -1,4 +1,5 @@
 #include "editor/ui/canvas/follow_display.h"
+#include "platform/gl/gl.h"
 
 #include <algorithm>
 #include <utility>

@@ -8,16 +8,21 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
 #include "core/system/log.h"
+#include "editor/anim/playback.h"
 #include "editor/devices/tablet.h"
-#include "editor/playbox.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
-#include "editor/view/view.h"
+#include "editor/view/scene_viewer.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

@@ -5,8 +5,10 @@
 
 #include "core/dialog/menu.h"
 #include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

@@ -9,12 +9,13 @@
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "editor/matter/texture2d.h"
+#include "editor/matter/current_texture.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -23,6 +24,7 @@
 #include "editor/ui/menu.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

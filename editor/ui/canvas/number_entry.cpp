@@ -1,6 +1,7 @@
 // A number typed over the value field of a transformation. Behind the value that stands there, a sum says what to do
 // with it: "2+5" adds 5 to every selected object where 2 was shown.
 
+#include "core/system/hardware.h"
 #include "editor/ui/canvas/number_entry.h"
 
 #include <stdio.h>
@@ -17,7 +18,9 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/numbers.h"
+#include "platform/gl/gl.h"
 
 enum : int { TEXT = 1, ACCEPT = 2, CANCEL = 3 };
 

@@ -6,16 +6,19 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
+#include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/playbox.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/module.h"
 #include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

@@ -12,8 +12,7 @@
 #include "core/system/hardware.h"
 #include "core/system/tokens.h"
 #include "editor/ui/canvas/groups.h"
-#include "editor/ui/menu/build.h"
-#include "editor/ui/resource_text.h"
+#include "editor/ui/menu.h"
 
 VN_Canvas VN_template = {};
 VN_Canvas *VN_activeCanvas = nullptr;

@@ -11,10 +11,10 @@
 #include "core/system/log.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "editor/db_dialog.h"
+#include "editor/database/dialogs.h"
 #include "editor/devices/tablet.h"
-#include "editor/playbox.h"
-#include "editor/system/hardware.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/system/system_info.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
@@ -22,10 +22,12 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module.h"
 #include "editor/view/gadgets.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 

@@ -8,8 +8,8 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/dbicon.h"
-#include "editor/ui/dialog/parts.h"
+#include "editor/database/icons.h"
+#include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 
 constexpr int rowHeight = 20;

@@ -13,6 +13,7 @@
 #include "core/system/hardware.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
 #include "editor/ui/menu.h"
 #include "platform/gl/gl.h"
 

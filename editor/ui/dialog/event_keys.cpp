@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "core/dialog/field.h"
+#include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/ui/dialog/field.h"
-#include "editor/ui/dialog/parts.h"
 #include "platform/gl/gl.h"
 
 enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/ui/dialog/parts.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"

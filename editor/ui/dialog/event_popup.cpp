@@ -1,10 +1,10 @@
 // Popup menus of dialogs
 
+#include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"

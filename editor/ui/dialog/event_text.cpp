@@ -3,10 +3,13 @@
 
 #include <algorithm>
 
+#include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
+#include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/ui/dialog/parts.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 

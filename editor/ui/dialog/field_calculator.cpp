@@ -16,7 +16,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "editor/ui/dialog/field.h"
+#include "editor/ui/dialog/event.h"
 
 static bool isReal(int fieldType)
 {

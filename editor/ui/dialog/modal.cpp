@@ -8,7 +8,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/parts.h"
+#include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 
 // The last row for an item counts.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/dialog/dialog.h"
 #include "editor/ui/dialog/event.h"
 
 struct Placed {

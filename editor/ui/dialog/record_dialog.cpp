@@ -8,7 +8,7 @@
 #include "core/dialog/items.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 static bool isText(const __VN_Dialog *dialog, int item)
 {

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <string>
 
+#include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
+#include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/opensyst/custom_dialog.h"

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "core/dialog/items.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"

@@ -18,6 +18,7 @@
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

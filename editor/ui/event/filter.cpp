@@ -15,13 +15,14 @@
 #include "editor/dopesheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/module.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 static constexpr int SCENE = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;

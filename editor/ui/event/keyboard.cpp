@@ -11,6 +11,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl.h"

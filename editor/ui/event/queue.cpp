@@ -17,6 +17,7 @@
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"

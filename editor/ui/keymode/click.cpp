@@ -12,7 +12,7 @@
 #include "core/system/event.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/key_marks.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/view/pick.h"

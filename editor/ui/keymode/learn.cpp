@@ -17,7 +17,6 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/view/gadgets.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 static constexpr int LEARNING_CURSOR = 13;

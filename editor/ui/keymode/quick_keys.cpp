@@ -16,7 +16,6 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
 #include "editor/view/gadgets.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 static std::vector<VN_DirectKey> quickKeys;

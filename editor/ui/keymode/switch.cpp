@@ -1,7 +1,9 @@
 // From the keys that are down to the mode that they switch on.
 
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode/keys.h"
 
 VN_TSupraMode VN_supraMode = VN_KEYMODE_NIL;

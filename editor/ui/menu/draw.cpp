@@ -13,6 +13,7 @@
 #include "core/system/process.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/view/refresh.h"

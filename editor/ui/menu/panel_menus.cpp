@@ -14,7 +14,6 @@
 #include "core/system/text.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/menu.h"
-#include "editor/ui/menu/build.h"
 #include "editor/ui/module.h"
 
 static constexpr int MODULES = 5;

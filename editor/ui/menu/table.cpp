@@ -11,7 +11,6 @@
 #include "core/editor_calls.h"
 #include "core/system/text.h"
 #include "editor/ui/menu.h"
-#include "editor/ui/menu/build.h"
 
 struct MenuTable {
     std::map<int, __VN_Menu *> menus;

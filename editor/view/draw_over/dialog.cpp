@@ -16,8 +16,7 @@
 #include "core/system/status.h"
 #include "editor/database/scenefile.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/draw_over/parts.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 
 enum : int {
     NAME = 3,

@@ -18,8 +18,8 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/view/draw_over/parts.h"
-#include "editor/view/view.h"
+#include "editor/view/display_modes.h"
+#include "editor/view/draw_over.h"
 #include "platform/gl/gl.h"
 
 void VN_initRotoscopy(__VN_Grafport *view)

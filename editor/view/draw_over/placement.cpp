@@ -11,11 +11,11 @@
 #include "draw/over_picture.h"
 #include "draw/view_projection.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/draw_over/parts.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 namespace
 {

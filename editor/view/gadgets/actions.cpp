@@ -1,4 +1,5 @@
 #include "core/database/elemdict.h"
+#include "editor/ui/module/fcurve_setters.h"
 #include "editor/view/gadgets/actions.h"
 
 #include <stddef.h>
@@ -7,15 +8,19 @@
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
+#include "core/model/view.h"
 #include "core/system/event.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
 #include "editor/schematic.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/module.h"
+#include "editor/view/camera_control.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
+#include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/memo_cameras.h"
 #include "editor/view/settings.h"
 #include "platform/gl/gl.h"
 

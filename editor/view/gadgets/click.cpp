@@ -19,12 +19,16 @@
 #include "editor/fcurve_editor.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
+#include "editor/view/camera_control.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
+#include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 // ---- What was hit ----
 

@@ -3,12 +3,15 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/over_picture.h"
 #include "editor/devices/tablet.h"
 #include "editor/schematic.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/gadgets.h"
-#include "editor/view/main_window.h"
+#include "editor/view/memo_cameras.h"
+#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 // A clicked gadget lights up, and stays so until the button is released. The release waits as three entries.

@@ -4,7 +4,9 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
+#include "core/model/view.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 

@@ -7,6 +7,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/thread.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "editor/view/view.h"
 

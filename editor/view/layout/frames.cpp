@@ -3,13 +3,14 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
+#include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
-#include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 static bool fillsItsFrame(const __VN_Grafport *view)
 {

@@ -14,11 +14,12 @@
 #include "editor/devices/tablet.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/ui/event.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 enum { NB_VIEWS = 4 };
 static constexpr int HANDLE_BEFORE = 7, HANDLE_BEHIND = 13, HANDLE_MIDDLE = 3;

@@ -5,11 +5,14 @@
 #include "core/model/active_module.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
+#include "core/model/view.h"
 #include "core/system/process.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/module.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
+#include "editor/view/view.h"
 
 void VN_windowResetAll()
 {

@@ -16,11 +16,13 @@
 #include "draw/over_picture.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/layout.h"
-#include "editor/view/main_window.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 VN_Irect vn_layoutFrame;
 

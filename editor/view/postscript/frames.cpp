@@ -6,7 +6,7 @@
 
 #include "core/editor_calls.h"
 #include "core/model/view.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 #include "editor/view/postscript.h"
 
 int32_t vn_psPrevFlag = 0;

@@ -23,9 +23,9 @@
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "draw/view_projection.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 #include "editor/view/postscript.h"
-#include "editor/view/settings/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/view.h"
 
 static struct {

@@ -14,8 +14,9 @@
 #include "draw/grid_plane.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
-#include "editor/view/main_window.h"
+#include "editor/ui/canvas/main_window.h"
 #include "editor/view/refresh.h"
+#include "editor/view/rulers.h"
 #include "editor/view/view.h"
 
 enum LineStyle { SOLID, DOTTED = 2 };

@@ -16,10 +16,10 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "draw/view_projection.h"
+#include "editor/view/camera_control.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/refresh.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 namespace

@@ -6,12 +6,13 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/model/view.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
-#include "editor/view/depth_scale.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
-#include "editor/view/view.h"
+#include "editor/view/depth_cue.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/display_modes.h"
+#include "editor/view/settings.h"
 
 // Which distances the lines of a DEPTH view fade between, and to which colour
 
@@ -115,7 +116,7 @@ static void refresh(__VN_Grafport *view)
 int VN_dialogDepthcue(__VN_Grafport *view)
 {
     const VN_DepthCue before = view->depthCue;
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     std::optional<vn_DialogFollower> follower;
     const int accepted = vn_runDialog(
         1125,

@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/view.h"
 #include "core/system/colour_models.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -17,8 +18,8 @@
 #include "editor/ui/dialog/follower.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/settings/settings.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/settings.h"
 #include "platform/gl/gl.h"
 
 void VN_ghostSetDefault(__VN_Grafport *view)
@@ -247,7 +248,7 @@ static void clicked(Editor *editor, int item)
 
 int vn_dialogGhostFrame(__VN_Grafport *view)
 {
-    const vn_RgbDialogs rgb;
+    const vn_InRgb inRgb;
     Editor editor;
     open = &editor;
     const int accepted = vn_runDialog(

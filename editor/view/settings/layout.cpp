@@ -14,8 +14,8 @@
 #include "editor/view/gadgets.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
-#include "editor/view/settings/dialog.h"
-#include "editor/view/view.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/camera_control.h"
 
 enum : int {
     FIRST_SNAP = 7, // three, x y z

@@ -1,7 +1,7 @@
 // Animation files leave a hierarchy and move another one.
 
 #include "core/anim/fcurve_types.h"
-#include "editor/anim/element_anim.h"
+#include "editor/anim/animation_owner.h"
 #include "tests/anim/animated_scene.h"
 
 class AnimationOwner : public AnimatedScene

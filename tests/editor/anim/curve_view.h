@@ -13,7 +13,7 @@
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/ui/canvas.h"
-#include "editor/view/graflist.h"
+#include "editor/view/draw_list.h"
 #include "samples/write_picture.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/built.h"

@@ -8,7 +8,7 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/event.h"
-#include "editor/anim_dialog.h"
+#include "editor/anim/dialogs.h"
 #include "editor/motion/commands.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/item_scene.h"

@@ -7,7 +7,9 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "editor/geometry/model_command.h"
-#include "editor/motion/path_follow.h"
+#include "editor/motion/paths.h"
+#include "tests/editor/anim/path_scene.h"
+#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/anim/path_scene.h"
 #include "tests/editor/dialog_user.h"
 

@@ -1,7 +1,7 @@
 // Save key: what an object is now is there again when the scene comes back to the frame.
 
 #include "core/anim/savekey.h"
-#include "editor/anim/savekey.h"
+#include "editor/anim/key_view.h"
 
 #include <math.h>
 

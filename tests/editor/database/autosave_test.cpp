@@ -1,6 +1,6 @@
 #include "core/database/autosave.h"
 #include "core/system/log.h"
-#include "editor/settings_dialog.h"
+#include "editor/system/settings_dialogs.h"
 #include "editor/ui/dialog.h"
 
 #include <gtest/gtest.h>

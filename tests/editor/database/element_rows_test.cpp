@@ -5,7 +5,7 @@
 
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/db_dialog.h"
+#include "editor/database/dialogs.h"
 #include "tests/database/database_folder.h"
 
 namespace

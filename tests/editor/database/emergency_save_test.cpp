@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "editor/system/emergency.h"
-#include "editor/system/process.h"
 #include "tests/database/saved_scene.h"
 
 namespace

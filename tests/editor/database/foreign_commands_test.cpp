@@ -12,7 +12,8 @@
 #include "core/model/transform.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/database/foreign_model.h"
+#include "editor/database/foreign_model_commands.h"
+#include "tests/editor/database/scene_user.h"
 #include "tests/editor/database/scene_user.h"
 
 namespace fs = std::filesystem;

@@ -17,7 +17,7 @@
 #include "core/model/model_types.h"
 #include "core/system/fileheader.h"
 #include "core/system/process.h"
-#include "editor/anim_dialog.h"
+#include "editor/anim/dialogs.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"

@@ -1,7 +1,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/history.h"
 #include "editor/geometry/model_command.h"
-#include "editor/geometry/primitive.h"
+#include "editor/geometry/primitive_dialogs.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 

@@ -10,8 +10,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
-#include "editor/motion/explicit_path.h"
-#include "editor/motion/path_follow.h"
+#include "editor/motion/paths.h"
 #include "tests/database/saved_scene.h"
 
 namespace

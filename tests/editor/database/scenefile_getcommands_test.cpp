@@ -1,6 +1,6 @@
 #include "core/database/listnode.h"
 #include "editor/database/scenefile.h"
-#include "editor/db_dialog/rows.h"
+#include "editor/database/dialogs/rows.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
 

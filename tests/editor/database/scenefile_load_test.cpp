@@ -23,7 +23,7 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"

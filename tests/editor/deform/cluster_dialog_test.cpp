@@ -1,7 +1,7 @@
 // The user makes clusters of tagged points, and chooses, renames and deletes them
 
 #include "core/deform/cluster.h"
-#include "editor/deform/cluster.h"
+#include "editor/deform/cluster_dialogs.h"
 
 #include "core/database/settings.h"
 #include "core/geometry/primitive.h"

@@ -9,7 +9,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/system/vector_operators.h"
-#include "editor/anim/plot.h"
+#include "editor/anim/plot_commands.h"
 #include "tests/anim/item_scene.h"
 #include "tests/deform/moving_geometry.h"
 

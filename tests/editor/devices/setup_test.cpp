@@ -1,8 +1,10 @@
 #include "core/channel/chn_take.h"
 #include "core/system/event.h"
 #include "editor/devices/channel.h"
-#include "editor/devices/setup.h"
+#include "editor/devices/take_load.h"
 #include "tests/editor/devices/channel_scene.h"
+#include "tests/editor/devices/channel_scene.h"
+#include "tests/editor/view/pointer.h"
 #include "tests/editor/view/pointer.h"
 
 using ChannelSetupTest = ChannelScene;

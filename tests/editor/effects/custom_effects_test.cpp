@@ -19,7 +19,7 @@
 #include "editor/devices/live_connections.h"
 #include "editor/effects/custom_effect.h"
 #include "editor/model/duplicate.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "sceneapi/context.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/sceneapi/saved_sample.h"

@@ -16,9 +16,11 @@
 #include "core/model/transform.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command.h"
-#include "editor/kinematics/inverse_kinematics.h"
-#include "editor/model/module.h"
+#include "editor/kinematics/joint_commands.h"
+#include "editor/model/commands.h"
+#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/editor/model/front_view.h"
 #include "tests/editor/model/front_view.h"
 
 class ActorCommand : public FrontView

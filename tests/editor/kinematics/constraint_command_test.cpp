@@ -9,7 +9,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "editor/kinematics/constraint.h"
-#include "editor/motion.h"
+#include "editor/motion/constrain.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"

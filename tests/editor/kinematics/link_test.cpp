@@ -4,8 +4,9 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/system/process.h"
-#include "editor/kinematics/dynamic_constraint.h"
-#include "editor/model/module.h"
+#include "editor/kinematics/dynamic_link_commands.h"
+#include "editor/model/commands.h"
+#include "tests/editor/view/pointer.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/kinematics/dynamics_scene.h"
 

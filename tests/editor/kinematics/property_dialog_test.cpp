@@ -3,7 +3,8 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/parenting.h"
-#include "editor/kinematics/dynamics.h"
+#include "editor/kinematics/dynamics_dialogs.h"
+#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"
 

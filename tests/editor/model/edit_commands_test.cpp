@@ -17,7 +17,7 @@
 #include "core/model/tag_points.h"
 #include "core/model/transform.h"
 #include "editor/model/duplicate.h"
-#include "editor/model/module.h"
+#include "editor/model/commands.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"

@@ -4,6 +4,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"

@@ -1,5 +1,5 @@
 #include "core/model/instance.h"
-#include "editor/model/instance.h"
+#include "editor/model/instance_edit.h"
 
 #include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"

@@ -9,7 +9,7 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
-#include "editor/geometry/proportion.h"
+#include "editor/geometry/proportion_dialog.h"
 #include "editor/model/point_edit.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"

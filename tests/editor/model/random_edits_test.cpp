@@ -17,7 +17,7 @@
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "editor/model/instance.h"
+#include "editor/model/instance_edit.h"
 #include "tests/database/current_scene.h"
 
 namespace

@@ -1,6 +1,7 @@
 // The colour reduction, as a person uses it
 
-#include "editor/palette/colour_reduction.h"
+#include "editor/palette/reduction_dialog.h"
+#include "tests/editor/database/scene_user.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 

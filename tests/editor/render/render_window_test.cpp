@@ -9,7 +9,7 @@
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "editor/render/rencontrol.h"
+#include "editor/render/frame_render.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/render/rendered_scene.h"

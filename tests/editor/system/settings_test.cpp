@@ -4,7 +4,7 @@
 #include "core/database/settings.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
-#include "editor/system/settings.h"
+#include "editor/system/settings_dialogs.h"
 
 namespace
 {

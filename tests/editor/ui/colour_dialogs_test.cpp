@@ -5,7 +5,8 @@
 #include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
-#include "editor/settings_dialog.h"
+#include "editor/render/atmosphere_dialogs.h"
+#include "editor/system/settings_dialogs.h"
 #include "platform/gl/gl.h"
 #include "tests/editor/dialog_user.h"
 

@@ -13,6 +13,7 @@
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 
 namespace
 {

@@ -4,7 +4,8 @@
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/system/textlist.h"
-#include "editor/ui/dialog/parts.h"
+#include "editor/ui/dialog/draw.h"
+#include "tests/editor/ui/dialog_screen.h"
 #include "tests/editor/ui/dialog_screen.h"
 
 namespace

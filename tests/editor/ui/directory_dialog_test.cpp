@@ -4,7 +4,8 @@
 
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
+#include "tests/editor/database/scene_user.h"
 #include "tests/editor/database/scene_user.h"
 
 class DirectoryInADialog : public SceneUser

@@ -4,6 +4,7 @@
 #include "editor/ui/event.h"
 
 #include "editor/ui/canvas.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
 #include "tests/editor/ui/main_window.h"
 

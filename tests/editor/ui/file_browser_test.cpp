@@ -1,4 +1,4 @@
-#include "editor/file_browser.h"
+#include "editor/ui/file_browser.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/playbox.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"

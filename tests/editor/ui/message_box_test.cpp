@@ -1,4 +1,4 @@
-#include "editor/db_dialog.h"
+#include "editor/database/dialogs.h"
 
 #include <gtest/gtest.h>
 

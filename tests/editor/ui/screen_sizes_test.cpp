@@ -12,6 +12,7 @@
 #include "core/dialog/dialog.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/graphic_start.h"

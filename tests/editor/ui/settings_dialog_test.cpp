@@ -1,5 +1,5 @@
 #include "core/database/mouse_settings.h"
-#include "editor/settings_dialog.h"
+#include "editor/system/settings_dialogs.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "core/system/textlist.h"
-#include "editor/ui/textlist.h"
+#include "editor/ui/file_lists.h"
 
 #include <gtest/gtest.h>
 

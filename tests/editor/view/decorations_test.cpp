@@ -3,6 +3,7 @@
 #include "core/model/graflist/colour.h"
 #include "draw/view_projection.h"
 #include "editor/view/refresh.h"
+#include "editor/view/rulers.h"
 #include "editor/view/view.h"
 #include "tests/editor/view/screen_layout.h"
 

@@ -7,10 +7,11 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
+#include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/draw_over/parts.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/view.h"
 
 struct Display : ScreenLayout {
     static int toggle(int i, VN_DisplayType display) { return VN_dispModeToggle(&view(i), display); }

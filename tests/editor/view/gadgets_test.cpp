@@ -4,6 +4,8 @@
 
 #include "core/dialog/menu.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/memo_cameras.h"
+#include "editor/view/view.h"
 
 struct Gadgets : ScreenLayout {
     // Every text of the title bar, with the part that a click on its second letter hits

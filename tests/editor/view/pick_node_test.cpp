@@ -6,7 +6,6 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "editor/ui/event.h"
-#include "editor/view/draw_state.h"
 #include "editor/view/pick.h"
 #include "tests/geometry/view_of_curves.h"
 

@@ -19,9 +19,11 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/gadgets.h"
+#include "editor/view/framing.h"
+#include "editor/view/memo_cameras.h"
 #include "editor/view/refresh.h"
 #include "editor/view/scene_viewer.h"
+#include "editor/view/view.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/screen_layout.h"
 

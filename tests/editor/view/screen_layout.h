@@ -7,6 +7,7 @@
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
+#include "core/model/view.h"
 #include "core/system/event.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/canvas.h"

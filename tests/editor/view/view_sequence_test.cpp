@@ -5,9 +5,8 @@
 #include "core/model/view.h"
 #include "core/picture/picture.h"
 #include "core/system/hardware.h"
-#include "editor/render/view_sequence.h"
+#include "editor/render/view_render.h"
 #include "editor/view/draw_over.h"
-#include "editor/view/draw_over/parts.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/screen_layout.h"
 

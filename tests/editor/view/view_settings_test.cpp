@@ -1,9 +1,9 @@
 // What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
 
 #include "core/model/graflist/gprops.h"
-#include "editor/view/gprops.h"
+#include "editor/view/camera_control.h"
+#include "editor/view/shading_dialog.h"
 #include "editor/view/settings.h"
-#include "editor/view/settings/settings.h"
 #include "editor/view/view.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"

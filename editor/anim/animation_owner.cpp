@@ -1,0 +1,267 @@
+// An animation file can be taken from its hierarchy, and given to another one whose elements have the same names. While
+// it belongs to nobody, its record holds the curves under these names.
+
+#include "core/anim/element_anim.h"
+#include "editor/anim/animation_owner.h"
+
+#include <stdlib.h>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/attdict.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/render/ray/space_tree.h"
+#include "core/system/check.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+
+static int refuse(const char *reason)
+{
+    displayStatusWarning(reason);
+    return 0;
+}
+
+static int animations()
+{
+    return VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+// The relation from the hierarchy that has the file, or null
+static const VN_ARelation *ownerOf(const __VN_Elem *file)
+{
+    for (int group = 0; group < file->backward.nbGroups; ++group)
+        for (int i = 0; i < file->backward.groups[group].nbRels; ++i)
+            if (vn_isAnimFileRelation(file->backward.groups[group].rels[i]->id))
+                return file->backward.groups[group].rels[i];
+    return nullptr;
+}
+
+static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int relid)
+{
+    return VN_elemdictGetRelation(dict, elem, relid, animations(), 0);
+}
+
+// --- to a hierarchy
+
+static bool anyNameFits(VN_ElemDict *dict, VN_HierAnim *anim, __VN_Elem *elem)
+{
+    for (int i = 0; i < anim->nbElems; ++i)
+        if (anim->elems[i].nbItems > 0 &&
+            VN_elemdictGetElemFromHierAnim(dict, anim, &anim->elems[i], elem, elem->hierRoot) >= 0)
+            return true;
+    return false;
+}
+
+int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirst)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    auto *anim = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    if (!dict || !elem || !anim || relid < 0)
+        return 0;
+    if (fileRelation(dict, elem, relid))
+        return refuse("Item already has some animation.");
+    if (!onlyFirst && !anyNameFits(dict, anim, elem))
+        return refuse("No match between items and animation names.");
+
+    VN_elemdictAddRelation(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
+    VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, elem, 0, 0, onlyFirst, 0);
+    VN_hieranimDispose(anim); // the curves belong to the elements now
+    VN_hieranimInit(anim, chapter);
+
+    const VN_DbListNode *names = elem->listNode;
+    if (names)
+        VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
+    return 1;
+}
+
+// --- to nobody
+
+// A hierarchy's curves of the types switched on, under the names of its elements; null: it has none
+static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN_TreeElem> &tree)
+{
+    VN_HierAnim *anim = VN_hieranimAllocate(chapter);
+    if (!anim)
+        return nullptr;
+
+    int curves = 0;
+    for (const VN_TreeElem &node : tree) {
+        const char *name = node.elem->listNode ? node.elem->listNode->fullName : "";
+        const int entry = VN_hieranimAddElem(anim, name, node.parent);
+        vn_anyCurve(dict, node.elem, [&](fcurve *fcv) {
+            if (VN_attdictGetFcurveFlag(&VN_ATD, fcv->type)) {
+                VN_hieranimAddItem(anim, entry, VN_HIERITEM_CURVE, -1, -1, 1, fcv);
+                ++curves;
+            }
+            return false;
+        });
+    }
+    if (curves > 0)
+        return anim;
+    VN_hieranimDispose(anim);
+    free(anim);
+    return nullptr;
+}
+
+static void takeRecord(__VN_Elem *file, VN_HierAnim *anim)
+{
+    auto *former = static_cast<VN_HierAnim *>(file->data);
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list && former ? VN_findGlData(list, former, VN_GRAF_ANIMATION) : nullptr;
+    file->data = anim;
+    if (node)
+        VN_grafnodeSetData(list, node, anim);
+    if (former)
+        VN_hieranimDispose(former);
+    free(former);
+}
+
+int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !elem || !file)
+        return 0;
+
+    const VN_ARelation *owner = ownerOf(file);
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    const VN_ARelation *own = relid >= 0 ? fileRelation(dict, elem, relid) : nullptr;
+    if (!owner)
+        return refuse("Animation file not associated to anything");
+    if (owner->id == VN_REL_CLU_ANIMATION || owner->id == VN_REL_LAT_ANIMATION ||
+        owner->id == VN_REL_SHP_ANIMATION)
+        return refuse("Lattice, shape and cluster keys can't be separated.");
+    if (!own)
+        return refuse("Model currently has no animation..");
+    if (own->elem != file->index)
+        return refuse("Animation file not used by selected element");
+
+    std::vector<VN_TreeElem> tree = {{elem, -1}};
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        tree = vn_elemdictTree(dict, elem);
+    VN_setFcvTableEntriesFromChap(chapter);
+    if (VN_HierAnim *anim = collect(dict, chapter, tree))
+        takeRecord(file, anim);
+
+    for (const VN_TreeElem &node : tree)
+        VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
+    return 1;
+}
+
+// --- by pointing at a file
+
+static bool isRootItem(const __VN_GrafNode *node)
+{
+    return node->selected != VN_SELECTED_NOT && node->type != VN_GRAF_SUBMODEL &&
+           node->type != VN_GRAF_SELECTION && node->type != VN_GRAF_SCENE && node->type != VN_GRAF_ANIMATION;
+}
+
+static int associateNode(__VN_GrafNode *node, __VN_Elem *file, int associate, int onlyFirst)
+{
+    int chapter, index;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    if (!elem || !associate)
+        return vn_animDissociate(chapter, elem, file);
+
+    const auto *anim = static_cast<const VN_HierAnim *>(file->data);
+    for (const VN_ChapKind part : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
+        if (anim && anim->chapid == VN_cid.id[part])
+            return refuse("Lattice, shape and cluster keys can't be associated.");
+    if (anim && anim->chapid != chapter)
+        return refuse("Anim file not compatible with selected element.");
+    return vn_animAssociate(chapter, elem, file, onlyFirst);
+}
+
+void vn_animDialAssociate(VN_Event *event, int associate)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list || !event)
+        return;
+    if (associate && VN_graflistCountSelHierarchies(list) > 1) {
+        VN_displayStatusMessage("You must have only one hierarchy selected");
+        return;
+    }
+
+    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    if (!picked)
+        return;
+    if (picked->type != VN_GRAF_ANIMATION) {
+        VN_displayStatusMessage("You must pick an animation item..");
+        return;
+    }
+    __VN_Elem *file = VN_edGetElemFromAnimFile(picked->data, nullptr);
+    if (!file) {
+        refuse("The animation file element seems invalid");
+        return;
+    }
+    if (associate && ownerOf(file)) {
+        refuse("Sorry, Anim file elements cannot be shared for now");
+        return;
+    }
+
+    std::vector<__VN_GrafNode *> nodes;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (isRootItem(node))
+            nodes.push_back(node);
+    const auto *anim = static_cast<const VN_HierAnim *>(file->data);
+    const int single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
+    for (__VN_GrafNode *node : nodes)
+        if (associateNode(node, file, associate, single)) {
+            VN_foolDisplay(list, 1, 1, node);
+            VN_foolDisplay(list, 1, 2, picked);
+            VN_pause(0.5f);
+        }
+    VN_refreshAll(1);
+}
+
+int vn_animOpCheck()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (isRootItem(node))
+            return 1;
+    VN_displayStatusMessage("You must select a root item first..");
+    return 0;
+}
+
+__VN_Model *vn_modelActive()
+{
+    const auto isModel = [](const __VN_GrafNode *node) {
+        return vn_graftypeIsModel(node->type);
+    };
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *active = nullptr;
+    int count = 0;
+    if (list && list->multiSelect) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (isModel(node) && VN_grafNodeIsSelected(node)) {
+                active = node;
+                ++count;
+            }
+    } else if (list) {
+        active = list->lastSelected;
+    }
+
+    if (count > 1) {
+        VN_dialogRequest("This button does not work", "when many models are selected.",
+                         "Select one model to use this button.", "Ok");
+        return nullptr;
+    }
+    if (!active || !isModel(active)) {
+        VN_displayStatusError("A model must be selected.");
+        return nullptr;
+    }
+    return static_cast<__VN_Model *>(active->data);
+}

@@ -1,0 +1,58 @@
+// Small dialogs that act on several curves of the editor at once
+
+#include <stdio.h>
+#include <string>
+#include <vector>
+
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/model/graflist.h"
+#include "editor/anim/dialogs.h"
+#include "editor/fcurve_editor.h"
+#include "editor/fcurve_editor/edited_curve.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
+
+void vn_freezeCycleDialog(__VN_GrafNode *first)
+{
+    enum { START = 5, END };
+    vn_runDialog(
+        7190,
+        [](__VN_Dialog *dialog) {
+            VN_setTexed(dialog, START, std::to_string(VN_frameStart).c_str());
+            VN_setTexed(dialog, END, std::to_string(VN_frameEnd).c_str());
+        },
+        [](__VN_Dialog *, int) {},
+        [first](__VN_Dialog *dialog) {
+            vn_freezeSelectedFcurveCycle(first, VN_getTexedFloat(dialog, START) / VN_frameRate,
+                                         VN_getTexedFloat(dialog, END) / VN_frameRate);
+        });
+}
+
+// Keys near the current time go.
+void vn_dialogFcurveManager()
+{
+    enum { SELECTED = 1, CANCEL, TIME = 4, TOLERANCE = 6, ALL };
+    __VN_Dialog *dialog = VN_dialogOpen(7345);
+    if (!dialog)
+        return;
+    char text[40];
+    snprintf(text, sizeof text, "%2.3f", double(VN_frameToSec(VN_frameCurrent)));
+    VN_setItemTitle(dialog, TIME, text);
+    VN_dialogDraw(dialog);
+    int item;
+    do
+        item = VN_dialogGetEvent(dialog);
+    while (item != SELECTED && item != CANCEL && item != ALL);
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        return;
+
+    const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
+    const std::vector<fcurve *> curves = item == ALL ? vn_editedCurves() : vn_selectedCurves();
+    vn_saveCurves(curves);
+    for (fcurve *fcv : curves)
+        vn_fcurveRemoveKeyRound(fcv, tolerance);
+    vn_showCurves();
+}

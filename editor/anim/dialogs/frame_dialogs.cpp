@@ -1,0 +1,151 @@
+// Dialogs that ask for frames: how the scene is played, and when something is to happen in it.
+
+#include <algorithm>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/plot.h"
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/anim/dialogs.h"
+#include "editor/fcurve_editor.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/dialog/numbers.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
+
+// ---- Play control
+
+static int32_t keepsFrames = 0; // when the rate changes
+
+static constexpr float DEFAULT_RATE = 30;
+
+static bool isRate(float rate)
+{
+    return rate > 0 && rate < 1e6f;
+}
+
+int vn_playctrlDialogBox()
+{
+    int32_t current = VN_frameCurrent, start = VN_frameStart, end = VN_frameEnd, step = VN_frameStep,
+            pause = VN_framePause, evaluates = vn_getRefreshObj(), keeps = keepsFrames;
+    float rate = VN_frameRate;
+    const vn_RecordField fields[] = {{4, &start},  {6, &end},   {8, &step},       {10, &current},
+                                     {12, &pause}, {14, &rate}, {15, &evaluates}, {16, &keeps}};
+    if (!vn_runRecordDialog(VN_DIALOG_PLAY_CONTROL, fields))
+        return 0;
+
+    // No scene is so long, and sums of frames stay numbers.
+    constexpr int FAR = 1 << 24;
+    VN_frameStart = std::clamp(start, -FAR, FAR);
+    VN_frameEnd = std::clamp(end, VN_frameStart, FAR);
+    VN_frameCurrent = std::clamp(current, VN_frameStart, VN_frameEnd);
+    VN_frameStep = std::clamp(step, 0, FAR);
+    VN_framePause = std::clamp(pause, 0, FAR);
+    VN_stepAdaptive = VN_frameStep == 0;
+    vn_setRefreshObj(evaluates);
+
+    const float former = VN_frameRate;
+    VN_frameRate = isRate(rate) ? rate : DEFAULT_RATE;
+    keepsFrames = keeps;
+    if (keeps && VN_frameRate != former)
+        vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
+    VN_playboxUpdate();
+    return 1;
+}
+
+// ---- All keys of a range
+
+void vn_sequenceDialogBox(int wholeScene)
+{
+    enum : int { SEQUENCE = 7020, OFFSET = 4, SCALE = 6, FIRST, PIVOT, LAST };
+    const auto nothing = [](auto...) {};
+    vn_runDialog(SEQUENCE, nothing, nothing, [=](__VN_Dialog *dialog) {
+        const float offset = VN_getTexedFloat(dialog, OFFSET) / VN_frameRate;
+        const float scale = VN_getTexedFloat(dialog, SCALE);
+        const int first = VN_getTexedLong(dialog, FIRST), pivot = VN_getTexedLong(dialog, PIVOT),
+                  last = VN_getTexedLong(dialog, LAST);
+        if (first <= pivot && pivot <= last)
+            vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
+        else
+            VN_displayStatusError("The middle frame must lie between the two others.");
+    });
+}
+
+// ---- On a path
+
+int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
+{
+    enum : int { START = 4, END = 6, NEW = 7 };
+    int32_t from = *start, to = *end, isNew = noTiming != 0;
+    const vn_RecordField fields[] = {{START, &from}, {END, &to}, {NEW, &isNew}};
+    *newTiming = 0;
+    const auto show = [&](__VN_Dialog *dialog) {
+        vn_recordShow(dialog, fields);
+        VN_setStateGhost(dialog, NEW, noTiming);
+    };
+    const auto click = [&](__VN_Dialog *dialog, int item) { vn_recordClick(dialog, fields, item); };
+    if (!vn_runDialog(VN_DIALOG_PATH_TIMING, show, click,
+                      [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); }))
+        return 0;
+    *start = from;
+    *end = to;
+    *newTiming = isNew;
+    return 1;
+}
+
+int vn_setExplicitPathTiming(int *frame)
+{
+    constexpr int TRAJECTORY_TIMING = 7777;
+    const vn_RecordField fields[] = {{4, frame}};
+    return vn_runRecordDialog(TRAJECTORY_TIMING, fields);
+}
+
+// ---- Plotting
+
+static const char *nameOf(int kind)
+{
+    switch (kind) {
+    case VN_PLOT_TRAJECTORY:
+        return "Trajectory";
+    case VN_PLOT_TRANSLATION:
+        return "Expl. Trans.";
+    case VN_PLOT_ROTATION:
+        return "Rotation";
+    case VN_PLOT_VELOCITY:
+        return "Vel. & Acc.";
+    default:
+        return "";
+    }
+}
+
+int vn_dialogPlotConfirm(int *start, int *end, int kind)
+{
+    constexpr int CONFIRMATION = 29907;
+    __VN_Dialog *dialog = VN_dialogGet(CONFIRMATION);
+    if (!dialog)
+        return 1;
+    VN_setTitle(dialog, ("Plot (" + std::string(nameOf(kind)) + ") Confirmation").c_str());
+
+    int32_t from = *start, to = *end;
+    const vn_RecordField fields[] = {{6, &from}, {7, &to}};
+    if (!vn_runRecordDialog(CONFIRMATION, fields))
+        return 0;
+    if (to < from)
+        std::swap(from, to);
+    if (from < VN_frameStart)
+        displayStatusWarning("Plot started at first frame");
+    if (to > VN_frameEnd)
+        displayStatusWarning("Plot ended at last frame");
+    *start = std::clamp(from, VN_frameStart, VN_frameEnd);
+    *end = std::clamp(to, VN_frameStart, VN_frameEnd);
+    return 1;
+}

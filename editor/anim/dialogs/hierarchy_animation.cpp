@@ -1,0 +1,366 @@
+// Animations and structure keys from the database, which hierarchies of the scene take on: the entries of a file go to
+// the elements of the same name. What of an animation is taken, the track filter says.
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "core/anim/expression/expression_element.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/tag_points.h"
+#include "core/model/transform.h"
+#include "core/system/check.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/anim/dialogs.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/canvas/groups.h"
+#include "editor/ui/dialog.h"
+#include "sceneapi/painterly_effect.h"
+
+// ---- Which tracks are taken
+
+static std::array<bool, VN_FCV_CUSTOM_VALUE + 1> &trackFilter()
+{
+    static std::array<bool, VN_FCV_CUSTOM_VALUE + 1> filter = [] {
+        std::array<bool, VN_FCV_CUSTOM_VALUE + 1> all;
+        all.fill(true);
+        all[VN_FCV_MODEL_PATH] = false; // the path stays in its scene
+        return all;
+    }();
+    return filter;
+}
+
+void VN_setFilterTrackTable(int value, int fcvType)
+{
+    if (fcvType < 0)
+        trackFilter().fill(value != 0);
+    else if (size_t(fcvType) < trackFilter().size())
+        trackFilter()[size_t(fcvType)] = value != 0;
+}
+
+int VN_dialogFilterTracks()
+{
+    enum Item { OK = 1, CANCEL, TRACKS, CLEAR = 6, ALL, KIND = 9 };
+    __VN_GrafNode *node = nullptr;
+    if (VN_graflistCountSelected(vn_currentGrafList(), &node) == 0) {
+        VN_displayStatusMessage("Select at least one element.");
+        return 0;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(29906);
+    if (!dialog)
+        return 0;
+
+    VN_Textlist *tracks = vn_textListOf({});
+    VN_fcvBuildList(node->type, node->data, tracks);
+    for (int i = 0; i < tracks->count; ++i)
+        tracks->entries[i].selected = trackFilter().at(size_t(tracks->entries[i].value));
+    VN_setItemTitle(dialog, KIND, VN_grafnodeTypeString(node->type));
+    VN_setTexview(dialog, TRACKS, tracks->count, tracks->entries);
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        if (item != CLEAR && item != ALL)
+            continue;
+        for (int i = 0; i < tracks->count; ++i)
+            tracks->entries[i].selected = item == ALL;
+        VN_setTexViewList(dialog, TRACKS, tracks->entries);
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, TRACKS, 0, nullptr);
+    for (int i = 0; item == OK && i < tracks->count; ++i)
+        VN_setFilterTrackTable(tracks->entries[i].selected, int(tracks->entries[i].value));
+    VN_textListDispose(&tracks);
+    return item == OK;
+}
+
+// ---- Where they go
+
+namespace
+{
+// A hierarchy of the scene in which something is selected
+struct Target {
+    __VN_GrafNode *root;
+    int nbSelected = 0;
+};
+} // namespace
+
+static std::vector<Target> selectedHierarchies()
+{
+    std::vector<Target> targets;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        if (node->selected == VN_SELECTED_NOT)
+            continue;
+        __VN_GrafNode *root = node->type == VN_GRAF_SUBMODEL ? VN_graflistFindRoot(node) : node;
+        if (targets.empty() || targets.back().root != root)
+            targets.push_back({root});
+        ++targets.back().nbSelected;
+    }
+    return targets;
+}
+
+static bool isSelected(const __VN_Elem *elem)
+{
+    return elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
+}
+
+// Finds the element for each entry; how many of them are selected. A single entry fits any single root.
+static int match(VN_ElemDict *dict, VN_HierAnim *anim, const Target &target)
+{
+    int chapter = -1, index = -1, count = 0;
+    __VN_Elem *root = VN_elemdictFindElemFromGrafNode(target.root, &chapter, &index);
+    if (!root || anim->chapid != chapter)
+        return 0;
+    for (int i = 0; i < anim->nbElems; ++i) {
+        VN_HierAnimElem &entry = anim->elems[i];
+        entry.elem = VN_elemdictGetElem(
+            dict, chapter, VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, root->index));
+        count += isSelected(entry.elem);
+    }
+    if (count > 0 || anim->nbElems != 1 || target.nbSelected != 1 || !isSelected(root))
+        return count;
+    anim->elems[0].elem = root;
+    return 1;
+}
+
+// ---- Loading
+
+static __VN_Elem *enteredFile(VN_ElemDict *dict, int chapter)
+{
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->isNew == VN_ELEM_ENTERED &&
+            list.elems[i]->hierLevel == 0)
+            return list.elems[i];
+    return nullptr;
+}
+
+// By how many frames the animation comes later than in its file
+static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
+{
+    enum Item { OK = 1, OFFSET, FIRST = 7, LAST, COUNT };
+    const int proposed = VN_frameCurrent - VN_frameStart;
+    __VN_Dialog *dialog = VN_dialogOpen(10021);
+    if (!dialog)
+        return proposed;
+
+    float first = std::numeric_limits<float>::max(), last = -first;
+    int count = 0;
+    const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_ANIMATION);
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || elem->hierRoot != file->index)
+            continue;
+        ++count;
+        const auto *curve = static_cast<fcurve *>(elem->data);
+        if (!curve || curve->nbKeys == 0)
+            continue;
+        first = std::min(first, curve->keys[0].time);
+        last = std::max(last, curve->keys[curve->nbKeys - 1].time);
+    }
+    const auto frame = [&](float time) {
+        return first > last ? "-" : std::to_string(lround(double(time) * double(VN_frameRate)));
+    };
+    VN_setItemTitle(dialog, FIRST, frame(first).c_str());
+    VN_setItemTitle(dialog, LAST, frame(last).c_str());
+    VN_setItemTitle(dialog, COUNT, std::to_string(count).c_str());
+    VN_setTexed(dialog, OFFSET, std::to_string(proposed).c_str());
+    VN_dialogDraw(dialog);
+    while (VN_dialogGetEvent(dialog) != OK) {
+    }
+    const int offset = vn_dialogEscaped ? proposed : int(VN_getTexedLong(dialog, OFFSET));
+    VN_dialogClose(dialog);
+    return offset;
+}
+
+static void read(VN_ElemDict *dict, bool isAnimation)
+{
+    const int32_t addsElements = VN_addInDictionary;
+    VN_addInDictionary = 0; // readers make objects that have their elements
+    if (isAnimation || VN_edCheckStructureKey(dict))
+        VN_elemdictReadElements(dict, VN_pDbiin);
+    if (isAnimation) {
+        VN_elemdictExpandAnimations(dict);
+        VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 0);
+    }
+    VN_addInDictionary = addsElements;
+}
+
+// What no selected element takes goes.
+static void chooseTracks(VN_HierAnim *anim, bool isFiltered)
+{
+    const auto passes = [](int type) {
+        return type < 0 || size_t(type) >= trackFilter().size() || trackFilter()[size_t(type)];
+    };
+    for (int i = 0; i < anim->nbElems; ++i) {
+        VN_HierAnimElem &entry = anim->elems[i];
+        for (int item = 0; item < entry.nbItems; ++item)
+            entry.sel[item] = isSelected(entry.elem) && entry.data[item] &&
+                              (!isFiltered || passes(VN_hieranimGetType(&entry, item)));
+    }
+}
+
+static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+}
+
+static void dropAnimation(VN_ElemDict *dict, const __VN_Elem *file)
+{
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION], root = file->index;
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || elem->hierRoot != root)
+            continue;
+        auto *curve = static_cast<fcurve *>(elem->data);
+        removeElement(dict, chapter, elem);
+        VN_fcurveRemove(&curve);
+    }
+}
+
+static void dropKeys(VN_ElemDict *dict, __VN_Elem *file)
+{
+    if (auto *keys = static_cast<VN_HierAnim *>(file->data)) {
+        VN_hieranimDispose(keys);
+        free(keys);
+        file->data = nullptr;
+    }
+    removeElement(dict, VN_cid.id[VN_CHAP_STRUCT_KEYS], file);
+}
+
+static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
+{
+    read(dict, true);
+    __VN_Elem *file = enteredFile(dict, VN_cid.id[VN_CHAP_ANIMATION]);
+    auto *anim = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    const int matched = anim ? match(dict, anim, target) : 0;
+    if (matched > 0) {
+        int chapter = -1, index = -1;
+        __VN_Elem *root = VN_elemdictFindElemFromGrafNode(target.root, &chapter, &index);
+        const bool isForRoot = anim->nbElems == 1 && anim->elems[0].elem == root;
+        chooseTracks(anim, filter);
+        VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, 0, 0, isForRoot,
+                                   askOffset(dict, file));
+        VN_sceneRefresh();
+    } else if (file)
+        dropAnimation(dict, file);
+    return matched;
+}
+
+static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int filter)
+{
+    read(dict, false);
+    __VN_Elem *file = enteredFile(dict, VN_cid.id[VN_CHAP_STRUCT_KEYS]);
+    auto *keys = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    int matched = 0;
+    for (const Target &target : targets) {
+        const int count = keys ? match(dict, keys, target) : 0;
+        if (count == 0)
+            continue;
+        matched += count;
+        chooseTracks(keys, filter);
+        VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, 1, 0);
+        if (__VN_Model *model = vn_grafnodeModel(target.root))
+            VN_modelUpdateSonState(model->father, model, 1);
+    }
+    if (file)
+        dropKeys(dict, file);
+    if (matched == 0)
+        return 0;
+
+    if (VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    int edited = 0;
+    if (!VN_glbAnim.confirmKeyEdit)
+        for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
+            edited |= VN_sceneKeyEdit(transfo, VN_frameCurrent, transfo == VN_CNSMODE_TRANSLATION);
+    if (edited)
+        VN_sceneRefresh();
+    else
+        VN_refreshAll(1);
+    return matched;
+}
+
+int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter)
+{
+    const bool isAnimation = chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    __VN_Elem *file = enteredFile(dict, chapter);
+    if (!file)
+        return 0;
+
+    const std::vector<Target> targets = selectedHierarchies();
+    const char *refusal = targets.empty() ? "Select at least one item first..."
+                          : isAnimation && targets.size() > 1
+                              ? "Select one or more items from a SINGLE hierarchy."
+                              : nullptr;
+    int nbSelected = 0;
+    for (const Target &target : targets)
+        nbSelected += target.nbSelected;
+    if (refusal) {
+        removeElement(dict, chapter, file);
+        VN_displayStatusMessage(refusal);
+    } else if (const int matched =
+                   isAnimation ? loadAnimation(dict, targets[0], filter) : loadKeys(dict, targets, filter))
+        vn_printMessage(VN_SEVERITY_MESSAGE, "%d matche(s) out of %d item selected", matched, nbSelected);
+    else
+        displayStatusWarning("No match with any selected element");
+
+    if (isAnimation)
+        VN_elemdictRemoveAllEmptyAnim(dict, chapter);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
+    vn_checkScene();
+    return !refusal;
+}
+
+// ---- Saving
+
+int VN_dialogSaveStructKey()
+{
+    static char *name = stringCopy("key0"); // proposed the next time
+    const std::vector<Target> targets = selectedHierarchies();
+    if (targets.size() != 1) { // a file holds the keys of one
+        VN_displayStatusMessage(targets.empty() ? "An item must be selected."
+                                                : "Select items from a SINGLE hierarchy.");
+        return 0;
+    }
+    const int keys = VN_cid.id[VN_CHAP_STRUCT_KEYS];
+    if (VN_dbSaveElement(keys, &name, "key", 0) != 1)
+        return 0;
+    VN_ElemDict *dict = vn_currentDict();
+    int chapter = -1, index = -1;
+    __VN_Elem *root = VN_elemdictFindElemFromGrafNode(targets[0].root, &chapter, &index);
+    if (!root)
+        return 0;
+    const std::string path = VN_dBWorkFnameExt;
+    VN_elemdictSaveHierStructKey(path.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter, root);
+    return 1;
+}

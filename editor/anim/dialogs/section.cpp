@@ -1,0 +1,304 @@
+// Sections of the selected curve are copied, cut and pasted by numbers.
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <stdio.h>
+#include <vector>
+
+#include "core/anim/edited_curves.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/editor_calls.h"
+#include "core/matter/camera.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "editor/anim/dialogs.h"
+#include "editor/anim/dialogs/curve_backup.h"
+#include "editor/fcurve_editor.h"
+#include "editor/fcurve_editor/edited_curve.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/framing.h"
+#include "platform/gl/gl.h"
+
+static fcurve *filledBuffer()
+{
+    fcurve *buffer = VN_getRawFcurvePointer();
+    return buffer && buffer->nbKeys > 0 ? buffer : nullptr;
+}
+
+template <class Number>
+static void setTitle(__VN_Dialog *dialog, int item, const char *format, Number number)
+{
+    char text[40];
+    snprintf(text, sizeof text, format, number);
+    VN_setItemTitle(dialog, item, text);
+}
+
+void VN_rawFcurveInfoDialogBox()
+{
+    enum { OK = 1, COUNT = 4, SPAN };
+    fcurve *buffer = filledBuffer();
+    if (!buffer)
+        return VN_displayStatusError("Empty fcurve buffer");
+    __VN_Dialog *dialog = VN_dialogOpen(7140);
+    if (!dialog)
+        return;
+    setTitle(dialog, COUNT, "%d", buffer->nbKeys);
+    setTitle(dialog, SPAN, "%g",
+             double(VN_secAsFrame(vn_fcurveLastKey(buffer)->time - buffer->keys[0].time)));
+    VN_dialogDraw(dialog);
+    while (VN_dialogGetEvent(dialog) != OK)
+        ;
+    VN_dialogClose(dialog);
+}
+
+// ---- What becomes of the keys at both ends
+
+static void editOptions()
+{
+    VN_AnimSettings &settings = VN_glbAnim;
+    float padding = settings.insertPadding * VN_frameRate;
+    const vn_RecordField fields[] = {{5, &settings.pasteAsStored, VN_CHOICE, 1},
+                                     {6, &settings.pasteAsStored, VN_CHOICE, 0},
+                                     {11, &settings.pasteKeepNext, VN_CHOICE, 1},
+                                     {12, &settings.pasteKeepNext, VN_CHOICE, 0},
+                                     {8, &padding},
+                                     {9, &settings.pasteDropFirst},
+                                     {10, &settings.pasteDropBefore},
+                                     {14, &settings.pasteDropLast},
+                                     {15, &settings.pasteDropAfter}};
+    if (!vn_runRecordDialog(7410, fields))
+        return;
+    if (!(padding > settings.keyTolerance)) {
+        padding = settings.keyTolerance + 0.0001f;
+        VN_statusDisplayMessage("Insert padding must be > Frame tolerance", VN_SEVERITY_WARNING);
+    }
+    settings.insertPadding = padding / VN_frameRate;
+}
+
+// ---- The dialog
+
+namespace
+{
+enum Item {
+    OK = 1,
+    CANCEL,
+    COUNT = 5,
+    LAST_FRAME,
+    END_LABEL,
+    TIME_SCALE_LABEL,
+    START,
+    END,
+    TIME_SCALE,
+    APPLY,
+    PREVIEW,
+    LOWEST = 19,
+    HIGHEST,
+    COPY,
+    INSERT,
+    FIT,
+    CUT = 25,
+    OPTIONS,
+    VALUE_SCALE_LABEL,
+    VALUE_SCALE,
+    ORIGIN_LABEL,
+    ORIGIN
+};
+constexpr int modes[] = {COPY, CUT, INSERT, FIT};
+} // namespace
+
+// The curve of the buffer fills its area but for a margin.
+static int drawPreview(__VN_Dialog *dialog)
+{
+    VN_Scroll *item = vn_dialogItem(dialog, PREVIEW);
+    fcurve *buffer = filledBuffer();
+    if (!item)
+        return 1;
+    const vn_DialogDrawing drawing(item);
+    vn_dialogBox(VN_dialogBack, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
+    if (!buffer)
+        return 1;
+
+    constexpr int SAMPLES = 100;
+    constexpr float MARGIN = 0.1f / 1.2f;
+    const float length = vn_fcurveLastKey(buffer)->time;
+    float values[SAMPLES + 1];
+    for (int i = 0; i <= SAMPLES; ++i)
+        values[i] = VN_fcurveValue(buffer, length * float(i) / SAMPLES, 0);
+    const auto [low, high] = std::minmax_element(std::begin(values), std::end(values));
+    const float bottom = *low, span = *high - *low;
+    const auto place = [](int from, int to, float part) {
+        return float(from) + float(to - from) * (MARGIN + part * (1 - 2 * MARGIN));
+    };
+    vn_dialogColour(VN_dialogDark);
+    gl::bgnline();
+    for (int i = 0; i <= SAMPLES; ++i) {
+        const float point[] = {place(item->x1, item->x2, float(i) / SAMPLES),
+                               place(item->y1, item->y2, span > 0 ? (values[i] - bottom) / span : 0.5f)};
+        gl::v2f(point);
+    }
+    gl::endline();
+    return 1;
+}
+
+static void showBuffer(__VN_Dialog *dialog)
+{
+    fcurve *buffer = filledBuffer();
+    float low = 0, high = 0;
+    for (int i = 0; buffer && i < buffer->nbKeys; ++i) {
+        low = i ? std::min(low, buffer->keys[i].value) : buffer->keys[i].value;
+        high = i ? std::max(high, buffer->keys[i].value) : buffer->keys[i].value;
+    }
+    setTitle(dialog, COUNT, "%d", buffer ? buffer->nbKeys : 0);
+    setTitle(dialog, LAST_FRAME, "%g", buffer ? double(VN_secAsFrame(vn_fcurveLastKey(buffer)->time)) : 0);
+    setTitle(dialog, LOWEST, "%f", double(low));
+    setTitle(dialog, HIGHEST, "%f", double(high));
+    for (const int item : {INSERT, FIT})
+        VN_setStateGhost(dialog, item, !buffer);
+}
+
+static int chosenMode(__VN_Dialog *dialog)
+{
+    for (const int mode : modes)
+        if (vn_itemIsOn(dialog, mode))
+            return mode;
+    return COPY;
+}
+
+static void showMode(__VN_Dialog *dialog, int mode)
+{
+    vn_chooseRadio(dialog, modes, mode);
+    const auto enable = [dialog](std::initializer_list<int> items, bool on) {
+        for (const int item : items)
+            VN_setStateGhost(dialog, item, !on);
+    };
+    enable({END_LABEL, END}, mode != INSERT);
+    enable({TIME_SCALE_LABEL, TIME_SCALE}, mode == INSERT);
+    enable({VALUE_SCALE_LABEL, VALUE_SCALE, ORIGIN_LABEL, ORIGIN}, mode == INSERT || mode == FIT);
+}
+
+// As the whole shape is scaled, all slopes are. Backwards the segments go from their other keys.
+static std::vector<VN_Fcvkey> scaled(const fcurve *buffer, float inTime, float inValue, float origin)
+{
+    std::vector<VN_Fcvkey> keys(buffer->keys, buffer->keys + buffer->nbKeys);
+    if (inTime < 0) {
+        for (size_t i = keys.size() - 1; i > 0; --i)
+            keys[i].interp = keys[i - 1].interp;
+        std::reverse(keys.begin(), keys.end());
+    }
+    const float start = keys[0].time;
+    for (VN_Fcvkey &key : keys) {
+        key.time = (key.time - start) * inTime;
+        key.value = origin + (key.value - origin) * inValue;
+        key.leftSlope *= inValue / inTime;
+        key.rightSlope *= inValue / inTime;
+        if (inTime < 0)
+            std::swap(key.leftSlope, key.rightSlope);
+    }
+    return keys;
+}
+
+static void paste(__VN_Dialog *dialog, fcurve *fcv, int mode)
+{
+    constexpr float LEAST = 1e-5f;
+    fcurve *buffer = filledBuffer();
+    if (!buffer)
+        return VN_displayStatusError("Empty fcv buffer");
+    const float start = VN_getTexedFloat(dialog, START) / VN_frameRate,
+                end = mode == INSERT ? start : VN_getTexedFloat(dialog, END) / VN_frameRate,
+                length = vn_fcurveLastKey(buffer)->time, inValue = VN_getTexedFloat(dialog, VALUE_SCALE);
+    float inTime = mode == INSERT ? VN_getTexedFloat(dialog, TIME_SCALE)
+                   : length > 0   ? (end - start) / length
+                                  : 1;
+    if (start > end)
+        return VN_displayStatusError("End < Start");
+    if (mode == FIT && inTime == 0)
+        inTime = 1;
+    if (!(std::fabs(inTime) >= LEAST && std::fabs(inValue) >= LEAST))
+        return VN_displayStatusError("Scale too small");
+
+    const std::vector<VN_Fcvkey> kept(buffer->keys, buffer->keys + buffer->nbKeys),
+        keys = scaled(buffer, inTime, inValue, VN_getTexedFloat(dialog, ORIGIN));
+    if (vn_fcurveSetKeys(buffer, keys.data(), int(keys.size())))
+        vn_fcvEditSegsByFrames(fcv, start, end, VN_SECTION_PASTE);
+    vn_fcurveSetKeys(buffer, kept.data(), int(kept.size()));
+}
+
+static void apply(__VN_Dialog *dialog, fcurve *fcv)
+{
+    const int mode = chosenMode(dialog);
+    if (mode == INSERT || mode == FIT) {
+        paste(dialog, fcv, mode);
+    } else {
+        const float start = VN_getTexedFloat(dialog, START), end = VN_getTexedFloat(dialog, END);
+        if (end < start)
+            return VN_displayStatusError("End < Start");
+        vn_fcvEditSegsByFrames(fcv, start / VN_frameRate, end / VN_frameRate, mode == CUT ? VN_SECTION_CUT : VN_SECTION_COPY);
+        showBuffer(dialog);
+        drawPreview(dialog);
+    }
+    if (__VN_Grafport *view = mode != COPY ? VN_windowCamActive(VN_VIEW_FCURVES) : nullptr)
+        VN_autozoom(VN_scngl, view, 0, 1, 1);
+    vn_showCurves();
+}
+
+void vn_pasteFcurveInfoDialog()
+{
+    const std::vector<fcurve *> curves = vn_selectedCurves();
+    fcurve *fcv = curves.empty() ? nullptr : vn_getSelectedFcurvePointer();
+    if (!fcv || fcv->nbKeys <= 0) {
+        if (curves.size() < 2)
+            VN_displayStatusError("No selected fcurve");
+        return;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(7160);
+    if (!dialog)
+        return;
+
+    const vn_CurveBackup backup(fcv);
+    int first, last;
+    if (!vn_fcvCheckTagIndex(fcv, &first, &last)) {
+        first = 0;
+        last = fcv->nbKeys - 1;
+    }
+    char text[40];
+    for (const auto &[item, key] : {std::pair(START, first), std::pair(END, last < 0 ? first : last)}) {
+        snprintf(text, sizeof text, "%g", double(VN_secAsFrame(fcv->keys[key].time)));
+        VN_setTexed(dialog, item, text);
+    }
+    showBuffer(dialog);
+    showMode(dialog, filledBuffer() || chosenMode(dialog) == CUT ? chosenMode(dialog) : COPY);
+    static bool placed = false;
+    vn_placeAboveCurves(dialog, &placed);
+    dialog->active = START - 1;
+    dialog->changeHook = drawPreview;
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (std::count(std::begin(modes), std::end(modes), item))
+            showMode(dialog, item);
+        else if (item == OPTIONS)
+            editOptions();
+        else if (item == APPLY)
+            apply(dialog, fcv);
+    }
+    if (item == OK)
+        backup.keepForUndo();
+    else
+        backup.restore();
+    dialog->changeHook = nullptr;
+    VN_dialogClose(dialog);
+    vn_showCurves();
+}

@@ -1,0 +1,168 @@
+// Save key of cameras and lights.
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/model/graflist.h"
+#include "core/render/ray/space_tree.h"
+#include "core/system/status.h"
+#include "editor/anim/key_view.h"
+#include "editor/matter/light.h"
+
+static int relationOf(int fcvType)
+{
+    int relation, rule, component;
+    VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
+    return relation;
+}
+
+static void keyPlace(void *record, VN_GrafType type, __VN_Elem *elem, int attribute)
+{
+    if (vn_isKeyedByTranslation(record, type))
+        vn_keyAttributes(elem, record, {attribute});
+    else if (vn_mayKeyOnPath(record, type))
+        vn_keyOnPath(record, type, 0);
+}
+
+// --- cameras
+
+void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
+{
+    __VN_Elem *elem = camera ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    const int relation = relationOf(fcvType);
+    if (relation == VN_REL_CAMERA_PATH || relation == VN_REL_INTEREST_PATH) {
+        const VN_GrafType type = relation == VN_REL_CAMERA_PATH ? VN_GRAF_CAMERA : VN_GRAF_CAMERA_INTEREST;
+        if (vn_mayKeyOnPath(camera, type))
+            vn_keyOnPath(camera, type, link);
+        return;
+    }
+
+    if ((relation == VN_ATTR_CAMERA_POSITION && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA)) ||
+        (relation == VN_ATTR_CAMERA_INTEREST && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA_INTEREST)))
+        return;
+    vn_keyParameter(elem, camera, fcvType, value);
+}
+
+void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
+{
+    __VN_Elem *elem = camera ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    keyPlace(camera, VN_GRAF_CAMERA, elem, VN_ATTR_CAMERA_POSITION);
+    keyPlace(camera, VN_GRAF_CAMERA_INTEREST, elem, VN_ATTR_CAMERA_INTEREST);
+    vn_keyAttributes(elem, camera,
+                     {VN_ATTR_CAMERA_ROLL, VN_ATTR_FIELD_OF_VIEW, VN_ATTR_CAMERA_NEAR, VN_ATTR_CAMERA_FAR,
+                      VN_ATTR_FOCAL_LENGTH, VN_ATTR_CAMERA_F_STOP, VN_ATTR_FOCUS_DISTANCE, VN_ATTR_NEAR_FOCUS,
+                      VN_ATTR_FAR_FOCUS, VN_ATTR_OUT_OF_FOCUS, VN_ATTR_CONFUSION_CIRCLE});
+    VN_savekeySingleCam(camera, VN_FCV_CAMERA_VISIBLE, vn_keyOfVisibility(node), 0);
+}
+
+// --- lights
+
+static bool hasParameter(const light *lit, int relation)
+{
+    switch (relation) {
+    case VN_ATTR_SPOT_CONE:
+    case VN_ATTR_SPOT_SPREAD:
+    case VN_ATTR_LIGHT_INTEREST:
+    case VN_REL_LIGHT_INTEREST_PATH:
+        return lit->type == VN_LIGHT_SPOT;
+    case VN_ATTR_LIGHT_START:
+    case VN_ATTR_LIGHT_END:
+        return lit->type == VN_LIGHT_POINT || lit->type == VN_LIGHT_SPOT;
+    case VN_ATTR_LIGHT_POSITION:
+    case VN_REL_LIGHT_PATH:
+        return lit->type != VN_LIGHT_SUN;
+    case VN_ATTR_SUN_TIME:
+        return lit->type == VN_LIGHT_SUN;
+    default:
+        return true;
+    }
+}
+
+// The node that stands for the light's place, or for what it is aimed at
+static VN_GrafType nodeTypeOf(int relation)
+{
+    return relation == VN_ATTR_LIGHT_INTEREST || relation == VN_REL_LIGHT_INTEREST_PATH
+               ? VN_GRAF_SPOT_INTEREST
+               : VN_GRAF_SPOT;
+}
+
+static bool mayKey(light *lit, int relation)
+{
+    if (!hasParameter(lit, relation)) {
+        VN_displayStatusError("Incorrect light type for this property.");
+        return false;
+    }
+    if (relation == VN_ATTR_LIGHT_POSITION || relation == VN_ATTR_LIGHT_INTEREST)
+        return vn_mayKeyTranslation(lit, nodeTypeOf(relation));
+    if (relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH)
+        return vn_mayKeyOnPath(lit, nodeTypeOf(relation));
+    return true;
+}
+
+void VN_savekeyLit(light *lit, int fcvType, float value, int link)
+{
+    const int relation = relationOf(fcvType);
+    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    if (!elem || !mayKey(lit, relation))
+        return;
+
+    if (relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH)
+        vn_keyOnPath(lit, nodeTypeOf(relation), link);
+    else
+        vn_keyParameter(elem, lit, fcvType, value);
+}
+
+void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
+{
+    const int relation = relationOf(firstType);
+    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    if (!elem || (lit->type == VN_LIGHT_SUN && relation != VN_ATTR_LIGHT_COLOUR) || !mayKey(lit, relation))
+        return;
+
+    for (int i = 0; i < 3; ++i)
+        vn_keyCurve(VN_fcurveCheckAdd(elem, firstType + i), vn_axis(value, i));
+}
+
+void VN_savekeyLightMatter(light *lit)
+{
+    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    for (const int attribute :
+         {VN_ATTR_SPOT_CONE, VN_ATTR_SPOT_SPREAD, VN_ATTR_LIGHT_COLOUR, VN_ATTR_LIGHT_START,
+          VN_ATTR_LIGHT_END, VN_ATTR_LIGHT_UMBRA, VN_ATTR_SUN_TIME})
+        if (hasParameter(lit, attribute))
+            vn_keyAttributes(elem, lit, {attribute});
+}
+
+void vn_savekeyLight(light *lit, __VN_GrafNode *node)
+{
+    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, 1))
+        return;
+    VN_savekeyLightMatter(lit);
+    VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
+
+    if (hasParameter(lit, VN_ATTR_LIGHT_POSITION))
+        keyPlace(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);
+    if (hasParameter(lit, VN_ATTR_LIGHT_INTEREST))
+        keyPlace(lit, VN_GRAF_SPOT_INTEREST, elem, VN_ATTR_LIGHT_INTEREST);
+}

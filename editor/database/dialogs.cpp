@@ -1,0 +1,87 @@
+#include "core/database/foreign_model/world_place.h"
+#include "core/editor_calls.h"
+#include "editor/database/dialogs.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <string>
+#include <utility>
+
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/system/process.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
+
+float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
+{
+    const int64_t kilobytes = VN_diskSpaceLeft(path);
+    if (kilobytes < 0) {
+        VN_setItemTitle(dialog, item, "unknown");
+        return 0;
+    }
+    const float megabytes = float(kilobytes) * 0.001f;
+    char text[64];
+    snprintf(text, sizeof text, megabytes < 1e6f ? "%g Meg." : "%.0f Meg.", double(megabytes));
+    VN_setItemTitle(dialog, item, text);
+    return megabytes;
+}
+
+int vn_dialogGetName(const char *title, char **prefix, char **name)
+{
+    enum Item { OK = 1, CANCEL, PREFIX, NAME };
+    __VN_Dialog *dialog = VN_dialogOpen(10005);
+    if (!dialog)
+        return 0;
+    VN_setDialogTitle(dialog, title);
+    VN_setTexed(dialog, PREFIX, *prefix ? *prefix : "");
+    VN_setTexed(dialog, NAME, *name ? *name : "");
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+    }
+    if (item == OK)
+        for (const auto &[field, text] : {std::pair(PREFIX, prefix), {NAME, name}}) {
+            free(*text);
+            *text = nullptr;
+            VN_getTexed(dialog, field, text);
+        }
+    VN_dialogClose(dialog);
+    return item == OK;
+}
+
+// ---- Boxes that show a list of texts ----
+
+void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, const char *title)
+{
+    enum { CLOSE = 1, LINES, LABEL };
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return;
+    if (title)
+        VN_setDialogTitle(dialog, title);
+    VN_setItemTitle(dialog, LABEL, label);
+    VN_setTexview(dialog, LINES, list ? list->count : 0, list ? list->entries : nullptr);
+    VN_dialDraw(dialog, 1);
+    while (VN_dialogGetEvent(dialog) != CLOSE) {
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, LINES, 0, nullptr); // the list stays the caller's
+}
+
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
+{
+    VN_scrollingMsgBoxId(list, 10004, label, title);
+}
+
+int VN_dialogShowStatus(const char *path)
+{
+    VN_Textlist *lines = nullptr;
+    VN_dbfileGetContents(path, 0, &lines);
+    if (!lines)
+        return 1;
+    VN_scrollingMsgBoxId(lines, 10016, (std::string("Contents of ") + path).c_str(), nullptr);
+    VN_textListDispose(&lines);
+    return 0;
+}

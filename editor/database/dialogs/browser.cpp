@@ -1,0 +1,384 @@
+// The browser of databases: the user loads from them, or says where a file is to be saved.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager_messages.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/system/check.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/scenefile.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/commands.h"
+#include "editor/database/dialogs/pane.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+#include "sceneapi/painterly_effect.h"
+
+using std::string;
+
+enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, OPTIONS, FIND, NAME, SUFFIX, MESSAGE = 10, FIRST_COMMAND };
+
+namespace
+{
+class Browser
+{
+  public:
+    Browser(__VN_Dialog *shownIn, VN_DbMode purpose, VN_DbInfo *db, VN_ElemDict *dict)
+        : dialog(shownIn), mode(purpose), pane(dialog, {ROWS, MESSAGE}, mode, db, dict)
+    {
+    }
+
+    bool ask(int level, int chapter, bool several);
+    void giveBack(char **directory, char **suffix);
+
+    __VN_Dialog *const dialog;
+    const VN_DbMode mode;
+    VN_DbPane pane;
+
+  private:
+    bool loads() const;
+    bool hasCommands() const { return mode == VN_DBMODE_MANAGER || mode == VN_DBMODE_INFORMATION; }
+    void showPlace();
+    void showSuffixes();
+    void showSelection();
+    void press(const VN_Event *event);
+    void openRow(const VN_Event *event);
+    void accept();
+    void follow(VN_DbStep step);
+    void acceptFiles();
+    bool isLoadable(const __VN_Elem *file) const;
+
+    bool takesSeveral = false;
+    string shownName; // of the selected row; what the user typed instead counts
+    bool isOpen = true, isAccepted = false;
+};
+} // namespace
+
+bool Browser::loads() const
+{
+    return mode == VN_DBMODE_LOAD || mode == VN_DBMODE_LOAD_ELEMENT || mode == VN_DBMODE_LOAD_PICTURE ||
+           mode == VN_DBMODE_LOAD_FILE;
+}
+
+// ---- What is seen
+
+static void setTitles(__VN_Dialog *dialog, VN_DbMode mode)
+{
+    static constexpr struct {
+        VN_DbMode mode;
+        const char *title, *accept;
+    } titles[] = {{VN_DBMODE_PLACE, "Database", "Ok"},
+                  {VN_DBMODE_LOAD, "Load", "Load"},
+                  {VN_DBMODE_SAVE, "Save File", "Save"},
+                  {VN_DBMODE_LOAD_ELEMENT, "Load", "Load"},
+                  {VN_DBMODE_INFORMATION, "Info Elements", "Exit"},
+                  {VN_DBMODE_MANAGER, "Database Manager", "Exit"},
+                  {VN_DBMODE_INSERT, "Insert Element", "Ok"},
+                  {VN_DBMODE_SAVE_PICTURE, "Save Picture", "Save"},
+                  {VN_DBMODE_LOAD_PICTURE, "Load Picture", "Load"},
+                  {VN_DBMODE_LOAD_FILE, "Load", "Load"},
+                  {VN_DBMODE_SAVE_FILE, "Save File", "Save"},
+                  {VN_DBMODE_SELECT_FILE, "Select File", "Ok"}};
+    for (const auto &row : titles)
+        if (row.mode == mode) {
+            VN_setDialogTitle(dialog, row.title);
+            VN_setItemTitle(dialog, ACCEPT, row.accept);
+        }
+}
+
+void Browser::showSuffixes()
+{
+    const std::vector<string> offered = pane.offeredSuffixes();
+    std::vector<const char *> labels;
+    for (const string &suffix : offered)
+        labels.push_back(suffix.c_str());
+    VN_popupReplaceItemList(dialog, SUFFIX, 1, int(labels.size()), labels.data());
+    if (pane.list() && pane.list()->suffix)
+        VN_popupSelectByText(dialog, SUFFIX, 1, pane.list()->suffix);
+}
+
+void Browser::showPlace()
+{
+    const bool hasFiles = pane.list();
+    VN_setItemTitle(dialog, PLACE, pane.title().c_str());
+    VN_setStateGhost(dialog, ACCEPT, !hasFiles && mode != VN_DBMODE_PLACE && !hasCommands());
+    for (const int item : {OPTIONS, FIND, NAME, SUFFIX})
+        VN_setStateGhost(dialog, item, !hasFiles);
+    if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
+        view->multiSelect =
+            hasCommands() ||
+            (takesSeveral && (pane.showsFiles() || pane.chapter != VN_cid.id[VN_CHAP_SCENES]));
+    if (hasCommands())
+        vn_dbShowCommands(pane);
+    showSuffixes();
+    if (!pane.saves())
+        VN_setTexed(dialog, NAME, "");
+    shownName = "";
+}
+
+void Browser::showSelection()
+{
+    const int row = pane.list() ? pane.firstSelected() : VN_DbPane::none;
+    if (row < 0)
+        return;
+    const char *name = pane.list()->elems[row]->listNode->fullName;
+    shownName = name ? name : "";
+    VN_setTexed(dialog, NAME, shownName.c_str());
+}
+
+// ---- What is chosen
+
+// A scene needs the database in which its elements are.
+bool Browser::isLoadable(const __VN_Elem *file) const
+{
+    if (!pane.showsFiles() || mode == VN_DBMODE_LOAD_PICTURE)
+        return true;
+    const string path = pane.pathOf(file), base = VN_DbPane::withoutSuffix(path);
+    if (base == path) {
+        pane.tell(VN_DBM_SUFFIX_MISSING);
+        return false;
+    }
+    const string suffix = path.substr(base.size() + 1);
+    const std::vector<string> &own = pane.suffixes;
+    const int chapter = VN_edGetChapterFromSuffix(pane.dict, suffix.c_str());
+    if (std::find(own.begin(), own.end(), suffix) != own.end() ||
+        (chapter >= 0 && chapter != VN_cid.id[VN_CHAP_SCENES]))
+        return true;
+    pane.tell(VN_DBM_SUFFIX_UNKNOWN);
+    return false;
+}
+
+void Browser::acceptFiles()
+{
+    const VN_ElemList *files = pane.list();
+    for (int i = 0; loads() && i < files->nbElems; ++i)
+        if (files->elems[i]->selected && !isLoadable(files->elems[i]))
+            return;
+    isOpen = false;
+    isAccepted = true;
+}
+
+void Browser::follow(VN_DbStep step)
+{
+    if (step == VN_DbStep::moved)
+        showPlace();
+    if (step == VN_DbStep::chosen && hasCommands())
+        pane.show(false, true);
+    if (step != VN_DbStep::chosen || hasCommands())
+        return showSelection();
+    if (mode == VN_DBMODE_INSERT) {
+        const __VN_Elem *const *elems = pane.list()->elems;
+        vn_selected_chapid = pane.chapter;
+        vn_selected_elemid = 0;
+        while (!elems[vn_selected_elemid]->selected)
+            ++vn_selected_elemid;
+    }
+    acceptFiles();
+}
+
+void Browser::openRow(const VN_Event *event)
+{
+    const int clicked = pane.clickedRow(event);
+    if (clicked < 0)
+        return;
+    const int row = int(pane.rows->entries[clicked].value);
+    pane.tell("");
+    if (mode == VN_DBMODE_PLACE && pane.level == VN_DBLEVEL_DATABASES && row >= 0)
+        return accept();
+    if (!hasCommands() || !pane.list() || row < 0 || vn_dbIsDirectory(pane.list(), row))
+        follow(pane.open(row));
+    else if (mode == VN_DBMODE_MANAGER)
+        vn_dbShowFileInformation(pane);
+    else if (event->value == gl::MIDDLEMOUSE)
+        vn_dbFold(pane, row);
+    else
+        vn_dbShowElement(pane, row);
+}
+
+void Browser::accept()
+{
+    const int row = pane.firstSelected();
+    if (!pane.list()) { // a database to save in
+        if (row >= 0 && pane.level == VN_DBLEVEL_DATABASES)
+            VN_dbSetDatabase(&VN_dbdir, &pane.db, row);
+        else if (row < VN_DBROW_PARENT && row != VN_DbPane::none)
+            return follow(pane.open(row));
+        isOpen = false;
+        isAccepted = true;
+        return;
+    }
+
+    char *text = nullptr;
+    VN_getTexed(dialog, NAME, &text);
+    const string typed = text ? text : "";
+    free(text);
+    if (row == VN_DbPane::none || (!typed.empty() && typed != shownName))
+        return follow(pane.type(typed));
+    if (row < 0)
+        return pane.tell(pane.saves() ? VN_DBM_CANNOT_SAVE_SELECTION : VN_DBM_CANNOT_LOAD_SELECTION);
+    if (pane.selectedCount() == 1)
+        return follow(pane.open(row));
+    pane.takeSelection();
+    acceptFiles();
+}
+
+// ---- The dialog
+
+void Browser::press(const VN_Event *event)
+{
+    switch (event->code) {
+    case ACCEPT:
+        pane.tell("");
+        if (!hasCommands())
+            return accept();
+        [[fallthrough]];
+    case CANCEL:
+        isOpen = false;
+        return;
+    case ROWS:
+        pane.tell("");
+        pane.click();
+        return showSelection();
+    case OPTIONS:
+        return vn_dbListOptions(pane);
+    case FIND:
+        vn_dbListSearch(pane);
+        return showSelection();
+    case NAME:
+        if (event->device == gl::KEYBD)
+            accept();
+        return;
+    case SUFFIX:
+        if (const char *suffix = VN_popupGetItemName(dialog, SUFFIX))
+            pane.setSuffix(suffix);
+        return;
+    default:
+        if (event->code >= FIRST_COMMAND && hasCommands()) {
+            pane.tell("");
+            vn_dbRunCommand(pane, event->code);
+            showSelection(); // perhaps under another name
+            VN_setItemTitle(dialog, PLACE, pane.title().c_str());
+        }
+    }
+}
+
+bool Browser::ask(int level, int chapter, bool several)
+{
+    takesSeveral = several;
+    if (chapter >= 0)
+        pane.chapter = chapter;
+    setTitles(dialog, mode);
+    if (!hasCommands())
+        VN_scrollSetVisible(dialog, FIRST_COMMAND, 0); // "View": no caller wants it
+    VN_setTexed(dialog, NAME, "");
+    pane.tell("");
+    pane.goTo(level);
+    showPlace();
+    VN_dialogDraw(dialog);
+    while (isOpen) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        if (event->type == VN_EVENT_DIALOG_DOUBLE && event->code == ROWS)
+            openRow(event);
+        else if (event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE)
+            press(event);
+    }
+    return isAccepted;
+}
+
+// The names of the first file
+void Browser::giveBack(char **directory, char **suffix)
+{
+    const VN_ElemList *files = pane.list();
+    for (int i = 0; files && i < files->nbElems; ++i) {
+        if (!files->elems[i]->selected)
+            continue;
+        const string path = pane.pathOf(files->elems[i]), base = VN_DbPane::withoutSuffix(path);
+        snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+        snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", base.c_str());
+        if (directory)
+            VN_strSet(directory, std::filesystem::path(path).parent_path().c_str());
+        if (suffix)
+            VN_strSet(suffix, base == path ? nullptr : path.c_str() + base.size() + 1);
+        return;
+    }
+}
+
+static void keepPlace(const Browser &browser, bool isAccepted)
+{
+    const VN_DbPane &pane = browser.pane;
+    VN_ElemDict &dict = *pane.dict;
+    switch (isAccepted ? browser.mode : VN_DBMODE_MANAGER) {
+    case VN_DBMODE_LOAD:
+    case VN_DBMODE_LOAD_ELEMENT:
+    case VN_DBMODE_LOAD_PICTURE:
+        VN_pDbiin = pane.db;
+        break;
+    case VN_DBMODE_PLACE:
+    case VN_DBMODE_SAVE:
+    case VN_DBMODE_SAVE_PICTURE:
+        VN_pDbiout = pane.db;
+        break;
+    default:
+        break;
+    }
+    if (dict.isSceneDictionary)
+        dict.list.listLastChapter = pane.level == VN_DBLEVEL_ELEMENTS ? pane.chapter : -1;
+    if (isAccepted && pane.showsFiles())
+        VN_strSet(&VN_cwd, pane.list()->outsideDir);
+}
+
+int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpose, int level, int nbSuffixes,
+                       const char *const *suffixes, int multiple, int, int *lastLevel, char **directory,
+                       char **suffix)
+{
+    const auto mode = VN_DbMode(purpose);
+    __VN_Dialog *dialog = VN_dialogOpen(mode == VN_DBMODE_INFORMATION ? 10012
+                                        : mode == VN_DBMODE_MANAGER   ? 10002
+                                                                      : 10001);
+    if (!dialog)
+        return 0;
+
+    const int wanted = chapter ? *chapter : VN_cid.id[VN_CHAP_SCENES];
+    if (!dict->isSceneDictionary)
+        VN_elemdictSetSelection(dict, 0); // of a choice before
+    int accepted = 0;
+    {
+        Browser browser(dialog, mode, db, dict);
+        browser.pane.suffixes.assign(suffixes, suffixes + nbSuffixes);
+        if (mode == VN_DBMODE_LOAD || mode == VN_DBMODE_SAVE || mode == VN_DBMODE_LOAD_ELEMENT)
+            browser.pane.onlyChapter = wanted;
+        browser.pane.hasParent = mode != VN_DBMODE_PLACE && (mode != VN_DBMODE_INSERT || wanted < 0);
+        try {
+            const int models =
+                VN_cid.id[VN_CHAP_MODELS]; // what is mostly wanted, where all chapters would do
+            accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? models : wanted, multiple);
+        } catch (const gl::NoInput &) { // nobody is there any more
+        }
+
+        VN_dialogClose(dialog);
+        keepPlace(browser, accepted);
+        if (accepted)
+            browser.giveBack(directory, suffix);
+        else if (browser.pane.isListing() && browser.pane.list())
+            VN_elemlistDispose(browser.pane.list(), 0);
+        if (chapter)
+            *chapter = browser.pane.chapter;
+        if (lastLevel)
+            *lastLevel = browser.pane.level;
+    }
+    return accepted;
+}

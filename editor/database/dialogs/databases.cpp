@@ -1,0 +1,347 @@
+// The list of databases: the user makes new ones, lets others join it or leave it, or deletes them.
+
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager_messages.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/render/ray/space_tree.h"
+#include "core/render/sampling/unfinished_picture.h"
+#include "core/system/check.h"
+#include "core/system/latin.h"
+#include "core/system/process.h"
+#include "core/system/question.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs/commands.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/dialog.h"
+#include "plugin/panel/number_field.h"
+
+namespace fs = std::filesystem;
+using std::string;
+
+// ---- Making and linking
+
+namespace
+{
+class DatabaseSetup
+{
+  public:
+    DatabaseSetup(__VN_Dialog *shown, VN_ElemDict *chapters, VN_DbDir *listed, bool makes)
+        : dialog(shown), dict(chapters), databases(listed), isNew(makes)
+    {
+    }
+    ~DatabaseSetup()
+    {
+        VN_setTexview(dialog, LIST, 0, nullptr);
+        VN_textListDispose(&rows);
+    }
+    DatabaseSetup(const DatabaseSetup &) = delete;
+
+    VN_DbInfo *ask(const VN_DbInfo *current); // the one added last, or null
+
+  private:
+    enum Item { DONE = 1, NAME = 3, PATH = 5, LIST, ADD, BROWSE };
+
+    void show(const fs::path &path);
+    void showList();
+    string text(int item) const;
+    void browse();
+    void add();
+    VN_DbInfo *make(string name, const string &folder);
+    VN_DbInfo *link(const string &name, const string &path);
+
+    __VN_Dialog *const dialog;
+    VN_ElemDict *const dict;
+    VN_DbDir *const databases;
+    const bool isNew;
+    VN_Textlist *rows = nullptr;
+    VN_DbInfo *added = nullptr;
+};
+} // namespace
+
+void DatabaseSetup::show(const fs::path &path)
+{
+    VN_setTexed(dialog, NAME, VN_latinFromUtf8(path.filename()).c_str());
+    VN_setTexed(dialog, PATH, VN_latinFromUtf8(path.parent_path()).c_str());
+}
+
+void DatabaseSetup::showList()
+{
+    vn_dbListDatabases(&rows, false, VN_DBMODE_MANAGER, false);
+    VN_setTexView(dialog, LIST, rows->count, rows->entries, VN_textviewGetTopItem(dialog, LIST));
+}
+
+string DatabaseSetup::text(int item) const
+{
+    char *typed = nullptr;
+    VN_getTexed(dialog, item, &typed);
+    const std::unique_ptr<char, void (*)(void *)> owner(typed, free);
+    return typed ? typed : "";
+}
+
+void DatabaseSetup::browse()
+{
+    char *chosen = VN_dialogGetIconFileName(nullptr, "", "Database", 0);
+    const std::unique_ptr<char, void (*)(void *)> owner(chosen, free);
+    if (isNew)
+        VN_setTexed(dialog, PATH, VN_cwd);
+    else if (VN_cwd)
+        show(VN_cwd);
+    if (!chosen)
+        return;
+    string path = chosen;
+    while (path.size() > 1 && path.ends_with('/'))
+        path.pop_back();
+    if (isNew || VN_dbCheckDatabaseExistence(path.data(), dict))
+        show(path.c_str());
+}
+
+VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
+{
+    char *valid = VN_dbnameCheckValidity(strdup(name.c_str()), 0);
+    const std::unique_ptr<char, void (*)(void *)> owner(valid, free);
+    const string path = fs::path(folder) / (valid ? valid : "");
+    VN_DbInfo *made = nullptr;
+    const int code =
+        VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid ? valid : "", path.c_str(), VN_cwd, 1);
+    const string list = VN_dBWorkFnameExt;
+    vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+    // One that isn't in the file is made all the same, and known to this session.
+    return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
+}
+
+VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
+{
+    for (int i = 0; i < databases->count; ++i) {
+        VN_DbInfo *db = databases->dbs[i];
+        if (path != db->path)
+            continue;
+        if (db->listed) {
+            vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, 0, 0, "");
+            return nullptr;
+        }
+        db->listed = 1;
+        return db;
+    }
+
+    string root = path;
+    if (!VN_dbCheckDatabaseExistence(root.data(), dict) || path != root.c_str()) {
+        vn_dbMRequest(VN_DBM_NO_DATABASE_THERE, 0, 0, path.c_str());
+        return nullptr;
+    }
+    VN_DbInfo *db = VN_dbDirAddDatabase(databases, strdup(name.c_str()), strdup(path.c_str()));
+    if (!db)
+        return nullptr;
+    VN_dbDatabaseListChapters(dict, db, 0);
+    if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+    return db;
+}
+
+void DatabaseSetup::add()
+{
+    const string name = text(NAME), folder = VN_diskPath(text(PATH));
+    if (name.empty() || folder.empty())
+        return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
+    VN_DbInfo *db = isNew ? make(name, folder) : link(name, VN_diskPath(fs::path(folder) / name));
+    if (!db)
+        return;
+    added = db;
+    showList();
+    show(db->path);
+}
+
+VN_DbInfo *DatabaseSetup::ask(const VN_DbInfo *current)
+{
+    VN_setDialogTitle(dialog, isNew ? "New Database" : "Link Database");
+    VN_setItemTitle(dialog, ADD, isNew ? "Create" : "Link");
+    VN_setTexed(dialog, NAME, "");
+    const fs::path beside = current && !current->system ? fs::path(current->path).parent_path() : "";
+    VN_setTexed(dialog, PATH, !beside.empty() ? beside.c_str() : VN_cwd ? VN_cwd : "");
+    showList();
+    VN_dialogDraw(dialog);
+    for (int item; (item = VN_dialogGetEvent(dialog)) != DONE;) {
+        const int row = item == LIST ? VN_getTexviewSel(dialog, LIST) : -1;
+        const int index = row >= 0 ? int(rows->entries[row].value) : -1;
+        if (index >= 0)
+            show(databases->dbs[index]->path);
+        if (item == BROWSE)
+            browse();
+        if (item == ADD)
+            add();
+    }
+    VN_dialogClose(dialog);
+    return added;
+}
+
+int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *,
+                         int create)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(10006);
+    if (!dialog)
+        return 0;
+    VN_DbInfo *added = DatabaseSetup(dialog, dict, databases, create).ask(*current);
+    if (!*current)
+        *current = added;
+    return added != nullptr;
+}
+
+static void addDatabase(VN_DbPane &pane, int create)
+{
+    if (VN_dialogSetDatabase(pane.dict, &VN_dbdir, &pane.db, &VN_cid, create))
+        pane.show(true, true);
+}
+
+void vn_dbNewDatabase(VN_DbPane &pane)
+{
+    addDatabase(pane, 1);
+}
+
+void vn_dbLinkDatabase(VN_DbPane &pane)
+{
+    addDatabase(pane, 0);
+}
+
+// ---- Leaving the list
+
+static std::vector<VN_DbInfo *> selectedDatabases(const VN_DbPane &pane)
+{
+    std::vector<VN_DbInfo *> selected;
+    for (int i = 0; i < pane.rows->count; ++i) {
+        const int row = int(pane.rows->entries[i].value);
+        if (pane.rows->entries[i].selected && row != VN_DBROW_PARENT)
+            selected.push_back(VN_dbdir.dbs[row < 0 ? VN_DBROW_INVALID - row : row]);
+    }
+    if (selected.empty())
+        pane.tell(VN_DBM_NOTHING_SELECTED);
+    return selected;
+}
+
+// All versions of a scene count as one.
+static size_t countScenes(const VN_DbInfo *db)
+{
+    std::set<string> names;
+    std::error_code unreadable;
+    for (const fs::directory_entry &entry : fs::directory_iterator(fs::path(db->path) / "SCENES", unreadable))
+        if (const string file = entry.path().filename(); file.ends_with(".dsc"))
+            names.insert(file.substr(0, file.find('.')));
+    return names.size();
+}
+
+static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
+{
+    if (const VN_ElemDict *scene = vn_currentDict(); scene && scene->db == db) {
+        pane.tell("The open scene lies in this database.");
+        return false;
+    }
+    if (!db->valid || !VN_dbDatabaseCheckAccess(db, W_OK)) {
+        pane.tell(VN_DBM_NO_ACCESS_TO_DELETE_DATABASE);
+        return false;
+    }
+    const size_t scenes = countScenes(db);
+    const string question = string("Delete the database ") + db->name + "?",
+                 content =
+                     scenes == 1 ? "It holds 1 scene." : "It holds " + std::to_string(scenes) + " scenes.";
+    if (vn_dialogAskLoss(question.c_str(), db->path, content.c_str(), "Cancel", "Delete") == 1)
+        return true;
+    pane.tell(VN_DBM_DELETE_CANCELLED);
+    return false;
+}
+
+// It stops at the first one that must stay.
+static void removeSelected(VN_DbPane &pane, bool withFiles)
+{
+    for (VN_DbInfo *db : selectedDatabases(pane)) {
+        if (withFiles && !mayDelete(pane, db))
+            break;
+        const int code = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
+        if (pane.db == db && VN_dbDirGetDatabaseIndex(&VN_dbdir, db) < 0)
+            pane.db = VN_pDbiin;
+        pane.tell(code);
+        if (code != VN_DBM_DATABASE_DELETED && code != VN_DBM_DATABASE_UNLISTED)
+            break;
+    }
+    pane.show(true, true);
+}
+
+void vn_dbUnlinkDatabases(VN_DbPane &pane)
+{
+    removeSelected(pane, false);
+}
+
+void vn_dbDeleteDatabases(VN_DbPane &pane)
+{
+    removeSelected(pane, true);
+}
+
+void vn_dbSetDefaultDatabase(VN_DbPane &pane)
+{
+    const std::vector<VN_DbInfo *> selected = selectedDatabases(pane);
+    if (selected.empty())
+        return;
+    VN_DbInfo *db = selected[0];
+    if (selected.size() > 1)
+        return pane.tell(VN_DBM_SELECT_ONE);
+    if (!db->valid || db->type != VN_DB_SCENES)
+        return pane.tell(VN_DBM_NOT_VALID_AS_DEFAULT);
+
+    VN_DbInfo **first = VN_dbdir.dbs, **place = std::find(first, first + VN_dbdir.count, db);
+    std::rotate(first, place, place + 1);
+    db->ownList = 1; // an installed one, too, begins the user's list from now on
+    if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT, 0, 0, 0) == 0)
+        VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
+    pane.tell(VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 0) == VN_DBM_LIST_SAVED
+                  ? VN_DBM_LIST_UPDATED
+                  : VN_DBM_LIST_NOT_UPDATED);
+    pane.show(true, true);
+}
+
+// ---- Chapters
+
+void vn_dbSetVersions(VN_DbPane &pane)
+{
+    enum Item { CANCEL = 1, NUMBER, LABEL, APPLY };
+    std::vector<const char *> chapters;
+    for (int i = 0; i < pane.rows->count; ++i)
+        if (pane.rows->entries[i].selected && pane.rows->entries[i].value >= 0)
+            chapters.push_back(pane.dict->chapters[pane.rows->entries[i].value].name);
+    if (chapters.empty())
+        return pane.tell("Select one or many chapter(s) first.");
+
+    __VN_Dialog *dialog = VN_dialogOpen(10015);
+    if (!dialog)
+        return;
+    const int now = chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], 1) : 4;
+    VN_setDialogTitle(dialog, "Set Number of Versions");
+    VN_setItemTitle(dialog, LABEL, "No. of versions:");
+    VN_setTexed(dialog, NUMBER, std::to_string(now).c_str());
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != APPLY) {
+    }
+    const int wanted = std::max(1, VN_getTexedLong(dialog, NUMBER));
+    VN_dialogClose(dialog);
+    if (item != APPLY)
+        return;
+    bool isWritten = true;
+    for (const char *chapter : chapters)
+        isWritten = VN_dbChapterSetNbVersions(pane.db, chapter, wanted) && isWritten;
+    pane.tell(isWritten ? std::to_string(wanted) + " versions are kept."
+                        : "The number can't be written into Chapter.rsrc.");
+}

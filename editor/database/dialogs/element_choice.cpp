@@ -1,0 +1,116 @@
+// Several lights or models of the scene are chosen, for an effect.
+
+#include <string>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/pane.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+#include "plugin/panel/number_field.h"
+
+namespace
+{
+enum Item { CANCEL = 1, ROWS = 3, TITLE, OPTIONS, FIND, CONFIRM = 9 };
+
+class ElementChoice
+{
+  public:
+    ElementChoice(__VN_Dialog *shown, VN_DbInfo *db, VN_ElemDict *dict, int chapter, const int (&offered)[4])
+        : dialog(shown), pane(shown, {ROWS, TITLE}, VN_DBMODE_INFORMATION, db, dict), kinds(offered)
+    {
+        pane.chapter = chapter;
+        pane.hasParent = false;
+    }
+
+    bool ask();
+    VN_Textlist *takeRows();
+
+  private:
+    bool isOffered(const __VN_Elem *elem) const;
+
+    __VN_Dialog *const dialog;
+    VN_DbPane pane;
+    const int (&kinds)[4]; // from VN_LIGHT_POINT on
+};
+} // namespace
+
+// A spot light consists of two elements, of which the one below is meant.
+bool ElementChoice::isOffered(const __VN_Elem *elem) const
+{
+    const auto *shown = static_cast<light *>(elem->data);
+    if (pane.chapter != VN_cid.id[VN_CHAP_LIGHTS] || !shown)
+        return true;
+    const int kind = shown->type - VN_LIGHT_POINT;
+    return kind >= 0 && kind < 4 && kinds[kind] && (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
+}
+
+bool ElementChoice::ask()
+{
+    if (pane.chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        VN_setDialogTitle(dialog, "Lights List");
+    if (pane.chapter == VN_cid.id[VN_CHAP_MODELS])
+        VN_setDialogTitle(dialog, "Models List");
+    if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
+        view->multiSelect = 1;
+    pane.offers = [this](const __VN_Elem *elem) { return isOffered(elem); };
+    pane.goTo(VN_DBLEVEL_ELEMENTS);
+    VN_dialogDraw(dialog);
+    for (;;)
+        switch (VN_dialogGetEvent(dialog)) {
+        case CANCEL:
+            return false;
+        case CONFIRM:
+            return true;
+        case ROWS:
+            pane.click();
+            break;
+        case OPTIONS:
+            vn_dbListOptions(pane);
+            break;
+        case FIND:
+            vn_dbListSearch(pane);
+            break;
+        }
+}
+
+// Their texts become names, "shop-car"
+VN_Textlist *ElementChoice::takeRows()
+{
+    for (int i = 0; i < pane.rows->count; ++i) {
+        __VN_Textnode &row = pane.rows->entries[i];
+        const VN_DbListNode *node = pane.list()->elems[row.value]->listNode;
+        char name[2048];
+        VN_dbFormatPrefixName(name, node->prefix, node->name);
+        VN_strSet(&row.text, name);
+    }
+    return std::exchange(pane.rows, nullptr);
+}
+
+VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int point,
+                                             int spot, int infinite, int sun, int *cancelled)
+{
+    *cancelled = 0;
+    __VN_Dialog *dialog = VN_dialogOpen(10023);
+    if (!dialog)
+        return nullptr;
+    const int kinds[] = {point, spot, infinite, sun};
+    ElementChoice choice(dialog, db, dict, chapter, kinds);
+    *cancelled = 1;
+    try {
+        *cancelled = !choice.ask();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    return choice.takeRows();
+}

@@ -1,0 +1,191 @@
+// What the database manager does with the files of elements: it shows them and what is known of them, locks, shares and
+// deletes them.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/manager_messages.h"
+#include "core/database/elemdict.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/picture/image.h"
+#include "core/render/sampling/unfinished_picture.h"
+#include "core/system/check.h"
+#include "core/system/fileheader.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/commands.h"
+#include "editor/picture/screen_picture.h"
+#include "editor/ui/dialog.h"
+#include "sceneapi/painterly_effect.h"
+#include "sceneapi/property_table.h"
+
+using std::string;
+
+static std::vector<__VN_Elem *> selectedElements(const VN_DbPane &pane)
+{
+    std::vector<__VN_Elem *> selected;
+    for (int i = 0; i < pane.rows->count; ++i) {
+        const int index = int(pane.rows->entries[i].value);
+        if (pane.rows->entries[i].selected && index >= 0 && !vn_dbIsDirectory(pane.list(), index))
+            selected.push_back(pane.list()->elems[index]);
+    }
+    if (selected.empty())
+        pane.tell(VN_DBM_NOTHING_SELECTED);
+    return selected;
+}
+
+// ---- Shown
+
+void vn_dbViewFiles(VN_DbPane &pane)
+{
+    for (const __VN_Elem *elem : selectedElements(pane)) {
+        const string path = pane.pathOf(elem);
+        if (!vn_dbNameIsPicture(path.c_str()) && !vn_isForeignImage(path.c_str()))
+            pane.tell(path.substr(path.rfind('/') + 1) + " is no picture.");
+        else if (elem->lastFrame > elem->firstFrame)
+            vn_sequenceShow(path.c_str(), elem->lastFrame, 1);
+        else
+            vn_fileShow(path.c_str(), 1);
+    }
+}
+
+// Binary ones are converted for it, by programs outside the system.
+static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textlist **lines)
+{
+    char path[sizeof VN_dBWorkFname], converted[sizeof VN_dBWorkFname] = "";
+    snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
+    const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, 0);
+    if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
+        vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, 0, 0, "");
+        return false;
+    }
+    const bool isRead = VN_dbfileGetContents(path, 0, lines);
+    if (!isRead)
+        vn_dbMRequest(VN_DBM_NO_CONVERTER, 0, 0, "");
+    if (converted[0])
+        unlink(converted);
+    return isRead;
+}
+
+void vn_dbShowContents(VN_DbPane &pane)
+{
+    for (const __VN_Elem *elem : selectedElements(pane)) {
+        VN_Textlist *lines = nullptr;
+        if (!readContents(pane, elem, &lines))
+            continue;
+        VN_scrollingMsgBoxId(lines, 10016, (string("Contents of ") + elem->listNode->fullName).c_str(),
+                             nullptr);
+        VN_textListDispose(&lines);
+        return;
+    }
+}
+
+static string timeText(time_t seconds)
+{
+    char text[64] = "N/A";
+    if (tm local; localtime_r(&seconds, &local))
+        strftime(text, sizeof text, "%y/%m/%d %H:%M", &local);
+    return text;
+}
+
+static string numberText(const char *format, double number)
+{
+    char text[64];
+    snprintf(text, sizeof text, format, number);
+    return text;
+}
+
+void vn_dbShowFileInformation(VN_DbPane &pane)
+{
+    enum Item { DONE = 1, NAME = 7, PATH, KIND, SIZE, VERSION, READ = 14, CHANGED };
+    const std::vector<__VN_Elem *> selected = selectedElements(pane);
+    __VN_Dialog *dialog = selected.empty() ? nullptr : VN_dialogOpen(10018);
+    if (!dialog)
+        return;
+
+    const string path = pane.pathOf(selected[0]);
+    struct stat about;
+    const bool isThere = stat(path.c_str(), &about) == 0;
+    int magic = -1, isAscii = 0;
+    float version = 0;
+    if (FILE *file = isThere && S_ISREG(about.st_mode) ? fopen(path.c_str(), "rbe") : nullptr) {
+        magic = VN_dbFileReadMagic(file, &isAscii, &version);
+        fclose(file);
+    }
+    const std::pair<Item, string> texts[] = {
+        {KIND, VN_dbfileMagicType(magic)},
+        {SIZE, isThere ? numberText("%g K", double(about.st_size) * 0.001) : "N/A"},
+        {VERSION, version > 0 ? numberText("v%g", double(version)) : "N/A"},
+        {READ, isThere ? timeText(about.st_atime) : "N/A"},
+        {CHANGED, isThere ? timeText(about.st_mtime) : "N/A"}};
+    for (const auto &[item, text] : texts)
+        VN_setItemTitle(dialog, item, text.c_str());
+    VN_setTexed(dialog, NAME, selected[0]->listNode->fullName);
+    VN_setTexed(dialog, PATH, path.c_str());
+    VN_dialogDraw(dialog);
+    while (VN_dialogGetEvent(dialog) != DONE) {
+    }
+    VN_dialogClose(dialog);
+}
+
+// ---- Who needs them
+
+void vn_dbSelectUnused(VN_DbPane &pane)
+{
+    VN_dbMFlagUnused(pane.db, pane.list(), 1);
+    pane.show(false, true);
+    const int count = pane.selectedCount();
+    pane.tell(count == 0 ? "Scenes use all of them." : std::to_string(count) + " unused by any scene.");
+}
+
+void vn_dbShowUsers(VN_DbPane &pane)
+{
+    pane.tell(VN_dbMWhoUses(pane.db, pane.dict, pane.list(), pane.rows, 1));
+}
+
+// ---- Changed
+
+void vn_dbDeleteFiles(VN_DbPane &pane)
+{
+    const int code = VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0);
+    pane.show(true, true);
+    pane.tell(code);
+}
+
+void vn_dbToggleLocks(VN_DbPane &pane)
+{
+    const std::vector<__VN_Elem *> selected = selectedElements(pane);
+    if (selected.empty())
+        return;
+    if (!pane.showsFiles() && !VN_dbDatabaseCheckAccess(pane.db, W_OK))
+        return pane.tell("No access to lock files in this database...");
+
+    bool isDone = true;
+    for (__VN_Elem *row : selected) {
+        const bool locks = !vn_dbIsLocked(pane.list(), row);
+        for (__VN_Elem *elem : vn_dbElementsOfRow(pane.list(), row)) {
+            const string path = pane.pathOf(elem);
+            isDone = VN_dbSetFileLock(path.c_str(), locks) && isDone;
+            elem->listNode->mode = VN_dbGetFileAccess(path.c_str());
+        }
+    }
+    pane.takeSelection();
+    pane.show(false, true);
+    if (!isDone)
+        pane.tell("Improper access to lock files here...");
+}

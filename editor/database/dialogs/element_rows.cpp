@@ -1,0 +1,303 @@
+// Elements and files as rows of text.
+
+#include <algorithm>
+#include <map>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <time.h>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/check.h"
+#include "core/system/hardware.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/rows.h"
+#include "editor/ui/dialog/draw.h"
+#include "plugin/panel/number_field.h"
+#include "sceneapi/painterly_effect.h"
+
+using std::string;
+
+static constexpr int OWNER_READS = 0x100;
+static constexpr int LINE = 57;
+
+static string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+// ---- Marks before a row
+
+static void markColour(const __VN_Textnode *entries, int index, bool isInside)
+{
+    if (entries)
+        vn_dialogColour((entries[index].selected != 0) != isInside ? VN_dialogLight : VN_dialogDark);
+}
+
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
+{
+    markColour(entries, index, false);
+    VN_sboxfi(x - 10, y, x - 3, y + 9);
+}
+
+// A padlock: shackle, body, keyhole
+void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
+{
+    const int left = x - 14;
+    markColour(entries, index, false);
+    VN_sboxfi(left + 2, y + 8, left + 2, y + 10);
+    VN_sboxfi(left + 7, y + 8, left + 7, y + 10);
+    VN_sboxfi(left + 2, y + 10, left + 7, y + 10);
+    VN_sboxfi(left, y + 2, left + 10, y + 8);
+    markColour(entries, index, true);
+    VN_sboxfi(left + 4, y + 3, left + 5, y + 5);
+}
+
+bool vn_dbIsPictureChapter(int chapter)
+{
+    return chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+}
+
+VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter)
+{
+    return !dict->isSceneDictionary && vn_dbIsPictureChapter(chapter) ? &dict->listPictures : &dict->list;
+}
+
+void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows)
+{
+    std::vector<string> texts;
+    for (const VN_DbRowText &row : rows)
+        texts.push_back(row.text);
+    VN_textListDispose(list);
+    *list = vn_textListOf(texts);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        __VN_Textnode &entry = (*list)->entries[i];
+        entry.selected = rows[i].isSelected;
+        entry.kind = rows[i].isGreyed;
+        entry.value = rows[i].value;
+        entry.drawMark = rows[i].drawMark;
+    }
+}
+
+// ---- Sequences and versions
+
+// Of a picture, "car.12" or "car.12.pic"
+static string pictureName(const __VN_Elem *elem)
+{
+    string name = textOf(elem->listNode->fullName);
+    if (name.ends_with(".pic"))
+        name.resize(name.size() - 4);
+    return name;
+}
+
+static bool isInFolder(const VN_ElemList *list, const __VN_Elem *elem)
+{
+    return textOf(elem->listNode->subdir) == textOf(list->outsideDir);
+}
+
+template <class Visit>
+static void eachLive(const VN_ElemList *list, Visit visit)
+{
+    for (int i = 0; i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[list->order ? list->order[i] : i];
+        if (elem->deleteState == VN_ELEM_LIVE && elem->listNode)
+            visit(elem);
+    }
+}
+
+static void showAll(const VN_ElemList *list)
+{
+    eachLive(list, [](__VN_Elem *elem) {
+        elem->listNode->shown = 1;
+        elem->inSequence = elem->seqGap = elem->firstFrame = elem->lastFrame = 0;
+    });
+}
+
+void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
+{
+    const bool isDirectory = list->kind == VN_STORED_OUTSIDE;
+    showAll(list);
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, 1, 0);
+    struct Sequence {
+        __VN_Elem *first = nullptr, *last = nullptr;
+    };
+    std::map<std::pair<string, string>, Sequence> sequences; // by name and suffix
+    eachLive(list, [&](__VN_Elem *elem) {
+        const string name = pictureName(elem), sequenceName = vn_dbSequenceOf(name);
+        if (sequenceName.empty() ||
+            (isDirectory ? !vn_dbNameIsPicture(elem->listNode->fullName) : !isInFolder(list, elem)))
+            return;
+        const int frame = VN_strGetSeqNum(name.c_str());
+        elem->firstFrame = elem->lastFrame = frame;
+        if (!vn_dbListSettings(dict, chapter)->listGroupSequences)
+            return;
+        auto &[first, last] = sequences[{sequenceName, textOf(elem->extension)}];
+        if (!first) {
+            first = last = elem;
+            return;
+        }
+        last->inSequence = elem->index + 1;
+        last = elem;
+        elem->listNode->shown = 0;
+        first->firstFrame = std::min(first->firstFrame, frame);
+        first->lastFrame = std::max(first->lastFrame, frame);
+    });
+}
+
+static void showLastVersions(const VN_ElemList *list)
+{
+    std::map<string, __VN_Elem *> latest;
+    const auto version = [](const __VN_Elem *elem) {
+        return strtol(textOf(elem->listNode->vers).c_str(), nullptr, 10);
+    };
+    eachLive(list, [&](__VN_Elem *elem) {
+        const VN_DbListNode *node = elem->listNode;
+        __VN_Elem *&best = latest[textOf(node->subdir) + "\n" + textOf(node->prefix) + "\n" +
+                                  textOf(node->name) + "\n" + textOf(elem->extension)];
+        __VN_Elem *older = best && version(best) >= version(elem) ? elem : best;
+        if (older)
+            older->listNode->shown = 0;
+        if (older != elem)
+            best = elem;
+    });
+}
+
+// ---- A line
+
+// Left-aligned in so many characters, or right-aligned in -width
+static string column(const string &text, int width, int limit)
+{
+    const string cut = text.substr(0, size_t(limit)),
+                 blanks(size_t(std::max(0, abs(width) - int(cut.size()))), ' ');
+    return width < 0 ? blanks + cut : cut + blanks;
+}
+static string column(const string &text, int width)
+{
+    return column(text, width, width);
+}
+
+static string information(const VN_DbListNode *node, int wanted)
+{
+    char text[64] = "";
+    const time_t seconds = node->time;
+    if (tm local; wanted == VN_LIST_DATE && localtime_r(&seconds, &local))
+        strftime(text, sizeof text, "%y/%m/%d %H:%M", &local);
+    if (wanted == VN_LIST_SIZE)
+        snprintf(text, sizeof text, "%g K", double(node->size) * 0.001);
+    return text;
+}
+
+static string frames(const __VN_Elem *elem)
+{
+    const int own = VN_strGetSeqNum(pictureName(elem).c_str());
+    if (own < 0)
+        return "";
+    if (elem->firstFrame == elem->lastFrame)
+        return "[" + std::to_string(own) + "]";
+    return "[" + std::to_string(elem->firstFrame) + "-" + std::to_string(elem->lastFrame) + "]";
+}
+
+static string fileLine(const VN_ListSettings &settings, const VN_DbListNode *node, const string &shownFrames)
+{
+    const string name = textOf(node->fullName);
+    if (settings.listLayout != VN_LIST_FULL)
+        return column(" " + name.substr(0, 50) +
+                          (shownFrames.find('-') != string::npos ? " " + shownFrames : ""),
+                      LINE);
+    return column(" " + column(name, 33) + column(shownFrames, 8, 10) +
+                      column(information(node, settings.listInfoColumn), 14),
+                  LINE);
+}
+
+string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem *elem, bool isPicture,
+                 VN_DbLine kind)
+{
+    const VN_DbListNode *node = elem->listNode;
+    if (kind == VN_DbLine::file)
+        return fileLine(settings, node, isPicture ? frames(elem) : " ");
+
+    const int layout = std::clamp(settings.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
+    const bool hasTree = (isScene || kind == VN_DbLine::flat) && elem->hierLevel == 0;
+    const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
+    const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
+    string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
+    if (layout == VN_LIST_FULL)
+        end = column(end, isPicture && !isScene ? 7 : 6, isScene ? 8 : 10) +
+              column(information(node, settings.listInfoColumn), 14);
+
+    // Widths of prefix and name, for each layout
+    static constexpr int scene[][2] = {{15, 19}, {22, 24}, {12, 16}},
+                         foreign[][2] = {{12, 15}, {19, 21}, {9, 13}},
+                         own[][2] = {{15, 18}, {22, 24}, {12, 16}}, picture[] = {26, 38, 20};
+    if (isPicture && !isScene)
+        return column(branch + column(textOf(node->fullName), picture[layout]) + column(suffix, -8, 10) + end,
+                      LINE);
+
+    const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
+    return column(string(1, elem->shared ? 'S' : ' ') + branch +
+                      column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
+                      column(textOf(isPicture ? node->fullName : node->name), widths[1]) +
+                      (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
+                  LINE);
+}
+
+// ---- The list
+
+// At the top those without a folder above, else those right inside the current one.
+static bool isFolderShown(const VN_ElemList *list, const string &folder)
+{
+    const string current = textOf(list->outsideDir);
+    return folder.size() > current.size() && folder.starts_with(current) &&
+           folder.find('/', current.size()) >= folder.size() - 1;
+}
+
+void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
+                                  VN_Textlist **list, int flat)
+{
+    const bool isPicture = vn_dbIsPictureChapter(chapterId), isListing = !flat && !dict->isSceneDictionary;
+    const VN_ListSettings &settings = *vn_dbListSettings(dict, chapterId);
+    showAll(chapter);
+    if (isListing && isPicture)
+        vn_dbFoldSequences(dict, chapter, chapterId);
+    else if (isListing && settings.listLastVersionsOnly)
+        showLastVersions(chapter);
+
+    std::vector<VN_DbRowText> rows;
+    if (withParent)
+        rows.push_back({"..", VN_DBROW_PARENT});
+    for (int i = 0; isListing && i < chapter->nbSubDirs; ++i)
+        if (isFolderShown(chapter, chapter->subDirs[i]))
+            rows.push_back({chapter->subDirs[i], VN_DBROW_FOLDER - i, true});
+
+    if (!flat)
+        VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
+                                       1);
+    eachLive(chapter, [&](__VN_Elem *elem) {
+        const VN_DbListNode *node = elem->listNode;
+        const bool isMember = elem->hierLevel > 0;
+        if (!node->shown || (isMember && (flat || node->collapsed)) ||
+            (isListing && !isInFolder(chapter, elem)))
+            return;
+        VN_DbRowText row = {vn_dbLine(settings, dict->isSceneDictionary, elem, isPicture,
+                                      flat ? VN_DbLine::flat : VN_DbLine::element),
+                            elem->index};
+        row.isSelected = elem->selected;
+        if (!dict->isSceneDictionary) {
+            row.isGreyed = !(node->mode & OWNER_READS);
+            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : nullptr;
+        } else if ((elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE)
+            row.drawMark = vn_dbDrawDirty;
+        rows.push_back(row);
+    });
+    vn_dbSetRows(list, rows);
+}

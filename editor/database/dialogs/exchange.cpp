@@ -1,0 +1,253 @@
+// Two places side by side: elements, scenes and files are copied or moved from the left one to the right one, and get
+// other names on the way if the user wants it.
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/write_lock.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/system/event.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/commands.h"
+#include "editor/ui/dialog.h"
+#include "platform/gl/gl.h"
+#include "plugin/panel/number_field.h"
+#include "sceneapi/painterly_effect.h"
+
+using std::string;
+
+namespace
+{
+enum Item {
+    EXIT = 1,
+    MESSAGE,
+    LEFT,
+    LEFT_TITLE,
+    OPTIONS,
+    FIND,
+    MOVE,
+    COPY,
+    CONTENTS,
+    UNUSED,
+    USERS,
+    RIGHT,
+    RIGHT_TITLE,
+    DELETE,
+    RENAME,
+    LEFT_SPACE,
+    RIGHT_SPACE,
+    SUFFIX = 20
+};
+
+// The destination lists its files beside those of the source.
+struct OwnDictionary {
+    OwnDictionary()
+    {
+        VN_ChapIds ids;
+        VN_elemdictInit(&dict);
+        VN_elemdictLoadChapters(&dict, &ids, 0);
+    }
+    ~OwnDictionary() { VN_elemdictDispose(&dict, 0); }
+    OwnDictionary(const OwnDictionary &) = delete;
+
+    VN_ElemDict dict;
+};
+
+class Exchange
+{
+  public:
+    Exchange(__VN_Dialog *shown, VN_DbInfo *db, VN_ElemDict *dict)
+        : dialog(shown), left(shown, {LEFT, MESSAGE}, VN_DBMODE_EXCHANGE, db, dict),
+          right(shown, {RIGHT, MESSAGE}, VN_DBMODE_EXCHANGE, db, &own.dict)
+    {
+        own.dict.list = dict->list;
+        own.dict.listPictures = dict->listPictures;
+    }
+    void ask();
+
+  private:
+    bool canTransfer() const;
+    void showPlaces();
+    void follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event);
+    int transferFiles(bool copies);
+    void transfer(bool copies);
+    void press(int item);
+
+    __VN_Dialog *const dialog;
+    OwnDictionary own;
+    VN_DbPane left, right;
+    bool renames = false, isOpen = true;
+};
+} // namespace
+
+// Into the same place only under another name
+bool Exchange::canTransfer() const
+{
+    if (!left.list() || !right.list())
+        return false;
+    const bool isScene = !left.showsFiles() && left.chapter == VN_cid.id[VN_CHAP_SCENES];
+    if (left.showsFiles() || right.showsFiles())
+        return !isScene && (renames || left.directory() != right.directory());
+    const bool fits = left.chapter == right.chapter ||
+                      (vn_dbIsPictureChapter(left.chapter) && vn_dbIsPictureChapter(right.chapter));
+    return fits && (renames || left.db != right.db || left.chapter != right.chapter);
+}
+
+void Exchange::showPlaces()
+{
+    VN_setItemTitle(dialog, LEFT_TITLE, left.title().c_str());
+    VN_setItemTitle(dialog, RIGHT_TITLE, right.title().c_str());
+    for (const auto &[pane, item] : {std::pair(&left, LEFT_SPACE), {&right, RIGHT_SPACE}}) {
+        const string place = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
+        vn_dbMShowSpaceLeft(place.c_str(), dialog, item);
+    }
+    for (const int item : {MOVE, COPY})
+        VN_setStateGhost(dialog, item, !canTransfer());
+    for (const int item : {OPTIONS, FIND, CONTENTS, DELETE})
+        VN_setStateGhost(dialog, item, !left.list());
+    const bool isUsed = left.level == VN_DBLEVEL_ELEMENTS && left.chapter != VN_cid.id[VN_CHAP_SCENES] &&
+                        !vn_dbIsPictureChapter(left.chapter);
+    VN_setStateGhost(dialog, UNUSED, !isUsed);
+    VN_setStateGhost(dialog, USERS, !isUsed);
+    VN_setStateGhost(dialog, SUFFIX, !left.showsFiles() || !right.showsFiles());
+    VN_setStateItem(dialog, RENAME, renames);
+}
+
+// A directory shows what fits into the chapter beside it.
+void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
+{
+    const int row = pane.clickedRow(event);
+    if (row < 0)
+        return;
+    pane.tell("");
+    if (pane.open(int(pane.rows->entries[row].value)) != VN_DbStep::moved)
+        return;
+    if (pane.showsFiles() != other.showsFiles()) {
+        const VN_DbPane &chapter = pane.showsFiles() ? other : pane;
+        (pane.showsFiles() ? pane : other)
+            .setSuffix(chapter.level == VN_DBLEVEL_ELEMENTS ? VN_edGetSuffixFromChapter(chapter.chapter)
+                                                            : "all");
+    }
+    showPlaces();
+}
+
+int Exchange::transferFiles(bool copies)
+{
+    const bool isScenes = !left.showsFiles() && left.chapter == VN_cid.id[VN_CHAP_SCENES];
+    const auto chapterOf = [](const VN_DbPane &pane) {
+        return pane.showsFiles() ? VN_cid.id[VN_CHAP_OUTSIDE_DB_FILES] : pane.chapter;
+    };
+    return isScenes
+               ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
+                                         left.rows, copies, 0, 0, 0, 0, 1, 0, renames, nullptr)
+               : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
+                                 chapterOf(left), chapterOf(right), left.rows, copies, 0, 1, 0, renames,
+                                 nullptr);
+}
+
+void Exchange::transfer(bool copies)
+{
+    std::optional<WriteLock> lock;
+    if (!right.showsFiles() && !lock.emplace(right.db).held)
+        return;
+    const int code = transferFiles(copies);
+    left.show(true, true);
+    right.show(true, true);
+    showPlaces();
+    left.tell(code);
+}
+
+void Exchange::press(int item)
+{
+    left.tell("");
+    switch (item) {
+    case EXIT:
+        isOpen = false;
+        return;
+    case LEFT:
+        return left.click();
+    case RIGHT:
+        return right.click();
+    case OPTIONS:
+        vn_dbListOptions(left);
+        own.dict.list = left.dict->list;
+        own.dict.listPictures = left.dict->listPictures;
+        return right.show(false, true);
+    case FIND:
+        return vn_dbListSearch(left);
+    case MOVE:
+    case COPY:
+        return transfer(item == COPY);
+    case CONTENTS:
+        return vn_dbShowContents(left);
+    case UNUSED:
+        return vn_dbSelectUnused(left);
+    case USERS:
+        return vn_dbShowUsers(left);
+    case DELETE:
+        if (left.selectedCount() == 0 && right.selectedCount() > 0)
+            return left.tell("Select in the left list: \"Delete\" works there.");
+        vn_dbDeleteFiles(left);
+        return right.show(true, true);
+    case RENAME:
+        renames = !renames;
+        return showPlaces();
+    case SUFFIX:
+        if (const char *suffix = VN_popupGetItemName(dialog, SUFFIX))
+            for (VN_DbPane *pane : {&left, &right})
+                pane->setSuffix(suffix);
+        return;
+    }
+}
+
+void Exchange::ask()
+{
+    for (VN_DbPane *pane : {&left, &right}) {
+        if (auto *view = vn_dataOf<VN_TextView>(dialog, pane->items.list))
+            view->multiSelect = 1;
+        pane->goTo(VN_DBLEVEL_DATABASES);
+    }
+    left.tell("");
+    showPlaces();
+    VN_dialogDraw(dialog);
+    while (isOpen) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
+        if (isDouble && event->code == LEFT)
+            follow(left, right, event);
+        else if (isDouble && event->code == RIGHT)
+            follow(right, left, event);
+        else if (event->type == VN_EVENT_DIALOG_ITEM)
+            press(event->code);
+    }
+}
+
+void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(10017);
+    if (!dialog)
+        return;
+    const int32_t layout = dict->list.listLayout, pictureLayout = dict->listPictures.listLayout;
+    dict->list.listLayout = dict->listPictures.listLayout = VN_LIST_NARROW;
+    {
+        Exchange exchange(dialog, db, dict);
+        try {
+            exchange.ask();
+        } catch (const gl::NoInput &) { // nobody is there any more
+        }
+        VN_dialogClose(dialog);
+    }
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        VN_elemlistDispose(&dict->chapters[chapter], 0);
+    dict->list.listLayout = layout;
+    dict->listPictures.listLayout = pictureLayout;
+}

@@ -1,0 +1,572 @@
+#include "core/database/dbdir/manager_messages.h"
+#include "editor/database/dialogs/pane.h"
+
+#include <stdlib.h>
+#include <string.h>
+#include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/icons.h"
+#include "editor/ui/dialog.h"
+#include "plugin/panel/number_field.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace fs = std::filesystem;
+using std::string;
+
+static string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+static bool exists(const string &path)
+{
+    return access(path.c_str(), F_OK) == 0;
+}
+
+static bool isDirectory(const string &path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+static string withSlash(const string &directory)
+{
+    return directory.ends_with('/') ? directory : directory + "/";
+}
+
+VN_DbPane::VN_DbPane(__VN_Dialog *shownIn, Items its, VN_DbMode purpose, VN_DbInfo *start,
+                     VN_ElemDict *listed)
+    : dialog(shownIn), items(its), mode(purpose), dict(listed), db(start), chapter(VN_cid.id[VN_CHAP_SCENES])
+{
+    dialog->rgb = 1; // icons have their own colours
+    dialog->changeHook = vn_dbListIconsRefresh;
+    VN_ElemList *files = &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    VN_strSet(&files->outsideDir, VN_cwd && isDirectory(VN_cwd) ? VN_cwd : "/");
+}
+
+VN_DbPane::~VN_DbPane()
+{
+    dialog->changeHook = nullptr;
+    vn_dbListTurnOffIcons(dialog, items.list);
+    VN_setTexview(dialog, items.list, 0, nullptr);
+    VN_textListDispose(&rows);
+}
+
+// ---- Where
+
+VN_ElemList *VN_DbPane::list() const
+{
+    if (showsFiles())
+        return &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    return level == VN_DBLEVEL_ELEMENTS ? vn_elemdictChapter(dict, chapter) : nullptr;
+}
+
+bool VN_DbPane::saves() const
+{
+    return mode == VN_DBMODE_SAVE || mode == VN_DBMODE_SAVE_PICTURE || mode == VN_DBMODE_SAVE_FILE;
+}
+
+bool VN_DbPane::isListing() const
+{
+    return !dict->isSceneDictionary;
+}
+
+string VN_DbPane::directory() const
+{
+    const VN_ElemList *shown = list();
+    if (!shown)
+        return "";
+    if (showsFiles())
+        return withSlash(shown->outsideDir);
+    return db ? withSlash(db->path) + shown->name + "/" + textOf(shown->outsideDir) : "";
+}
+
+string VN_DbPane::title() const
+{
+    const string name = db ? db->name : "<none>";
+    switch (level) {
+    case VN_DBLEVEL_DATABASES:
+        return "Databases :";
+    case VN_DBLEVEL_CHAPTERS:
+        return isListing() ? "Chapters in database " + name + " :" : "Chapters :";
+    case VN_DBLEVEL_ELEMENTS:
+        return !isListing() ? "List of " + string(list()->name)
+                            : "Database: " + name + " - Chapter: " + list()->name +
+                                  (list()->outsideDir ? " / " + string(list()->outsideDir) : "");
+    case VN_DBLEVEL_EFFECTS:
+        return "Executables in : " + directory();
+    case VN_DBLEVEL_DRIVERS:
+        return "Channel drivers in : " + directory();
+    default:
+        return "Path : " + directory();
+    }
+}
+
+// ---- What is seen
+
+void VN_DbPane::tell(int message) const
+{
+    VN_dbMMessage(message, items.message, dialog, "", "");
+}
+
+void VN_DbPane::tell(const string &text) const
+{
+    VN_setItemTitle(dialog, items.message, text.c_str());
+}
+
+// Rows that the caller doesn't offer
+void VN_DbPane::dropOthers()
+{
+    __VN_Textnode *const first = rows->entries, *const end = first + rows->count;
+    __VN_Textnode *const kept = std::stable_partition(first, end, [this](const __VN_Textnode &row) {
+        return row.value < 0 || offers(list()->elems[row.value]);
+    });
+    for (__VN_Textnode *row = kept; row != end; ++row) {
+        free(row->text);
+        *row = {};
+    }
+    rows->count = int32_t(kept - first);
+}
+
+void VN_DbPane::show(bool readsAgain, bool keepsTop)
+{
+    if (!db && isListing() && (level == VN_DBLEVEL_CHAPTERS || level == VN_DBLEVEL_ELEMENTS))
+        level = VN_DBLEVEL_DATABASES;
+    VN_showActivity();
+    const int top = keepsTop ? VN_textviewGetTopItem(dialog, items.list) : 0;
+    const bool withOwner = isListing() && mode != VN_DBMODE_EXCHANGE;
+    readsAgain = readsAgain && isListing();
+
+    switch (level) {
+    case VN_DBLEVEL_DATABASES:
+        vn_dbListDatabases(&rows, withOwner, mode);
+        break;
+    case VN_DBLEVEL_CHAPTERS:
+        vn_dbListChapters(isListing() ? db : nullptr, dict, isListing(), mode, &rows);
+        break;
+    case VN_DBLEVEL_ELEMENTS:
+        if (readsAgain)
+            VN_dbMElemHeadersGet(db, dict, chapter, 1);
+        vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, 0);
+        if (offers)
+            dropOthers();
+        break;
+    default:
+        if (readsAgain)
+            VN_dbDirectoryListElements(directory().c_str(), list(), list()->suffix, level);
+        vn_dbListDirectory(dict, list(), level == VN_DBLEVEL_FILES, mode, &rows);
+    }
+    if (showsIcons()) {
+        VN_setTexView(dialog, items.list, 0, nullptr, 0);
+        VN_dbListPrepareChapterIcons(dict);
+        VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
+                              items.list, 0);
+    } else {
+        vn_dbListTurnOffIcons(dialog, items.list);
+        VN_setTexView(dialog, items.list, rows->count, rows->entries, top);
+    }
+    VN_stopActivity();
+}
+
+bool VN_DbPane::showsIcons() const
+{
+    return list() && dict->list.listShowIcons;
+}
+
+void VN_DbPane::redraw(int topRow)
+{
+    if (showsIcons()) {
+        VN_dbListIconsDraw(dialog, items.list, 1);
+        if (topRow >= 0)
+            vn_dbListShowSelectedIcon(dialog, items.list);
+    } else if (topRow < 0)
+        VN_setTexViewList(dialog, items.list, rows->entries);
+    else
+        VN_setTexView(dialog, items.list, rows->count, rows->entries, topRow);
+}
+
+void VN_DbPane::click()
+{
+    if (showsIcons()) {
+        VN_dbListHandleIconEvent(dialog, dict, list(), rows, items.list);
+        redraw();
+    }
+}
+
+int VN_DbPane::clickedRow(const VN_Event *event)
+{
+    click();
+    const int row = showsIcons() ? VN_dbListIconGetSel(dialog, items.list) : event->x;
+    return row < rows->count ? row : -1;
+}
+
+int VN_DbPane::firstSelected() const
+{
+    const __VN_Textnode *first = rows->entries, *end = first + rows->count;
+    const __VN_Textnode *row = std::find_if(first, end, [](const auto &entry) { return entry.selected; });
+    return row == end ? none : int(row->value);
+}
+
+int VN_DbPane::selectedCount() const
+{
+    return int(std::count_if(rows->entries, rows->entries + rows->count,
+                             [](const auto &entry) { return entry.selected && entry.value >= 0; }));
+}
+
+void VN_DbPane::selectRows(bool selected)
+{
+    for (int i = 0; i < rows->count; ++i)
+        rows->entries[i].selected = selected && rows->entries[i].value >= 0;
+}
+
+void VN_DbPane::takeSelection()
+{
+    VN_ElemList *shown = list();
+    if (!shown)
+        return;
+    for (int i = 0; i < shown->nbElems; ++i)
+        shown->elems[i]->selected = 0;
+    shown->nbSelected = 0;
+    for (int i = 0; i < rows->count; ++i) {
+        const __VN_Textnode &row = rows->entries[i];
+        if (!row.selected || row.value < 0 || vn_dbIsDirectory(shown, int(row.value)))
+            continue;
+        shown->elems[row.value]->selected = 1;
+        ++shown->nbSelected;
+    }
+}
+
+// ---- From place to place
+
+std::vector<string> VN_DbPane::offeredSuffixes() const
+{
+    if (!suffixes.empty())
+        return suffixes;
+    const int wanted = level == VN_DBLEVEL_ELEMENTS ? chapter : onlyChapter;
+    if (wanted < 0)
+        return {"all"};
+    return {db ? vn_dbFileSuffix(db, wanted) : VN_edGetSuffixFromChapter(wanted), "all"};
+}
+
+void VN_DbPane::goTo(int newLevel, const string &folder)
+{
+    // What was selected there must not be taken for a choice.
+    if (isListing() && list())
+        VN_elemlistDisposeElements(list(), 0);
+    const bool isOtherPlace = newLevel != level || newLevel < VN_DBLEVEL_FILES;
+    level = newLevel;
+    if (isListing() && list()) {
+        if (!showsFiles() || !folder.empty())
+            VN_strSet(&list()->outsideDir, folder.empty() ? nullptr : folder.c_str());
+        if (isOtherPlace || !list()->suffix)
+            VN_strSet(&list()->suffix, offeredSuffixes()[0].c_str());
+    }
+    show();
+}
+
+VN_DbStep VN_DbPane::open(int row)
+{
+    switch (level) {
+    case VN_DBLEVEL_DATABASES:
+        return openDatabase(row);
+    case VN_DBLEVEL_CHAPTERS:
+        if (row == VN_DBROW_PARENT) {
+            goTo(VN_DBLEVEL_DATABASES);
+            return VN_DbStep::moved;
+        }
+        if (row < 0 || (isListing() && !vn_dbIsOffered(row, mode)))
+            return VN_DbStep::stays;
+        chapter = row;
+        goTo(VN_DBLEVEL_ELEMENTS);
+        return VN_DbStep::moved;
+    case VN_DBLEVEL_ELEMENTS:
+        return row < 0 ? openFolder(row) : choose(row);
+    default:
+        return openDirectory(row);
+    }
+}
+
+VN_DbStep VN_DbPane::openDatabase(int row)
+{
+    if (row == VN_DBROW_PARENT) {
+        goTo(VN_DBLEVEL_FILES);
+        return VN_DbStep::moved;
+    }
+    if (row < 0) {
+        vn_dbMRequest(row == VN_DBROW_NO_ACCESS ? VN_DBM_NO_ACCESS_TO_WRITE_DATABASE
+                                                : VN_DBM_DATABASE_NOT_FOUND,
+                      0, 0, "");
+        return VN_DbStep::stays;
+    }
+    VN_dbSetDatabase(&VN_dbdir, &db, row);
+    if (onlyChapter >= 0)
+        chapter = onlyChapter;
+    goTo(onlyChapter >= 0 ? VN_DBLEVEL_ELEMENTS : VN_DBLEVEL_CHAPTERS);
+    return VN_DbStep::moved;
+}
+
+// "a/b/" lies in "a/", which lies at the chapter's top.
+VN_DbStep VN_DbPane::openFolder(int row)
+{
+    VN_ElemList *shown = list();
+    string folder = textOf(shown->outsideDir);
+    if (row == VN_DBROW_PARENT && folder.empty()) {
+        goTo(isListing() && onlyChapter >= 0 ? VN_DBLEVEL_DATABASES : VN_DBLEVEL_CHAPTERS);
+        return VN_DbStep::moved;
+    }
+    if (row == VN_DBROW_PARENT) {
+        folder.pop_back();
+        folder.resize(folder.rfind('/') + 1);
+    } else if (VN_DBROW_FOLDER - row < shown->nbSubDirs) {
+        folder = shown->subDirs[VN_DBROW_FOLDER - row];
+    }
+    goTo(level, folder);
+    return VN_DbStep::moved;
+}
+
+VN_DbStep VN_DbPane::openDirectory(int row)
+{
+    if (row == VN_DBROW_DATABASES) {
+        goTo(VN_DBLEVEL_DATABASES);
+        return VN_DbStep::moved;
+    }
+    if (row >= 0)
+        return vn_dbIsDirectory(list(), row) ? enter(pathOf(list()->elems[row])) : choose(row);
+
+    std::error_code unknown;
+    const string wanted = row == VN_DBROW_PARENT  ? fs::path(list()->outsideDir).parent_path().string()
+                          : row == VN_DBROW_HOME  ? textOf(VN_homedir)
+                          : row == VN_DBROW_START ? fs::current_path(unknown).string()
+                                                  : "/";
+    if (access(wanted.c_str(), R_OK | X_OK) != 0) {
+        tell(VN_DBM_DIRECTORY_NOT_READABLE);
+        return VN_DbStep::stays;
+    }
+    goTo(level, wanted);
+    return VN_DbStep::moved;
+}
+
+// The database that the directory is or lies in, or null. A new one joins the list, if the user agrees: else false.
+bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
+{
+    *found = nullptr;
+    if (mode >= VN_DBMODE_LOAD_FILE)
+        return true;
+    for (int i = 0; i < VN_dbdir.count; ++i)
+        if (withSlash(path).starts_with(withSlash(VN_dbdir.dbs[i]->path)))
+            *found = VN_dbdir.dbs[i];
+    string root = path;
+    if (*found || !VN_dbCheckDatabaseExistence(root.data(), dict))
+        return true;
+    if (VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
+        return false;
+
+    root = root.c_str(); // without the chapter in which the user is
+    *found = VN_dbDirAddDatabase(&VN_dbdir, strdup(fs::path(root).filename().c_str()), strdup(root.c_str()));
+    if (!*found)
+        return false;
+    VN_dbDatabaseListChapters(dict, *found, 0);
+    if (VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+    return true;
+}
+
+VN_DbStep VN_DbPane::enter(const string &path)
+{
+    if (access(path.c_str(), R_OK | X_OK) != 0) {
+        tell(VN_DBM_DIRECTORY_NOT_READABLE);
+        return VN_DbStep::stays;
+    }
+    VN_DbInfo *found;
+    if (!providesDatabase(path, &found))
+        return VN_DbStep::stays;
+    if (!found) {
+        goTo(std::max(level, int(VN_DBLEVEL_FILES)), path);
+        return VN_DbStep::moved;
+    }
+
+    // "MODELS/cars/"
+    string inside = withSlash(path).substr(withSlash(found->path).size());
+    const size_t end = inside.find('/');
+    int entered = end == inside.npos ? -1 : VN_elemdictFindListByName(dict, inside.substr(0, end).c_str());
+    if (entered < 0 || (onlyChapter >= 0 ? entered != onlyChapter : !vn_dbIsOffered(entered, mode))) {
+        entered = onlyChapter;
+        inside = "";
+    }
+    db = found;
+    if (entered >= 0)
+        chapter = entered;
+    goTo(entered >= 0 ? VN_DBLEVEL_ELEMENTS : VN_DBLEVEL_CHAPTERS,
+         inside.empty() ? "" : inside.substr(end + 1));
+    tell(VN_DBM_BACK_IN_DATABASE);
+    return VN_DbStep::moved;
+}
+
+// ---- What is typed
+
+VN_DbStep VN_DbPane::type(const string &text)
+{
+    if (text.empty()) {
+        tell(VN_DBM_NOTHING_SELECTED);
+        return VN_DbStep::stays;
+    }
+    if (!isListing() || !list())
+        return find(text);
+
+    const bool isWhole = strchr("/~$", text[0]);
+    char expanded[sizeof VN_dBWorkFname];
+    VN_dbPathExpandShortCuts((isWhole ? text : directory() + text).c_str(), expanded);
+    string path = expanded;
+    while (path.size() > 1 && path.ends_with('/'))
+        path.pop_back();
+
+    if (isDirectory(path) && mode != VN_DBMODE_SELECT_FILE)
+        return enter(path);
+    const bool isName = !isWhole && text.find('/') == text.npos;
+    return isName && !saves() && !exists(path) ? find(text) : choose(path);
+}
+
+static bool contains(const string &text, const string &piece)
+{
+    return strcasestr(text.c_str(), piece.c_str());
+}
+
+// A whole name opens its row; what fits in part is selected, for the user to see.
+VN_DbStep VN_DbPane::find(const string &text)
+{
+    int similar = -1;
+    for (int i = 0; i < rows->count; ++i) {
+        const int index = int(rows->entries[i].value);
+        if (index < 0)
+            continue;
+        string name = rows->entries[i].text, whole = name;
+        if (list()) {
+            const VN_DbListNode *node = list()->elems[index]->listNode;
+            char prefixed[2048];
+            VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
+            whole = textOf(node->fullName);
+            name = showsFiles() ? whole : prefixed;
+        }
+        if (text == whole || text == name)
+            return open(index);
+        if (similar < 0 && contains(whole, text))
+            similar = i;
+    }
+    if (similar < 0) {
+        tell(VN_DBM_NO_MATCH);
+        return VN_DbStep::stays;
+    }
+    selectRows(false);
+    rows->entries[similar].selected = 1;
+    redraw(std::max(similar - 2, 0));
+    return VN_DbStep::stays;
+}
+
+// ---- The choice
+
+string VN_DbPane::pathOf(const __VN_Elem *elem) const
+{
+    return vn_dbPathOf(db, list(), elem);
+}
+
+// Numbers behind a dot are a frame or a version.
+string VN_DbPane::withoutSuffix(const string &path)
+{
+    const size_t dot = path.rfind('.');
+    const bool isSuffix = dot != path.npos && path.find('/', dot) == path.npos &&
+                          path.find('-', dot) == path.npos &&
+                          path.find_first_not_of("0123456789", dot + 1) != path.npos;
+    return isSuffix ? path.substr(0, dot) : path;
+}
+
+bool VN_DbPane::mayReplace(const string &path) const
+{
+    if (!exists(path))
+        return true;
+    if (access(path.c_str(), W_OK) != 0) {
+        tell("This file is locked.");
+        return false;
+    }
+    return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_FILE, 0, 0, 0) == 0;
+}
+
+VN_DbStep VN_DbPane::choose(int element)
+{
+    VN_ElemList *shown = list();
+    if (saves() && !mayReplace(pathOf(shown->elems[element])))
+        return VN_DbStep::stays;
+    for (int i = 0; i < shown->nbElems; ++i)
+        shown->elems[i]->selected = i == element;
+    shown->nbSelected = 1;
+    return VN_DbStep::chosen;
+}
+
+VN_DbStep VN_DbPane::choose(const string &typed)
+{
+    const string folder = fs::path(typed).parent_path();
+    if (!isDirectory(folder)) {
+        tell(VN_DBM_INVALID_PATH);
+        return VN_DbStep::stays;
+    }
+    if (withSlash(folder) != directory()) {
+        const VN_DbStep step = enter(folder);
+        if (step != VN_DbStep::moved || !list())
+            return step;
+    }
+
+    string suffix = textOf(list()->suffix);
+    if (suffix == "all")
+        suffix = offeredSuffixes()[0];
+    if (suffix == "all")
+        suffix = "";
+    string path = typed;
+    if (!suffix.empty() && !path.ends_with("." + suffix) && (saves() || !exists(path)))
+        path += "." + suffix;
+    if (saves() && access(folder.c_str(), W_OK | X_OK) != 0) {
+        tell(VN_DBM_DIRECTORY_NOT_WRITABLE);
+        return VN_DbStep::stays;
+    }
+    if (!saves() && !exists(path)) {
+        tell(VN_DBM_INVALID_PATH);
+        return VN_DbStep::stays;
+    }
+
+    for (int i = 0; i < list()->nbElems; ++i)
+        if (pathOf(list()->elems[i]) == path)
+            return choose(i);
+
+    const string name = fs::path(path).filename();
+    VN_DbListNode *node = VN_dbScnGetListNode(name.c_str(), nullptr, !showsFiles());
+    if (!showsFiles())
+        VN_strSet(&node->subdir, textOf(list()->outsideDir).c_str());
+    const int added = VN_elemlistAddElem(list(), node, nullptr, nullptr, 0, 0, 0, 0);
+    if (!showsFiles() && suffix != textOf(list()->suffix))
+        VN_strSet(&list()->elems[added]->extension, suffix.c_str());
+    return choose(added);
+}
+
+void VN_DbPane::setSuffix(const string &suffix)
+{
+    if (!list() || suffix == textOf(list()->suffix))
+        return;
+    VN_strSet(&list()->suffix, suffix.c_str());
+    show();
+}

@@ -1,0 +1,127 @@
+// Elements that several scenes use in common lie in a folder of their own, "SHARE", and keep their version.
+
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/dialog/dialog.h"
+#include "core/system/check.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/database/dialogs/commands.h"
+#include "editor/ui/dialog.h"
+
+using std::string;
+
+enum Choice { SHARE = 3, UNSHARE, UNSHARE_COPY };
+
+// The file goes with the element, unless a copy is to stay behind. Never in place of another file.
+static bool moveFile(const string &from, const string &to)
+{
+    if (access(to.c_str(), F_OK) == 0 || !VN_dbFileMove(from.c_str(), to.c_str(), 0, 0, 1))
+        return false;
+    VN_dbFileMoveIcon(from.c_str(), to.c_str(), 0, 0);
+    return true;
+}
+
+static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, Choice choice)
+{
+    VN_DbListNode *node = elem->listNode;
+    const string chapter = string(db->path) + "/" + pane.list()->name + "/",
+                 from = vn_dbPathOf(db, pane.list(), elem), file = from.substr(from.rfind('/') + 1);
+    const int isShared = choice == SHARE;
+    const char *folder = isShared ? "SHARE/" : "";
+    const bool hasFile = access(from.c_str(), F_OK) == 0; // elements of a scene may have none yet
+    if (choice != UNSHARE_COPY && (hasFile || pane.isListing()) && !moveFile(from, chapter + folder + file))
+        return false;
+    VN_strSet(&node->subdir, folder);
+    elem->shared = isShared;
+    if (pane.isListing())
+        return true;
+
+    const string prefix = node->prefix ? node->prefix : "";
+    VN_elemdictPropagatePrfxAndShare(pane.dict, pane.chapter, elem->index,
+                                     prefix.empty() ? nullptr : prefix.c_str(), isShared);
+    return choice != UNSHARE_COPY || VN_elemdictChangeName(pane.dict, pane.chapter, elem, prefix.c_str(),
+                                                           (string(node->name) + "_copy").c_str());
+}
+
+static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
+{
+    constexpr int MESSAGE = 10;
+    const int there = VN_dbCheckCreateShareSubdir(db, pane.list());
+    if (there < 0)
+        VN_setItemTitle(dialog, MESSAGE,
+                        there == -2 ? "No permission to write in the SHARE."
+                                    : "No SHARE in the chapter: Could not be created.");
+    return there >= 0;
+}
+
+// 0: cancelled
+static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem *> &elems)
+{
+    enum Item { APPLY = 1, CANCEL, MESSAGE = 10 };
+    __VN_Dialog *dialog = VN_dialogOpen(10019);
+    if (!dialog)
+        return 0;
+    const auto isShared = [](const __VN_Elem *elem) { return elem->shared != 0; };
+    const bool isAny = std::any_of(elems.begin(), elems.end(), isShared),
+               isAll = std::all_of(elems.begin(), elems.end(), isShared);
+    int choice = isShared(elems[0]) ? UNSHARE : SHARE;
+    VN_setStateGhost(dialog, SHARE, isAll);
+    VN_setStateGhost(dialog, UNSHARE, !isAny);
+    VN_setStateGhost(dialog, UNSHARE_COPY, !isAny || pane.isListing());
+    VN_setItemTitle(dialog, MESSAGE, "");
+    const auto showChoice = [&] {
+        for (const int item : {SHARE, UNSHARE, UNSHARE_COPY})
+            VN_setStateItem(dialog, item, choice == item);
+    };
+    showChoice();
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
+        if (item >= SHARE && item <= UNSHARE_COPY) {
+            choice = item;
+            showChoice();
+        }
+        if (item == APPLY && (choice != SHARE || hasFolder(pane, db, dialog)))
+            break;
+    }
+    VN_dialogClose(dialog);
+    return item == APPLY ? choice : 0;
+}
+
+void vn_dbShare(VN_DbPane &pane)
+{
+    VN_DbInfo *db = pane.isListing() ? pane.db : pane.dict->db;
+    std::vector<__VN_Elem *> elems;
+    for (int i = 0; i < pane.rows->count; ++i) {
+        const __VN_Textnode &row = pane.rows->entries[i];
+        __VN_Elem *elem = row.selected && row.value >= 0 ? pane.list()->elems[row.value] : nullptr;
+        if (elem && elem->hierLevel == 0 && elem->deleteState == VN_ELEM_LIVE && elem->listNode)
+            elems.push_back(elem);
+    }
+    if (elems.empty())
+        return pane.tell(pane.isListing() ? "Nothing selected." : "No root element selected.");
+    if (!db)
+        return pane.tell("Save the scene first: it has no database yet.");
+    const int choice = ask(pane, db, elems);
+    if (!choice)
+        return;
+
+    string failed;
+    for (__VN_Elem *elem : elems)
+        if ((elem->shared != 0) != (choice == SHARE) && !apply(pane, db, elem, Choice(choice)))
+            failed = elem->listNode->fullName;
+    pane.takeSelection();
+    pane.show(true, true);
+    pane.tell(failed.empty() ? "Done." : failed + " : NOT done. Check permissions, and names in both places");
+}

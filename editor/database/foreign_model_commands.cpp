@@ -1,0 +1,249 @@
+#include <stdlib.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
+#include "core/database/foreign_model/wavefront_writer.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "editor/database/foreign_model_commands.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/file_view.h"
+#include "editor/render/rgb_window.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/file_lists.h"
+#include "editor/view/refresh.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/draw_list.h"
+#include "platform/gl/gl.h"
+
+// Import and export of models, as the user asks for them.
+
+static std::vector<std::string> takePaths(VN_Textlist *list)
+{
+    std::vector<std::string> paths;
+    for (int i = 0; list && i < list->count; ++i)
+        paths.emplace_back(list->entries[i].text);
+    VN_textListDispose(&list);
+
+    return paths;
+}
+
+// --- import
+
+// Where it comes to lie, it is selected, and nothing else.
+static void addToScene(__VN_Model *root)
+{
+    VN_backSelected(0, 1);
+    if (!vn_sceneTakeModel(root, 1))
+        vn_foreignModelDispose(&root);
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+void vn_dialogModelReadWavefront()
+{
+    enum : int { BROWSE = 1, NAME, CANCEL, ACCEPT, ORDER_MESHES };
+
+    __VN_Dialog *dialog = VN_dialogOpen(2020);
+    if (!dialog)
+        return;
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        if (item == ORDER_MESHES) {
+            vn_flipItem(dialog, ORDER_MESHES);
+        } else if (item == BROWSE) {
+            if (char *chosen = VN_getFilename(".obj", "default")) {
+                VN_setTexed(dialog, NAME, chosen);
+                free(chosen);
+            }
+        }
+    const int orderMeshes = vn_itemIsOn(dialog, ORDER_MESHES);
+    const std::string path = vn_typedText(dialog, NAME);
+    VN_dialogClose(dialog);
+    if (item == CANCEL || path.empty())
+        return;
+
+    if (__VN_Model *root = vn_objectReadWavefront(path.c_str(), orderMeshes)) {
+        addToScene(root);
+        VN_displayStatus("Done.");
+    }
+}
+
+void vn_dialogModelReadVertigo()
+{
+    for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", "", 1))) {
+        vn_statusWork("Converting Vertigo model, please wait...");
+        if (__VN_Model *model = vn_foreignModelRead(path.c_str(), VN_MODEL_FILE_VERTIGO)) {
+            addToScene(model);
+        }
+    }
+    VN_mdlStatusMessages();
+}
+
+void vn_dialogModelReadMovie()
+{
+    for (const std::string &path : takePaths(VN_dialogFileNameGet(".mov", "", 1))) {
+        vn_statusWork("Converting Movie/BYU model, please wait...");
+        if (__VN_Model *root = vn_movieToVantor(path.c_str(), 1))
+            addToScene(root);
+    }
+}
+
+// --- export
+
+// The selected models, in the order of the scene. What is selected beside them is told.
+static std::vector<__VN_GrafNode *> selectedModels()
+{
+    static const char *const names[] = {"Null objects", "Splines",         "",           "",
+                                        "Cameras",      "Camera interest", "Spotlights", "Spotlight",
+                                        "Light bulbs",  "Fcurves",         "Scanner"};
+
+    std::vector<__VN_GrafNode *> models;
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+        if (node->selected == VN_SELECTED_NOT)
+            continue;
+        if (const __VN_Model *model = vn_grafnodeModel(node)) {
+            if (vn_hasSurfaceOrCurve(model))
+                models.push_back(node);
+            continue;
+        }
+        vn_printMessage(VN_SEVERITY_WARNING, "Cannot convert %s",
+                        size_t(node->type) < std::size(names) ? names[node->type] : "Type ???");
+        VN_pause(1);
+    }
+
+    return models;
+}
+
+static void highlight(__VN_GrafNode *node)
+{
+    enum : int { SELECTED = 1, BRIGHTEST = 3 };
+
+    VN_myclearSelect();
+    VN_foolDisplay(vn_currentGrafList(), 0, SELECTED, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), 0, BRIGHTEST, node);
+    if (!VN_standaloneRenderer) {
+        const InMainWindow current;
+        gl::swapbuffers();
+    }
+}
+
+static void endHighlights()
+{
+    if (VN_standaloneRenderer)
+        return;
+    VN_pause(2);
+    VN_resetBackbuffer();
+    {
+        const InMainWindow current;
+        gl::swapbuffers();
+    }
+    VN_resetBackbuffer();
+}
+
+// false: given up
+static bool askForOptions(WavefrontOptions *options)
+{
+    enum : int { ACCEPT = 1, PATCHES_AS_MESHES, CURVES_AS_THEY_ARE };
+
+    bool isAccepted = true;
+    if (__VN_Dialog *dialog = VN_dialogOpen(2021)) {
+        VN_dialogDraw(dialog);
+        for (int item; (item = VN_dialogGetEvent(dialog)) != ACCEPT;)
+            if (item == PATCHES_AS_MESHES || item == CURVES_AS_THEY_ARE)
+                vn_flipItem(dialog, item);
+        *options = {vn_itemIsOn(dialog, PATCHES_AS_MESHES) != 0,
+                    vn_itemIsOn(dialog, CURVES_AS_THEY_ARE) != 0};
+        isAccepted = !vn_dialogEscaped;
+        VN_dialogClose(dialog);
+    }
+
+    return isAccepted;
+}
+
+void vn_dialogModelWriteWavefront()
+{
+    WavefrontOptions options;
+    if (!askForOptions(&options))
+        return;
+    vn_statusWork("Converting to Wavefront objects, please wait...");
+
+    std::unique_ptr<WavefrontWriter> writer;
+    const __VN_Model *root = nullptr; // of what the writer gets
+    int written = 0;
+    bool whole = true;
+    const auto close = [&] {
+        whole &= !writer || writer->close();
+        writer.reset();
+    };
+    for (__VN_GrafNode *node : selectedModels()) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        highlight(node);
+        if (!writer || root != VN_modelRoot(model)) {
+            close();
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
+            const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
+                ".obj", model->name, "Filename :", VN_cwd, 0, 0, 1, "Browser"));
+            if (paths.empty())
+                break;
+            root = VN_modelRoot(model);
+            writer = std::make_unique<WavefrontWriter>(root->name, root);
+            if (!writer->open(paths[0])) {
+                writer.reset(); // the next model may find another place
+                whole = false;
+                continue;
+            }
+        }
+        written += writer->add(model, options);
+    }
+    close();
+
+    if (whole) // else the reason stands there
+        VN_displayStatus(written ? "Done." : "No object converted.");
+    endHighlights();
+}
+
+void vn_dialogModelWriteVertigo()
+{
+    const std::vector<__VN_GrafNode *> nodes = selectedModels();
+    if (nodes.empty())
+        return VN_displayStatusError("No object to convert!");
+
+    bool whole = true;
+    for (__VN_GrafNode *node : nodes) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        VN_Mesh *mesh = vn_modelShownMesh(model);
+        if (!mesh) {
+            vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
+            VN_pause(1);
+            continue;
+        }
+        highlight(node);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
+        for (const std::string &path : takePaths(VN_dialogGetMultiIconFileNamePath(
+                 ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser")))
+            whole &= vn_writeVertigoModel(model, mesh, path.c_str()) != 0;
+        VN_meshDispose(&mesh);
+    }
+
+    if (whole)
+        VN_displayStatus("Done.");
+    endHighlights();
+}

@@ -1,0 +1,278 @@
+// The commands that load from databases, and files that other modules read or write there. The user is asked which.
+
+#include <algorithm>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/anim/dialogs.h"
+#include "editor/database/scenefile.h"
+#include "editor/database/scenefile/ask_file.h"
+#include "editor/database/dialogs.h"
+#include "editor/database/dialogs/rows.h"
+#include "editor/ui/dialog.h"
+
+// ---- Into the scene
+
+static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
+{
+    const VN_ElemList &list = vn_chapterOfKind(dict, kind);
+    return std::any_of(list.elems, list.elems + list.nbElems, [](const __VN_Elem *elem) {
+        return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED;
+    });
+}
+
+static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
+{
+    const bool isOpen = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)) > 0;
+    VN_elemdictAddSelElemsFromDb(dict, &VN_dbed, 0);
+    VN_elemdictMoveElemsFromOutsideChapter(dict);
+    if (chapter == VN_cid.id[VN_CHAP_STRUCT_KEYS] || chapter == VN_cid.id[VN_CHAP_ANIMATION]) {
+        VN_dbLoadHierAnimFromDict(dict, chapter, filter);
+        return;
+    }
+
+    VN_cursorChange(VN_CURSOR_BUSY);
+    const int isScene = hasEntered(dict, VN_CHAP_SCENES),
+              loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
+    VN_cursorChange(VN_CURSOR_NORMAL);
+    if (!loaded)
+        VN_displayStatusError("The scene can't be loaded: a description is damaged");
+    else if (isScene && isOpen)
+        VN_displayStatusMessage("The scene was added to the one that was open");
+}
+
+void VN_dialogGetFromDatabase(int chapter, int mode)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
+        return;
+    if (mode == VN_DBMODE_EXCHANGE)
+        return VN_dialogDbExchange(VN_pDbiin, &VN_dbed);
+
+    const bool latest = mode == VN_DBMODE_LOAD_LATEST, filtered = mode == VN_DBMODE_LOAD_FILTERED;
+    const int browsed = latest || filtered ? int(VN_DBMODE_LOAD) : mode,
+              level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, keys = chapter;
+    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, 0, nullptr, keys < 0, 0, nullptr,
+                           nullptr, nullptr) &&
+        (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
+        loadChosen(dict, keys, latest, filtered);
+}
+
+// ---- Files for others
+
+// The browser has listed them, and marked those that the user chose.
+static int takeChosen(VN_ElemList *listed, char **name)
+{
+    int chosen = 0;
+    for (int i = 0; i < listed->nbElems; ++i)
+        if (listed->elems[i]->selected && listed->elems[i]->listNode) {
+            chosen = 1;
+            if (name)
+                VN_strSet(name, listed->elems[i]->listNode->fullName);
+        }
+    VN_elemlistDispose(listed, 0);
+    return chosen;
+}
+
+int vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
+                    char **suffix)
+{
+    VN_DbInfo *const former = *db;
+    if (VN_pDbLib)
+        *db = VN_pDbLib;
+    int confirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
+                                       asked->nbSuffixes, asked->suffixes, asked->several, asked->canBeViewed,
+                                       &asked->level, directory, suffix);
+    if (confirmed) {
+        VN_pDbLib = *db;
+        const bool isElement = asked->level == VN_DBLEVEL_ELEMENTS;
+        confirmed = takeChosen(isElement ? &VN_dbed.chapters[asked->chapter]
+                                         : &vn_chapterOfKind(&VN_dbed, VN_CHAP_OUTSIDE_DB_FILES),
+                               isElement ? name : nullptr);
+        if (confirmed && !isElement && name) {
+            const char *slash = strrchr(VN_dBWorkFname, '/');
+            VN_strSet(name, slash ? slash + 1 : VN_dBWorkFname);
+        }
+    }
+    if (!keepsDb && VN_dbDirGetDatabaseIndex(&VN_dbdir, former) >= 0)
+        *db = former;
+    return confirmed;
+}
+
+int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
+                  int level, int mode, char **name, char **directory, char **suffix)
+{
+    if (name)
+        *name = nullptr;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
+        return 0;
+    if (mode == -1)
+        mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_LOAD_PICTURE : VN_DBMODE_LOAD_ELEMENT;
+    VN_AskedFile asked = {chapter, mode, level, nbSuffixes, suffixes, multiple, item11};
+    return vn_dbAskForFile(&VN_pDbiin, false, &asked, name, directory, suffix);
+}
+
+int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
+{
+    // The chapter's own one is offered anyway, and in a library of shaders the library's.
+    const int anyFile = suffix && strcmp(suffix, "all") == 0;
+    char *chosen = nullptr;
+    const int confirmed =
+        VN_dbGetFiles(chapter, anyFile, &suffix, 0, 0, level, -1, name ? &chosen : nullptr, nullptr, nullptr);
+    if (confirmed && name)
+        VN_strSet(name, chosen);
+    free(chosen);
+    return confirmed;
+}
+
+// ---- Elements of the scene
+
+int32_t vn_selected_chapid = -1, vn_selected_elemid = -1;
+
+// The lists show what is selected in the views, and what would be saved.
+static VN_ElemDict *gatherElements()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (dict) {
+        vn_edGetDirtyFlags(dict);
+        VN_edGetSelectedElements(dict);
+        VN_globalMapListBuild();
+    }
+    return dict;
+}
+
+void VN_dialogInfoElemInDatabase()
+{
+    VN_ElemDict *dict = gatherElements();
+    if (!dict)
+        return;
+    int chapter = dict->list.listLastChapter;
+    VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INFORMATION,
+                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, 0, nullptr, 1, 0, nullptr,
+                       nullptr, nullptr);
+}
+
+void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex)
+{
+    vn_selected_chapid = vn_selected_elemid = -1;
+    if (VN_ElemDict *dict = gatherElements())
+        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, 0, nullptr, 0, 0,
+                           nullptr, nullptr, nullptr);
+    *pickedChapter = vn_selected_chapid;
+    *pickedIndex = vn_selected_elemid;
+}
+
+VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
+                                     const char *names, int *confirmed)
+{
+    *confirmed = 0;
+    VN_ElemDict *dict = vn_currentDict();
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    if (!list)
+        return nullptr;
+    for (int i = 0; i < list->nbElems; ++i)
+        list->elems[i]->selected = 0;
+    char **words = nullptr;
+    int count = 0, cancelled = 0;
+    VN_strStripString(names ? names : "", " ,", &words, &count);
+    for (int i = 0; i < count; ++i)
+        if (__VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, VN_getElemId(words[i], dict, chapter)))
+            elem->selected = 1;
+    VN_strListDestroy(words, count);
+
+    VN_Textlist *rows =
+        vn_shaderSelectDatabaseElements(VN_pDbiin, dict, chapter, point, spot, infinite, sun, &cancelled);
+    *confirmed = rows && !cancelled;
+    return rows;
+}
+
+// ---- The scene itself
+
+static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Textlist **lines)
+{
+    std::vector<std::string> texts;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        int roots = 0, all = 0;
+        for (int i = 0; i < list.nbElems; ++i) {
+            const bool isLive = list.elems[i]->deleteState == VN_ELEM_LIVE;
+            all += isLive;
+            roots += isLive && list.elems[i]->hierLevel == 0;
+        }
+        char line[256];
+        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, all);
+        texts.push_back(line);
+    }
+    *lines = vn_textListOf(texts);
+    for (int i = 0; i < (*lines)->count; ++i)
+        (*lines)->entries[i].selected = 0;
+    VN_setTexview(dialog, item, (*lines)->count, (*lines)->entries);
+}
+
+// False: the name is taken
+static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix, const char *name)
+{
+    const std::string former = scene->listNode->name ? scene->listNode->name : "";
+    vn_sceneSaveHistoryName();
+    if (!VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix, name))
+        return false;
+    if (former != scene->listNode->name)
+        VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 0, 1, former.c_str());
+    return true;
+}
+
+void VN_dialogDescrInfo(__VN_GrafNode *node)
+{
+    enum Item { OK = 1, PREFIX, NAME, COUNTS = 7, CANCEL, TRIANGLES = 12 };
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || (node && node->type != VN_GRAF_SCENE))
+        return;
+    int chapter = -1, index = -1;
+    __VN_Elem *scene =
+        node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : VN_elemdictCreateDefaultDsc(dict);
+    __VN_Dialog *dialog = scene && scene->listNode ? VN_dialogOpen(10007) : nullptr;
+    if (!dialog)
+        return;
+
+    VN_Textlist *lines = nullptr;
+    VN_setTexed(dialog, PREFIX, scene->listNode->prefix ? scene->listNode->prefix : "");
+    VN_setTexed(dialog, NAME, scene->listNode->name ? scene->listNode->name : "");
+    VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_sceneTriangleSize()).c_str());
+    showCounts(dialog, COUNTS, dict, &lines);
+    VN_dialogDraw(dialog);
+    for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
+        if (item != OK)
+            continue;
+        char *prefix = nullptr, *name = nullptr;
+        VN_getTexed(dialog, PREFIX, &prefix);
+        VN_getTexed(dialog, NAME, &name);
+        const bool isNamed = !vn_textIsEmpty(name) && renameScene(dict, scene, prefix, name);
+        free(prefix);
+        free(name);
+        if (isNamed)
+            break;
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, COUNTS, 0, nullptr);
+    VN_textListDispose(&lines);
+}

@@ -1,0 +1,64 @@
+// Models that the user picks as files join the scene.
+
+#include <memory>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/setupfile.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/fileheader.h"
+#include "core/system/status.h"
+#include "core/system/textlist.h"
+#include "core/system/told.h"
+#include "editor/database/scenefile.h"
+#include "editor/ui/file_browser.h"
+#include "editor/system/settings_dialogs.h"
+
+// A model as a selected object of the scene. What it brings along becomes elements
+static void enter(__VN_Model *model)
+{
+    VN_backSelected(0, 1);
+    VN_addInDictionary = 1;
+    VN_uniqueNameFlag = 0; // names are put right below, those of the whole hierarchy
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (elem)
+        elem->isNew = VN_ELEM_ENTERED;
+    VN_dbCheckDuplicateNames(vn_currentDict());
+    VN_uniqueNameFlag = 1;
+    VN_dbConvertModelInternals2DB(model, 0);
+    if (elem)
+        elem->isNew = VN_ELEM_SETTLED;
+    VN_refreshSelected(1);
+    VN_refreshCounter();
+}
+
+int VN_modelRead()
+{
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", VN_objectPath, 1,
+                                                           0, 0, "Read Models");
+    for (int i = 0; files && i < files->count; ++i) {
+        const char *name = files->entries[i].text;
+        vn_statusWork((std::string("Reading ") + name + ", please wait...").c_str());
+        const int formerSwitch = VN_addInDictionary;
+        VN_addInDictionary = 0;
+        if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
+            enter(model);
+        } else {
+            vn_printMessage(VN_SEVERITY_WARNING, "Cannot read: %s.hrc...", name);
+            VN_statusDisplayMessage("Access denied or invalid header.", VN_SEVERITY_WARNING);
+        }
+        VN_addInDictionary = formerSwitch;
+    }
+    VN_textListDispose(&files);
+    return 1;
+}

@@ -1,0 +1,223 @@
+// The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
+
+#include <optional>
+#include <stdio.h>
+#include <string>
+#include <unistd.h>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/write_lock.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/database/scenefile/kept_names.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/system/latin.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/database/scenefile.h"
+#include "editor/database/scenefile/ask_file.h"
+#include "editor/database/dialogs/rows.h"
+
+// Saves go where the user saved last, and what is loaded next comes from there.
+static bool provideDatabase(VN_ElemDict *dict)
+{
+    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiout))
+        return false;
+    VN_pDbiin = VN_pDbiout;
+    return true;
+}
+
+static bool mayWriteChapter(VN_ElemDict *dict, int chapter)
+{
+    VN_dbSetChapter(VN_pDbiout, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(VN_pDbiout);
+    return VN_dbChapterCheckAccess(VN_pDbiout, W_OK);
+}
+
+// Whether the elements can be written, chapter -1: those of all. Missing chapters may be made here; the answer is
+// still no, for the user to see the dialog again and save then.
+static bool checkAccess(VN_ElemDict *dict, int chapter)
+{
+    if (!VN_dbDatabaseCheckAccess(VN_pDbiout, W_OK)) {
+        VN_dialogRequest("Impossible to save in Database:", VN_pDbiout->name,
+                         "You do not have the proper access ", "Ok");
+        return false;
+    }
+
+    bool accessible = true;
+    for (int i = 0; i < dict->nbChapters; ++i) {
+        VN_ElemList *list = &dict->chapters[i];
+        const bool needed = chapter == -1 ? VN_elemlistCountValidElems(list) > 0 : chapter == i;
+        if (!needed || list->kind != VN_STORED_IN_DATABASE || mayWriteChapter(dict, i))
+            continue;
+
+        accessible = false;
+        const std::string line = std::string("Impossible to save in Chapter: ") + list->name;
+        if (VN_dialogRequest2(line.c_str(), "It cannot be found or write access is denied",
+                              "Ok to try to create the chapter?", "Ok", "Cancel") != 0)
+            break;
+        VN_dbDatabaseCreateAChapter(dict, VN_pDbiout, i, 0);
+    }
+    return accessible;
+}
+
+// --- the scene, or what is selected
+
+static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
+{
+    do {
+        if (!VN_dialogSaveScene(dict, VN_pDbiout, scene, selectedOnly))
+            return false;
+    } while (!checkAccess(dict, -1));
+    return true;
+}
+
+static bool confirmSelected(VN_ElemDict *dict, int chapter)
+{
+    do {
+        if (!VN_dialogSaveSelected(dict, VN_pDbiout, chapter))
+            return false;
+    } while (!checkAccess(dict, chapter));
+    return true;
+}
+
+static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
+{
+    int ask = 1;
+    VN_edGetSelectedElements(dict);
+    if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
+        return 0;
+    vn_edResetDirtyFlags();
+    return 1;
+}
+
+// names: from before the user gave the scene another one
+static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const char *oldName,
+                     KeptNames &names)
+{
+    const int saved =
+        VN_dbCopyScenePictures(dict, db) && VN_dbSaveScene(db, dict, 0, selectedOnly, oldName, 0);
+    if (saved)
+        names.settle();
+    names.restore(); // before elements go
+    vn_dbUnlistPictures(dict);
+    return saved;
+}
+
+void VN_dialogSaveInDatabase(int wholeScene, int chapter)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+    VN_makeUDFArrayRelations();
+    if (!VN_warningIfPlottingRequired(dict) || !provideDatabase(dict))
+        return;
+
+    int selectedOnly = 0;
+    std::string oldName;
+    std::optional<KeptNames> names;
+    if (wholeScene) {
+        VN_elemdictCheckSetupElem(dict);
+        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        if (!scene || !scene->listNode)
+            return;
+        oldName = scene->listNode->name ? scene->listNode->name : "";
+        names.emplace(dict);
+        if (!confirmScene(dict, scene, &selectedOnly))
+            return;
+    } else if (!confirmSelected(dict, chapter))
+        return;
+
+    VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
+    if (dict->db != db)
+        VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
+    vn_edGetDirtyFlags(dict);
+    VN_globalMapListBuild();
+
+    const WriteLock lock(db);
+    if (!lock.held || !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str(), *names)
+                                   : saveSelected(dict, db, chapter)))
+        return;
+    dict->db = db;
+    const std::string saved = wholeScene ? VN_elemdictCreateDefaultDsc(dict)->listNode->fullName
+                                         : std::string("Selected ") + dict->chapters[chapter].name;
+    VN_displayStatusMessage((saved + " saved in " + db->name).c_str());
+}
+
+// --- single files, which the caller writes
+
+static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const char *suffix)
+{
+    VN_dbSetChapter(VN_pDbiout, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(VN_pDbiout);
+
+    char prefixed[1024]; // pictures have no versions
+    VN_dbfilenameSetPrefix(prefixed, node);
+    const char *name = chapter == VN_cid.id[VN_CHAP_PICTURES] ? prefixed : node->fullName;
+    const std::string path =
+        VN_diskPath(std::string(VN_pDbiout->curChapPath) + name, std::string(".") + suffix);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
+}
+
+static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **name, const char *suffix,
+                       int several)
+{
+    int answer;
+    do {
+        answer = VN_dialogSaveElement(dict, VN_pDbiout, chapter, elem, several);
+        if (answer != 1)
+            return answer;
+    } while (!checkAccess(dict, chapter));
+
+    VN_ElemList *list = &dict->chapters[chapter];
+    VN_dbSetChapter(VN_pDbiout, list->name);
+    VN_dbfilepathBuild(VN_pDbiout);
+    VN_dbInfoGetNbVersions(VN_pDbiout, list->name, 1);
+    elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+    int ask = 1;
+    if (VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) == VN_SAVE_CANCEL)
+        return several ? 2 : 0;
+
+    setPath(dict, chapter, elem->listNode, suffix);
+    VN_strSet(name, elem->listNode->name);
+    return 1;
+}
+
+int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!provideDatabase(dict))
+        return 0;
+
+    __VN_Elem elem;
+    VN_elemdictInitElem(&elem);
+    elem.listNode = vn_dbListNodeNamed(nullptr, *name);
+    const int answer = elem.listNode ? saveElement(dict, chapter, &elem, name, suffix, several) : 0;
+    VN_dbListNodeFree(elem.listNode);
+    return answer;
+}
+
+int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
+                  char **name, char **directory, char **suffix)
+{
+    if (name)
+        *name = nullptr;
+    if (!provideDatabase(vn_currentDict()))
+        return 0;
+
+    if (mode == -1)
+        mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_SAVE_PICTURE : VN_DBMODE_SAVE;
+    VN_AskedFile asked = {mode == VN_DBMODE_SAVE_FILE ? -1 : chapter, mode, *level, nbSuffixes, suffixes};
+    const int confirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
+    *level = asked.level;
+    return confirmed;
+}

@@ -1,0 +1,379 @@
+// The dialogs by which the user makes clusters of tagged points, and chooses, renames and deletes them.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/anim/dopesheet.h"
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/parenting.h"
+#include "core/model/transform.h"
+#include "core/model/view.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "editor/deform/cluster_dialogs.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/refresh.h"
+#include "sceneapi/painterly_effect.h"
+#include "sceneapi/property_table.h"
+
+static constexpr int REDRAW = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |
+                              VN_REFRESH_SWAP,
+                     REDRAW_SELECTED =
+                         VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
+
+// The user is told when it isn't. cluster null: for a new one
+static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
+{
+    if (!name.empty() && vn_klusterNameIsFree(model, cluster, name.c_str()))
+        return true;
+    VN_displayStatusError(name.empty() ? "A cluster must have a name"
+                                       : "Would create a duplicated name. Not accepted");
+    return false;
+}
+
+// ---- New clusters
+
+namespace
+{
+enum SetItem { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, ACTIVE_NAME = 7, WITH_CENTRE };
+
+struct SetChoice {
+    int item = 0; // CREATE, SET_ACTIVE or CANCEL; 0 there was no dialog
+    std::string name;
+};
+} // namespace
+
+static SetChoice askForCluster(const __VN_Model *model, const kluster *active, int32_t *withCentre)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(6805);
+    if (!dialog)
+        return {};
+
+    char *name = vn_klusterNewName(model);
+    VN_setTexed(dialog, NAME, name);
+    free(name);
+    VN_setItemTitle(dialog, ACTIVE_NAME, active ? active->name : "None");
+    VN_setStateGhost(dialog, SET_ACTIVE, !active);
+    VN_setStateItem(dialog, WITH_CENTRE, *withCentre);
+    VN_dialogDraw(dialog);
+
+    SetChoice choice;
+    while (choice.item == 0) {
+        const int item = VN_dialogGetEvent(dialog);
+        if (item == WITH_CENTRE) {
+            *withCentre = !*withCentre;
+            VN_setStateItem(dialog, WITH_CENTRE, *withCentre);
+        } else if (item == CREATE) {
+            choice.name = vn_typedText(dialog, NAME);
+            if (mayBeNamed(model, nullptr, choice.name))
+                choice.item = item;
+        } else if (item == CANCEL || (item == SET_ACTIVE && active)) {
+            choice.item = item;
+        }
+    }
+    VN_dialogClose(dialog);
+    return choice;
+}
+
+// A null in the middle of the cluster, which then follows it
+static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
+{
+    __VN_Model *centre = VN_modelAllocate("cluster_ctr");
+    __VN_GrafNode *added =
+        centre ? VN_graflistAddData(vn_currentGrafList(), centre, VN_GRAF_MODEL, 1) : nullptr;
+    if (!added)
+        return;
+
+    VN_modelCreateParent(node, added, 0);
+    const VN_Vector place = vn_klusterCentre(model, cluster);
+    VN_modelSetTranslation(centre, &place, VN_SELECT_NODE, 0);
+    VN_itemSetConstraint(model, VN_GRAF_MODEL, centre, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
+}
+
+void VN_dialogModelSetCluster()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const auto nodes = vn_selectedModels(VN_WALK_ALL); // the list grows by the centres
+    if (nodes.empty()) {
+        VN_displayStatusMessage("A model must be selected.");
+        return;
+    }
+
+    int32_t withCentre = VN_glbManip.autoClusterCtr;
+    int tagged = 0, made = 0;
+    for (__VN_GrafNode *node : nodes) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (model->nbdef == 0)
+            continue;
+        if (VN_isLatticeDeformed(model)) {
+            displayStatusWarning("A cluster can't be set on a lattice");
+            return;
+        }
+        const int count = vn_klusterTaggedCount(model);
+        tagged += count;
+        if (count == 0)
+            continue;
+
+        if (nodes.size() > 1)
+            VN_foolDisplay(list, 1, 2, node); // whose dialog it is
+        kluster *active = VN_klusterGetActive(model);
+        const SetChoice choice = askForCluster(model, active, &withCentre);
+        if (choice.item == CANCEL || nodes.size() > 1)
+            VN_refreshSystem(nullptr, nullptr, REDRAW_SELECTED);
+        if (choice.item == CANCEL)
+            return;
+        if (choice.item == 0)
+            continue;
+
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
+        kluster *cluster =
+            choice.item == CREATE ? VN_klusterAddToList(model, strdup(choice.name.c_str()), 1) : active;
+        if (!cluster || !vn_klusterSetFromTagged(model, cluster))
+            continue;
+        ++made;
+        if (choice.item == CREATE && withCentre)
+            addCentre(node, model, cluster);
+    }
+
+    if (made > 0)
+        VN_refreshDopeSheet(VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+    if (made > 0 && withCentre)
+        VN_refreshAll(0);
+    if (tagged == 0)
+        VN_displayStatusError("At least one point must be tagged");
+    else
+        VN_glbManip.autoClusterCtr = withCentre;
+}
+
+// ---- The clusters of a model
+
+namespace
+{
+class ClusterInfo
+{
+  public:
+    ClusterInfo(__VN_Dialog *dialog, __VN_Model *model);
+    bool run(); // false: cancelled
+    kluster *chosen() const { return current; }
+    int mode() const { return clusterMode; }
+
+  private:
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        LIST,
+        NAME = 5,
+        DELETE = 7,
+        SWITCH = 9,
+        DELETE_ANIMATION,
+        MEAN,
+        DISPLACE,
+        ANIMATED // all of the model
+    };
+
+    void show();
+    void choose(kluster *cluster);
+    void rename();
+    void deleteCurrent();
+    void setMode(int mode);
+    void handle(int item);
+
+    __VN_Dialog *dialog;
+    __VN_Model *model;
+    vn_TextRows rows;
+    std::vector<kluster *> listed;
+    kluster *current;
+    int clusterMode = VN_CLUSTERS_MEAN;
+};
+} // namespace
+
+// Deletions are marks until the dialog is accepted.
+static bool losesAnimation(const kluster *cluster)
+{
+    return cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
+           cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
+}
+
+static void takeMarksBack(__VN_Model *model)
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM)
+            cluster->state = VN_CLUSTERSTATE_ACTIVE;
+        else if (cluster->state != VN_CLUSTERSTATE_ACTIVE)
+            cluster->state = VN_CLUSTERSTATE_INACTIVE;
+}
+
+static bool hasAnimation(const kluster *cluster)
+{
+    return cluster->anim && !losesAnimation(cluster);
+}
+
+ClusterInfo::ClusterInfo(__VN_Dialog *whose, __VN_Model *what)
+    : dialog(whose), model(what), rows(whose, LIST), current(VN_klusterGetActive(what))
+{
+    const VN_Cluster *all = model->clusterAnim;
+    VN_setStateGhost(dialog, ANIMATED, !all);
+    for (const int item : {MEAN, DISPLACE})
+        VN_setStateGhost(dialog, item, !all || !model->orgdef);
+    VN_setStateItem(dialog, ANIMATED, all ? all->active : 0);
+    setMode(all ? int(all->mode) : int(VN_CLUSTERS_MEAN));
+    show();
+}
+
+void ClusterInfo::show()
+{
+    listed.clear();
+    std::vector<std::string> texts;
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
+        if (cluster->state == VN_CLUSTERSTATE_DELETE)
+            continue;
+        std::string text = cluster->name ? cluster->name : "";
+        text.resize(text.size() > 20 ? 19 : text.size());
+        text.resize(21, ' ');
+        listed.push_back(cluster);
+        texts.push_back(text + (hasAnimation(cluster) ? '*' : ' '));
+    }
+    rows.set(texts);
+    rows.mark([&](int row) { return listed[row] == current; },
+              [&](int row) { return !hasAnimation(listed[row]) || !listed[row]->anim->active; });
+
+    const bool isAnimated = current && hasAnimation(current);
+    VN_setTexed(dialog, NAME, current && current->name ? current->name : " ");
+    VN_setStateGhost(dialog, DELETE, !current);
+    VN_setStateGhost(dialog, SWITCH, !isAnimated);
+    VN_setStateGhost(dialog, DELETE_ANIMATION, !isAnimated);
+    VN_setItemTitle(dialog, SWITCH, isAnimated && !current->anim->active ? "Activate" : "Deactivate");
+}
+
+void ClusterInfo::choose(kluster *cluster)
+{
+    current = cluster;
+    VN_klusterActivate(model, current, 1, 0);
+    show();
+    VN_refreshSystem(nullptr, vn_currentGrafList(), REDRAW);
+}
+
+void ClusterInfo::rename()
+{
+    const std::string name = vn_typedText(dialog, NAME);
+    if (!current || vn_textsEqual(current->name, name.c_str()) || !mayBeNamed(model, current, name))
+        return;
+
+    VN_strSet(&current->name, name.c_str());
+    if (__VN_Elem *elem = VN_edGetElemFromCluster(current, nullptr); elem && elem->listNode) {
+        const int clusters = VN_cid.id[VN_CHAP_CLUSTERS];
+        const std::string former = elem->listNode->name ? elem->listNode->name : "", now = model->name + name;
+        VN_elemdictChangeName(vn_currentDict(), clusters, elem, elem->listNode->prefix, now.c_str());
+        VN_edChapterAnimElemChangeName(elem, clusters, former.c_str(), elem->listNode->prefix, now.c_str());
+    }
+    show();
+}
+
+// The row that takes its place becomes the chosen one, behind the last row the one before.
+void ClusterInfo::deleteCurrent()
+{
+    size_t row = 0;
+    while (row < listed.size() && listed[row] != current)
+        ++row;
+    current->state = VN_CLUSTERSTATE_DELETE;
+    show();
+    choose(listed.empty() ? nullptr : listed[row < listed.size() ? row : listed.size() - 1]);
+}
+
+void ClusterInfo::setMode(int mode)
+{
+    clusterMode = mode;
+    VN_setStateItem(dialog, MEAN, mode == VN_CLUSTERS_MEAN);
+    VN_setStateItem(dialog, DISPLACE, mode == VN_CLUSTERS_DISPLACE);
+}
+
+void ClusterInfo::handle(int item)
+{
+    const bool isAnimated = current && hasAnimation(current);
+    if (item == LIST) {
+        const int row = rows.clicked();
+        choose(row >= 0 ? listed[row] : nullptr);
+    } else if (item == NAME) {
+        rename();
+    } else if (item == DELETE && current) {
+        deleteCurrent();
+    } else if (item == SWITCH && isAnimated) {
+        current->anim->active = !current->anim->active;
+        show();
+        VN_refreshSelected(1);
+    } else if (item == DELETE_ANIMATION && isAnimated) {
+        current->state = current->state == VN_CLUSTERSTATE_ACTIVE ? VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM
+                                                                  : VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
+        show();
+    } else if (item == MEAN || item == DISPLACE) {
+        setMode(item == MEAN ? VN_CLUSTERS_MEAN : VN_CLUSTERS_DISPLACE);
+    } else if (item == ANIMATED && model->clusterAnim) {
+        model->clusterAnim->active = !model->clusterAnim->active;
+        VN_setStateItem(dialog, ANIMATED, model->clusterAnim->active);
+    }
+}
+
+bool ClusterInfo::run()
+{
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        handle(item);
+    return item == ACCEPT;
+}
+
+void VN_dialogClusterInfo(__VN_GrafNode *node)
+{
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model || !model->klusters) {
+        VN_displayStatusMessage("No cluster found for this item");
+        return;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(6801);
+    if (!dialog)
+        return;
+
+    kluster *active = VN_klusterGetActive(model);
+    int mode;
+    bool accepted;
+    {
+        ClusterInfo info(dialog, model);
+        accepted = info.run();
+        mode = info.mode();
+        if (accepted)
+            active = info.chosen();
+    }
+    VN_dialogClose(dialog);
+
+    if (accepted) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
+        VN_klusterDisposeFlagged(model);
+        if (model->clusterAnim)
+            model->clusterAnim->mode = int16_t(mode);
+        VN_dopeFlagsSet(1, 0, 1, 1);
+    } else {
+        takeMarksBack(model);
+    }
+    VN_klusterActivate(model, active, 1, 1);
+    VN_refreshSystem(nullptr, nullptr, REDRAW);
+}

@@ -1,0 +1,243 @@
+// The user puts a model on a curve or over a surface, back to where it was put at first, and takes it off again.
+
+#include "editor/deform/fitting_commands.h"
+
+#include <type_traits>
+
+#include "core/deform/fitting/fitted_box.h"
+#include "core/deform/selected_model.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace
+{
+// In what the two deformations differ for the user
+struct OnCurve {
+    using Fitting = VN_SplFitting;
+    static constexpr bool isCurve = true;
+    static constexpr VN_TrsfTarget target = VN_TRSFTARGET_CURVE_DEFORM;
+    static constexpr const char *create = "To deform an object on a curve,",
+                                *reset = "To reset a curve deformation,",
+                                *deactivate = "To deactivate a curve deformation,",
+                                *remove = "To remove a curve deformation,",
+                                *noClay = "Curves can't deform meta-clay elements.",
+                                *mode = "Deformation by Curve", *pick = "Select a Curve",
+                                *reactivated[2] = {"Node curve deformation is being reactivated...",
+                                                   "Tree curve deformation is being reactivated..."},
+                                *present[2] = {"Selected model already has node curve deformation...",
+                                               "Selected model already has branch curve deformation..."},
+                                *missing = "Selected model has no such curve deformation.",
+                                *unusable = "This curve has no length to lie along.";
+
+    static Fitting *&of(__VN_Model *model, int branch)
+    {
+        return branch ? model->branchSplFit : model->nodeSplFit;
+    }
+    static bool carries(const __VN_Model *model)
+    {
+        return model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
+    }
+    static constexpr auto fit = vn_modelFitToCurve;
+    static constexpr auto place = vn_fittingPlace;
+    static constexpr auto touch = VN_splineFitTouch;
+};
+
+struct OnSurface {
+    using Fitting = VN_PtchFitting;
+    static constexpr bool isCurve = false;
+    static constexpr VN_TrsfTarget target = VN_TRSFTARGET_SURFACE_DEFORM;
+    static constexpr const char *create = "To deform an object on a surface,",
+                                *reset = "To reset a surface deformation,",
+                                *deactivate = "To deactivate a surface deformation,",
+                                *remove = "To remove a surface deformation,",
+                                *noClay = "Surfaces can't deform meta-clay elements.",
+                                *mode = "Deformation by Surface", *pick = "Select a Surface",
+                                *reactivated[2] = {"Node surface deformation is being reactivated...",
+                                                   "Branch surface deformation is being reactivated..."},
+                                *present[2] = {"Selected model already has node surface deformation.",
+                                               "Selected model already has branch surface deformation."},
+                                *missing = "Selected model has no such surface deformation.",
+                                *unusable = "This surface has no extent to lie on.";
+
+    static Fitting *&of(__VN_Model *model, int branch)
+    {
+        return branch ? model->branchPtchFit : model->nodePtchFit;
+    }
+    static bool carries(const __VN_Model *model)
+    {
+        return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
+    }
+    static constexpr auto fit = vn_modelFitToSurface;
+    static constexpr auto place = vn_pfittingPlace;
+    static constexpr auto touch = VN_patchFitTouch;
+};
+} // namespace
+
+static void updateDependents(__VN_Model *model)
+{
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+// ---- Put on
+
+// Waits for a click on one that can carry the model; null: given up, for a curve by a click on any other model
+template <class Kind>
+static __VN_Model *pickCarrier(VN_Event **event)
+{
+    constexpr int rightButton = 1;
+    VN_statusDisplayMessage(Kind::mode, VN_SEVERITY_MODE);
+    VN_displayMouse(Kind::pick, Kind::pick, "Cancel");
+    while (const __VN_GrafNode *node = VN_pickGrafNode(event, rightButton)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (model && Kind::carries(model))
+            return model;
+        if (model && Kind::isCurve)
+            return nullptr;
+    }
+    if (*event && (*event)->type != VN_EVENT_VIEW)
+        VN_gotcha = 1;
+    return nullptr;
+}
+
+template <class Kind>
+static void putOn(VN_Event **event, int branch)
+{
+    __VN_Model *model = vn_modelToDeform(Kind::create);
+    if (!model)
+        return;
+    if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
+        return displayStatusWarning(Kind::noClay);
+    if (!branch && model->nbdef == 0 && model->son)
+        return displayStatusWarning(Kind::isCurve
+                                        ? "It has no points itself: choose \"Curve, Branch\"."
+                                        : "It has no points itself: choose \"Surface, Branch\".");
+
+    branch = branch != 0;
+    if (auto *present = Kind::of(model, branch)) {
+        if (present->active)
+            return displayStatusWarning(Kind::present[branch]);
+        VN_displayStatusMessage(Kind::reactivated[branch]);
+        vn_saveDeformers();
+        present->active = 1;
+        updateDependents(model);
+        Kind::touch(model, branch);
+        return VN_refreshSelectedBothBuffers(1);
+    }
+
+    __VN_Model *carrier = pickCarrier<Kind>(event);
+    if (carrier && carrier != model)
+        vn_saveDeformers();
+    const bool isRefused = carrier && !Kind::fit(model, carrier, branch);
+    if (!VN_gotcha)
+        VN_mdlStatusMessages();
+    if (isRefused)
+        displayStatusWarning(carrier == model ? "A model can't be deformed by itself." : Kind::unusable);
+    vn_checkScene();
+    VN_refreshAll(1);
+}
+
+void vn_splineFittingCreate(VN_Event **event, int branch)
+{
+    putOn<OnCurve>(event, branch);
+}
+
+void vn_patchFittingCreate(VN_Event **event, int branch)
+{
+    putOn<OnSurface>(event, branch);
+}
+
+// ---- Back to its first place, off for a while, off for good
+
+// Null: the user was told
+template <class Kind>
+static typename Kind::Fitting *activeOn(__VN_Model *model, int branch)
+{
+    if (!model)
+        return nullptr;
+    auto *fitting = Kind::of(model, branch);
+    if (fitting && fitting->active)
+        return fitting;
+    displayStatusWarning(Kind::missing);
+    return nullptr;
+}
+
+template <class Kind>
+static void reset(int branch)
+{
+    __VN_GrafNode *node = vn_nodeToDeform(Kind::reset);
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    auto *fitting = activeOn<Kind>(model, branch);
+    if (!fitting)
+        return;
+    VN_modelSaveHistoryTransform(node, branch, 0, Kind::target);
+    Kind::place(fitting, model, branch);
+    Kind::touch(model, branch);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+template <class Kind>
+static void deactivate(int branch)
+{
+    __VN_Model *model = vn_modelToDeform(Kind::deactivate);
+    auto *fitting = activeOn<Kind>(model, branch);
+    if (!fitting)
+        return;
+    vn_saveDeformers();
+    fitting->active = 0;
+    updateDependents(model);
+    Kind::touch(model, branch);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+template <class Kind>
+static void remove(int branch)
+{
+    __VN_Model *model = vn_modelToDeform(Kind::remove);
+    if (!model)
+        return;
+    if (!Kind::of(model, branch))
+        return displayStatusWarning(Kind::missing);
+    vn_saveDeformers();
+    VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
+    Kind::touch(model, branch);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_resetSplineFitting(int branch)
+{
+    reset<OnCurve>(branch);
+}
+
+void vn_deactivateSplineFitting(int branch)
+{
+    deactivate<OnCurve>(branch);
+}
+
+void vn_removeSplineFitting(int branch)
+{
+    remove<OnCurve>(branch);
+}
+
+void vn_resetPatchFitting(int branch)
+{
+    reset<OnSurface>(branch);
+}
+
+void vn_deactivatePatchFitting(int branch)
+{
+    deactivate<OnSurface>(branch);
+}
+
+void vn_removePatchFitting(int branch)
+{
+    remove<OnSurface>(branch);
+}

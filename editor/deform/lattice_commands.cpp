@@ -1,0 +1,197 @@
+// The user puts models into lattices, and sets, resets and removes these.
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "core/database/dbdir/file_scan.h"
+#include "core/deform/lattice.h"
+#include "core/deform/selected_model.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "editor/deform/lattice_commands.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/spreadsheet.h"
+#include "sceneapi/painterly_effect.h"
+
+// The one at the head of the list, active or not
+static VN_Lattice *headOf(const __VN_Model *model, int branch)
+{
+    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
+    return (branch ? model->nbBranchLat : model->nbNodeLat) > 0 && lattices ? lattices[0] : nullptr;
+}
+
+static void applyChange(__VN_Model *model, int branch)
+{
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    VN_latticeTouch(model, branch);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+// ---- Dialogs
+
+namespace
+{
+// A pair of buttons for each axis
+struct Interpolations {
+    std::array<vn_Choice, 3> axes;
+
+    explicit Interpolations(int firstItem) : axes{{{firstItem, 2}, {firstItem + 2, 2}, {firstItem + 4, 2}}} {}
+    void show(__VN_Dialog *dialog) const
+    {
+        for (const vn_Choice &axis : axes)
+            axis.show(dialog);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        for (vn_Choice &axis : static_cast<Interpolations *>(data)->axes)
+            axis.take(dialog, item);
+    }
+    VN_LatInterp operator[](int axis) const { return VN_LatInterp(axes[axis].chosen); }
+};
+} // namespace
+
+static void createLattice(__VN_Model *model, int branch)
+{
+    enum Item { CELLS = 5, INTERPOLATION = 9, CANCEL = 15, CREATE };
+    static Interpolations remembered(INTERPOLATION);
+    Interpolations interpolations = remembered;
+    __VN_Dialog *dialog = VN_dialogOpen(1532);
+    if (!dialog)
+        return;
+    interpolations.show(dialog);
+    if (!vn_askDialog(dialog, CREATE, CANCEL, Interpolations::click, &interpolations))
+        return;
+
+    remembered = interpolations;
+    int cells[3];
+    VN_LatInterp kinds[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        cells[axis] = std::max(1, VN_getTexedLong(dialog, CELLS + axis));
+        kinds[axis] = interpolations[axis];
+    }
+    VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
+    if (!lattice)
+        return displayStatusWarning("A lattice can't have that many subdivisions.");
+    vn_saveDeformers();
+    vn_modelPutIntoLattice(model, branch, lattice);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_dialogGetLattice(int branch)
+{
+    __VN_Model *model = vn_modelToDeform("To create a lattice,");
+    if (!model || (model->type == VN_MODELTYPE_NULL && !branch))
+        return;
+    if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
+        return displayStatusWarning("Meta clay elements are not supported by lattice.");
+
+    VN_Lattice *present = headOf(model, branch);
+    if (!present)
+        return createLattice(model, branch);
+    if (present->active)
+        return displayStatusWarning(branch ? "Selected model already has branch lattice..."
+                                           : "Selected model already has local lattice...");
+    VN_displayStatusMessage(branch ? "Branch lattice is being reactivated..."
+                                   : "Local lattice is being reactivated...");
+    vn_saveDeformers();
+    present->active = 1;
+    applyChange(model, branch);
+}
+
+void vn_dialogInfoLattice(int branch)
+{
+    enum Item { KIND = 2, ACTIVE, CELLS = 9, INTERPOLATION = 13, CANCEL = 19, APPLY };
+    __VN_Model *model = vn_modelToDeform("To get info on a lattice,");
+    VN_Lattice *lattice = model ? headOf(model, branch) : nullptr;
+    __VN_Dialog *dialog = lattice ? VN_dialogOpen(1843) : nullptr;
+    if (!dialog)
+        return;
+
+    struct Settings {
+        int active;
+        Interpolations interpolations{INTERPOLATION};
+    } settings = {lattice->active != 0};
+    VN_LatInterp *const kinds[3] = {&lattice->interpX, &lattice->interpY, &lattice->interpZ};
+    const int points[3] = {lattice->nx, lattice->ny, lattice->nz};
+    for (int axis = 0; axis < 3; ++axis) {
+        settings.interpolations.axes[axis].chosen = *kinds[axis] != VN_LATINTERP_LINEAR;
+        VN_setItemTitle(dialog, CELLS + axis, std::to_string(points[axis] - 1).c_str());
+    }
+    settings.interpolations.show(dialog);
+    VN_setItemTitle(dialog, KIND, branch ? "Branch" : "Node");
+    VN_setStateItem(dialog, ACTIVE, settings.active);
+
+    const auto click = [](__VN_Dialog *clicked, int item, void *data) {
+        auto *edited = static_cast<Settings *>(data);
+        if (item == ACTIVE)
+            VN_setStateItem(clicked, ACTIVE, edited->active = !edited->active);
+        Interpolations::click(clicked, item, &edited->interpolations);
+    };
+    if (!vn_askDialog(dialog, APPLY, CANCEL, click, &settings))
+        return;
+
+    vn_saveDeformers();
+    lattice->active = int16_t(settings.active);
+    for (int axis = 0; axis < 3; ++axis)
+        *kinds[axis] = settings.interpolations[axis];
+    applyChange(model, branch);
+}
+
+// ---- Without a dialog
+
+static void tellMissing(int branch)
+{
+    displayStatusWarning(branch ? "Selected model has no branch lattice."
+                                : "Selected model has no local lattice.");
+}
+
+void vn_resetLattice(int branch)
+{
+    __VN_GrafNode *node = vn_nodeToDeform("To reset a lattice,");
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return;
+    VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
+    if (!lattice)
+        return tellMissing(branch);
+
+    VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
+    VN_latticeReset(lattice);
+    VN_latticeTouch(model, branch);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_deactivateLattice(int branch)
+{
+    __VN_Model *model = vn_modelToDeform("To deactivate a lattice,");
+    if (!model)
+        return;
+    VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
+    if (!lattice)
+        return tellMissing(branch);
+    vn_saveDeformers();
+    lattice->active = 0;
+    applyChange(model, branch);
+}
+
+void vn_removeLattice(int branch)
+{
+    __VN_Model *model = vn_modelToDeform("To remove a lattice,");
+    if (!model)
+        return;
+    if (!headOf(model, branch))
+        return tellMissing(branch);
+    vn_saveDeformers();
+    VN_modelRemoveLattice(model, branch, 1);
+    VN_latticeTouch(model, branch);
+    vn_checkScene();
+    VN_refreshSelectedBothBuffers(1);
+}

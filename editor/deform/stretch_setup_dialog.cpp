@@ -1,0 +1,282 @@
+// The dialog in which quick stretches are given, set and keyed. It shows the effects of one motion at a time.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "editor/deform/stretch_commands.h"
+#include "editor/deform/stretch_models.h"
+#include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
+#include "plugin/panel/number_field.h"
+
+namespace
+{
+enum Item {
+    ACCEPT = 1,
+    CANCEL,
+    FIRST_LABEL,
+    EFFECTS = 7, // of the page: flexing, stretching, yielding
+    KEY_PAGE = 28,
+    OWN_SETTINGS,
+    OPTIONS, // popup menus, of the page
+    LOCK_LABEL = 34,
+    LOCKS, // three for each effect of the page
+    PAGE = 44,
+    KEY_ALL,
+    TAGGED_ONLY,
+    ALL_EFFECTS = 54, // all twelve
+    LAST = 67
+};
+constexpr int PAGE_MENU = 3, OPTION_MENU = 4;
+constexpr int limits[3] = {10, 13, 16},
+              sensitivities[3] = {19, 22, 25}; // each with arrows and a slider behind
+
+class StretchDialog
+{
+  public:
+    StretchDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &models, int page);
+    bool run(); // false: cancelled
+    int shownPage() const { return page; }
+    void apply();
+
+  private:
+    VN_QSEffect &effect(int kind) { return settings.effect[vn_qsEffect(page, kind)]; }
+    bool isAngular() const { return page == VN_QS_ANGULAR_VELOCITY || page == VN_QS_ANGULAR_ACCEL; }
+
+    void showPage();
+    void showStates();
+    void readFields();
+    void handle(int item, int entry);
+    void saveKeys(int firstPage, int lastPage);
+
+    __VN_Dialog *dialog;
+    const std::vector<__VN_Model *> &models;
+    VN_RelQSData settings;
+    int page;
+};
+} // namespace
+
+static VN_RelQSData *settingsOf(__VN_Model *model)
+{
+    VN_RelQSData *settings = nullptr;
+    VN_QuickStretchGetElem(model, nullptr, &settings);
+    return settings;
+}
+
+StretchDialog::StretchDialog(__VN_Dialog *whose, const std::vector<__VN_Model *> &edited, int firstPage)
+    : dialog(whose), models(edited), page(firstPage)
+{
+    const VN_RelQSData *first = nullptr;
+    for (__VN_Model *model : models)
+        first = first ? first : settingsOf(model);
+    VN_RelQSData *defaults = first ? nullptr : VN_QuickStretchCreateData(nullptr);
+    if (first || defaults)
+        settings = first ? *first : *defaults;
+    free(defaults);
+    if (!first)
+        page = VN_QS_LINEAR_VELOCITY;
+}
+
+// ---- Shown
+
+void StretchDialog::showPage()
+{
+    for (int kind = 0; kind < 3; ++kind) {
+        const int k = vn_qsEffect(page, kind);
+        if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, limits[kind]))
+            edit->frame = VN_FCV_QUICK_STRETCH_DEFORM1 + k;
+        if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, sensitivities[kind]))
+            edit->frame = VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k;
+        const vn_ShownStretch shown(effect(kind));
+        vn_showNumber(dialog, limits[kind], double(shown.maxDeform));
+        vn_showNumber(dialog, sensitivities[kind], double(shown.sensitivity));
+    }
+    showStates();
+}
+
+// Angular motions have no locks, and yield in one way only.
+void StretchDialog::showStates()
+{
+    const bool isOff = !settings.parentOver;
+    for (int item = FIRST_LABEL; item <= LAST; ++item)
+        if (item != OWN_SETTINGS)
+            VN_setStateGhost(dialog, item, isOff || (item == LOCK_LABEL && isAngular()));
+    VN_setStateItem(dialog, OWN_SETTINGS, settings.parentOver);
+    VN_setStateItem(dialog, TAGGED_ONLY, settings.autoSwing);
+    VN_setPopMenuSel(dialog, PAGE, PAGE_MENU, page);
+    for (int k = 0; k < 12; ++k)
+        VN_setStateItem(dialog, ALL_EFFECTS + k, settings.effect[k].mode);
+
+    for (int kind = 0; kind < 3; ++kind) {
+        const VN_QSEffect &own = effect(kind);
+        const bool onlyOne = kind == VN_QS_YIELDING && isAngular();
+        VN_setStateItem(dialog, EFFECTS + kind, own.mode);
+        VN_setPopMenuGhost(dialog, OPTIONS + kind, 1, onlyOne);
+        VN_setPopMenuSel(dialog, OPTIONS + kind, OPTION_MENU + kind, onlyOne ? 1 : own.option != 0);
+        for (int i = 0; i < 3; ++i) {
+            VN_setStateItem(dialog, LOCKS + 3 * kind + i, own.constraint[i]);
+            VN_setStateGhost(dialog, LOCKS + 3 * kind + i, isOff || !own.mode || isAngular());
+            VN_setStateGhost(dialog, limits[kind] + i, isOff || !own.mode);
+            VN_setStateGhost(dialog, sensitivities[kind] + i, isOff || !own.mode);
+        }
+        VN_setStateGhost(dialog, OPTIONS + kind, isOff || !own.mode);
+    }
+}
+
+void StretchDialog::readFields()
+{
+    for (int kind = 0; kind < 3; ++kind)
+        vn_ShownStretch(VN_getTexedFloat(dialog, sensitivities[kind]), VN_getTexedFloat(dialog, limits[kind]))
+            .storeIn(&effect(kind));
+}
+
+// ---- Clicked
+
+void StretchDialog::handle(int item, int entry)
+{
+    const auto flip = [](int32_t &value) { value = !value; };
+    readFields();
+    if (item == PAGE && entry >= 0 && entry < 4) {
+        page = entry;
+        return showPage();
+    }
+    if (item >= ALL_EFFECTS && item < ALL_EFFECTS + 12)
+        flip(settings.effect[item - ALL_EFFECTS].mode);
+    else if (item >= EFFECTS && item < EFFECTS + 3)
+        flip(effect(item - EFFECTS).mode);
+    else if (item >= LOCKS && item < LOCKS + 9)
+        flip(effect((item - LOCKS) / 3).constraint[(item - LOCKS) % 3]);
+    else if (item >= OPTIONS && item < OPTIONS + 3 && entry >= 0)
+        effect(item - OPTIONS).option = entry;
+    else if (item == OWN_SETTINGS)
+        flip(settings.parentOver);
+    else if (item == TAGGED_ONLY)
+        flip(settings.autoSwing);
+    else if (item == KEY_PAGE || item == KEY_ALL)
+        saveKeys(item == KEY_ALL ? 0 : page, item == KEY_ALL ? 3 : page);
+    else
+        return;
+    showStates();
+}
+
+bool StretchDialog::run()
+{
+    showPage();
+    VN_dialogDraw(dialog);
+    for (;;) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        const int item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+        if (item == ACCEPT)
+            readFields();
+        if (item == ACCEPT || item == CANCEL || !event)
+            return item == ACCEPT;
+        if (item > 0)
+            handle(item, event->value);
+    }
+}
+
+// ---- Applied
+
+static void stretch(__VN_Model *model, const VN_RelQSData &settings)
+{
+    vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                 VN_REL_QUICK_STRETCH);
+    if (!model->kineInfo)
+        model->kineInfo = VN_modelKineStateAllocate();
+    if (VN_RelQSData *own = settingsOf(model)) {
+        *own = settings;
+        return;
+    }
+    int index = -1;
+    if (!VN_edGetElemFromModel(model, &index))
+        return;
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, -1,
+                                   VN_QuickStretchCreateData(&settings), 1);
+    vn_addStretchControls(model);
+}
+
+void StretchDialog::apply()
+{
+    for (__VN_Model *model : models)
+        stretch(model, settings);
+    vn_checkScene();
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+}
+
+void StretchDialog::saveKeys(int firstPage, int lastPage)
+{
+    apply();
+    for (__VN_Model *model : models)
+        for (int k = vn_qsEffect(firstPage, 0); k < vn_qsEffect(lastPage + 1, 0); ++k) {
+            const vn_ShownStretch shown(settings.effect[k]);
+            if (!settings.effect[k].mode)
+                continue;
+            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, shown.sensitivity, 0);
+            VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, shown.maxDeform, 0);
+        }
+    VN_refreshAllUnderDialog(1);
+}
+
+// That of the selected control comes first.
+static int pageOf(int remembered)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const __VN_Model *last = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    const int role = last ? last->role : int(VN_ALGO_NONE);
+    if (role == VN_ALGO_LIN_CONTROL && remembered >= VN_QS_ANGULAR_VELOCITY)
+        return VN_QS_LINEAR_VELOCITY;
+    if (role == VN_ALGO_ANG_CONTROL && remembered < VN_QS_ANGULAR_VELOCITY)
+        return VN_QS_ANGULAR_VELOCITY;
+    return remembered;
+}
+
+void VN_dialogQuickStretchSetup()
+{
+    static int remembered = VN_QS_LINEAR_VELOCITY;
+    const std::vector<__VN_Model *> models = vn_selectedToStretch();
+    __VN_Dialog *dialog = models.empty() ? nullptr : VN_dialogOpen(6134);
+    if (!dialog)
+        return;
+
+    StretchDialog stretches(dialog, models, pageOf(remembered));
+    dialog->source = models.back();
+    dialog->sourceKind = VN_SOURCE_MODEL;
+    const bool isAccepted = stretches.run();
+    dialog->source = nullptr;
+    dialog->sourceKind = VN_SOURCE_NONE;
+    remembered = stretches.shownPage();
+    VN_dialogClose(dialog);
+    if (isAccepted)
+        stretches.apply();
+    VN_refreshAll(1);
+
+    for (__VN_Model *model : models)
+        if (VN_RelQSData *own = settingsOf(model);
+            own && own->windSensitive && !vn_fcurveKinStateCheckAll(model))
+            return VN_dialogRequest("To work properly, the automatic damping needs the",
+                                    "velocities and accel. fcurves of a model; There is",
+                                    "at least one model not satisfying this condition.", "Ok");
+}

@@ -1,0 +1,69 @@
+// Waves and models that the user points at.
+
+#include "editor/deform/wave_pick.h"
+
+#include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "editor/deform/wave_commands.h"
+#include "editor/ui/event.h"
+#include "editor/view/pick.h"
+
+static wave_list_struct *waveOf(const __VN_GrafNode *node)
+{
+    return node && node->type == VN_GRAF_WAVE ? static_cast<wave_list_struct *>(node->data) : nullptr;
+}
+
+wave_list_struct *vn_waveFindFromSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    return list ? waveOf(list->lastSelected) : nullptr;
+}
+
+// Until there is a node under the pointer that will do. null: the user did something else
+template <class WillDo>
+static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
+{
+    while (const VN_Event *event = VN_getEvent()) {
+        if (event->type == VN_EVENT_NONE)
+            continue;
+        if (event->type != VN_EVENT_VIEW || (rightCancels && event->code == VN_buttonRight))
+            return nullptr;
+
+        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        if (node && willDo(node))
+            return node;
+    }
+    return nullptr;
+}
+
+__VN_Model *vn_waveGetMdl()
+{
+    __VN_GrafNode *node = pickNode(true, vn_grafnodeModel);
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (model && model->type != VN_MODELTYPE_META_SYSTEM && model->type != VN_MODELTYPE_METABALL)
+        VN_flashObject(node, 5);
+    return model;
+}
+
+wave_list_struct *vn_waveGetWave()
+{
+    __VN_GrafNode *node = pickNode(true, waveOf);
+    if (node)
+        VN_flashObject(node, 5);
+    return waveOf(node);
+}
+
+__VN_Model *waveGetSpl()
+{
+    const auto isSpline = [](const __VN_GrafNode *node) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return model && model->type == VN_MODELTYPE_SPLINE;
+    };
+    __VN_GrafNode *node = pickNode(false, isSpline);
+    return node ? vn_grafnodeModel(node) : nullptr;
+}

@@ -1,3 +1,0 @@
-#pragma once
-
-void VN_customShaderballRefresh();                          // nothing without a preview

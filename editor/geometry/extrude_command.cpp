@@ -1,0 +1,299 @@
+// The selected contours are extruded, or in polygon mode the selected polygons.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/solid_command/solid_command.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_pick.h"
+#include "editor/geometry/extrude_command.h"
+#include "editor/model/duplicate.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/view/refresh.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace
+{
+struct Release {
+    void operator()(__VN_ExtrusionData *data) const
+    {
+        free(data->repetition);
+        free(data);
+    }
+};
+using DataPtr = std::unique_ptr<__VN_ExtrusionData, Release>;
+
+struct Settings {
+    vn_SolidChoice what;
+    int32_t axis = VN_EXTRUDE_Z;
+    int32_t steps = 1, surfaceSteps = 1, subdivision = 5, bevelSteps = 3;
+    float depth = 1, radius = 0.25f;
+    int16_t caps = 1, bevels = 0, top = 1, side = 1, bottom = 1, pathAtPolygons = 1;
+};
+} // namespace
+
+static Settings settings; // of the last time
+
+// ---- The dialog ----
+
+enum Item {
+    STEPS_LABEL = 1,
+    STEPS,
+    DEPTH_LABEL,
+    DEPTH,
+    SUBDIVISION_LABEL = 7,
+    SUBDIVISION,
+    CAPS,
+    BEVELS,
+    RADIUS_LABEL,
+    RADIUS,
+    BEVEL_STEPS = 14,
+    TOP,
+    SIDE,
+    BOTTOM,
+    PATCH_TYPES,
+    CANCEL = 21,
+    OK,
+    AXES = 24, // three, and a path
+    TRANSFORMATIONS = 28,
+    PATH_AT_POLYGONS,
+    DEGREES = 31,
+    REPETITION = 35,
+    SURFACE_STEPS_LABEL = 40,
+    SURFACE_STEPS
+};
+
+static constexpr vn_SolidButtons buttons = {5, 6, 30, PATCH_TYPES, DEGREES};
+
+static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
+{
+    for (int item = first; item <= last; ++item)
+        VN_setStateGhost(dialog, item, greyed);
+}
+
+// The dialog keeps what is greyed from one opening to the next: each time all of it is told.
+static void greyWhatDoesntCount(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
+{
+    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,
+               onPath = now.axis == VN_EXTRUDE_PATH, bevels = isMesh && now.bevels && !onPath;
+    grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !ofPolygons);
+    grey(dialog, REPETITION, REPETITION, !ofPolygons);
+    grey(dialog, AXES, AXES + 2, ofPolygons);
+    if (ofPolygons) {
+        grey(dialog, STEPS_LABEL, STEPS, false);
+        grey(dialog, DEPTH_LABEL, PATCH_TYPES + 2, true);
+        grey(dialog, buttons.nurbs, DEGREES + 2, true);
+        grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, true);
+        return;
+    }
+    grey(dialog, STEPS_LABEL, STEPS, onPath && !isMesh);
+    grey(dialog, DEPTH_LABEL, DEPTH, onPath);
+    grey(dialog, buttons.mesh, buttons.mesh, false);
+    grey(dialog, buttons.patch, buttons.patch, isNurbs);
+    grey(dialog, buttons.nurbs, buttons.nurbs, !isNurbs);
+    grey(dialog, SUBDIVISION_LABEL, SUBDIVISION, !isMesh);
+    grey(dialog, CAPS, CAPS, bevels);
+    grey(dialog, BEVELS, BEVELS, !isMesh || onPath);
+    grey(dialog, RADIUS_LABEL, BOTTOM, !bevels);
+    grey(dialog, PATCH_TYPES, PATCH_TYPES + 2, isNurbs || onPath);
+    grey(dialog, DEGREES, DEGREES + 2, !isNurbs || onPath);
+    grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, isMesh || onPath);
+}
+
+static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
+{
+    DataPtr data(VN_extrusionDataAllocate());
+    data->CLOSE = from.caps;
+    data->DEPTH = from.depth;
+    data->STEP = from.steps;
+    data->EXTRU_STEP = from.surfaceSteps;
+    data->SIMPLE = from.axis;
+    data->IS_PATCH = from.what.isSurface();
+    data->SPL_TYPE = from.what.surfaceType(data->SPL_TYPE);
+    data->pathAtPolygons = from.pathAtPolygons;
+    data->repetition = repetition;
+    if (data->IS_PATCH)
+        return data;
+
+    data->SUBDIVISION = from.subdivision;
+    data->BEVEL = from.bevels;
+    data->BEVEL_TOP = from.top;
+    data->BEVEL_SIDE = from.side;
+    data->BEVEL_BOTTOM = from.bottom;
+    data->NB_BEVEL = int16_t(std::clamp<int32_t>(from.bevelSteps, 1, INT16_MAX));
+    data->RADIUS = from.radius;
+    if (data->BEVEL && !data->CLOSE)
+        vn_warnUser("Bevelled meshes are closed by default.");
+    return data;
+}
+
+static DataPtr askHow(bool isNurbs)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1130);
+    if (!dialog)
+        return nullptr;
+    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
+    Settings now = settings;
+    if (ofPolygons)
+        now.axis = VN_EXTRUDE_PATH;
+    else
+        now.what.fit(isNurbs);
+
+    const vn_RecordField fields[] = {{STEPS, &now.steps},
+                                     {SURFACE_STEPS, &now.surfaceSteps},
+                                     {DEPTH, &now.depth},
+                                     {SUBDIVISION, &now.subdivision},
+                                     {CAPS, &now.caps},
+                                     {BEVELS, &now.bevels},
+                                     {RADIUS, &now.radius},
+                                     {BEVEL_STEPS, &now.bevelSteps},
+                                     {TOP, &now.top},
+                                     {SIDE, &now.side},
+                                     {BOTTOM, &now.bottom},
+                                     {PATH_AT_POLYGONS, &now.pathAtPolygons},
+                                     {AXES, &now.axis, VN_CHOICE, VN_EXTRUDE_X},
+                                     {AXES + 1, &now.axis, VN_CHOICE, VN_EXTRUDE_Y},
+                                     {AXES + 2, &now.axis, VN_CHOICE, VN_EXTRUDE_Z},
+                                     {AXES + 3, &now.axis, VN_CHOICE, VN_EXTRUDE_PATH}};
+    __VN_RepetitionData *repetition = nullptr;
+    vn_recordShow(dialog, fields);
+    buttons.show(dialog, now.what);
+    greyWhatDoesntCount(dialog, now, isNurbs);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        if (item == TRANSFORMATIONS) {
+            free(repetition);
+            repetition = nullptr;
+            VN_dialogRepetitiveTransformation("Extrusion Transformations", &repetition, 0);
+            VN_dialogDraw(dialog);
+        } else if (vn_recordClick(dialog, fields, item)) {
+            vn_recordStore(dialog, fields);
+        } else {
+            buttons.click(item, &now.what);
+        }
+        buttons.show(dialog, now.what);
+        greyWhatDoesntCount(dialog, now, isNurbs);
+    }
+    if (item == OK) {
+        vn_recordStore(dialog, fields);
+        for (int32_t *count : {&now.steps, &now.surfaceSteps, &now.bevelSteps})
+            *count = std::abs(std::max(*count, -INT32_MAX));
+        now.radius = std::abs(now.radius);
+        settings = now;
+    }
+    VN_dialogClose(dialog);
+    if (item == OK)
+        return dataOf(now, repetition);
+    free(repetition);
+    return nullptr;
+}
+
+// ---- The command ----
+
+static bool isPath(const __VN_Model *path)
+{
+    const VN_Spline *spline = vn_modelSpline(path);
+    const bool bentByEnds =
+        spline && (spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL);
+    if (!spline)
+        return vn_contourIsDrawn(path);
+    if (spline->nbKey >= (bentByEnds ? 4 : 2))
+        return true;
+    vn_warnUser("The path needs more points.");
+    return false;
+}
+
+static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Model *path,
+                            const __VN_ExtrusionData &data)
+{
+    const vn_LongWork work("Extruding");
+    std::string refusal;
+    for (__VN_GrafNode *node : nodes) {
+        if (vn_isGivenUp())
+            break;
+        __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
+        if (!vn_contourIsDrawn(contour))
+            continue;
+        const VN_Spline *spline = vn_modelSpline(contour);
+        if (data.BEVEL && !path && contour->type == VN_MODELTYPE_SPLINE && !spline->closed)
+            vn_warnUser("You cannot apply bevelling to an open spline.");
+        std::string why;
+        if (vn_extrudeModel(contour, path, &solid, data, &why) && solid) {
+            vn_addSolid(solid, contour);
+            if (VN_glbManip.modellingRelation) {
+                __VN_ExtrusionData *own = VN_extrusionDataAllocate();
+                *own = data;
+                own->repetition = nullptr;
+                VN_edModelSetExtrusion(solid, contour, path, own);
+            }
+        }
+        if (!why.empty())
+            refusal = why;
+        VN_backGrafnode(0, 1, node);
+    }
+    vn_warnOfSolids(refusal.c_str());
+}
+
+static bool hasSelectedPolygons(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_MESH && model->data &&
+           static_cast<const VN_Mesh *>(model->data[model->curdef])->polygonList;
+}
+
+int vn_extrusion()
+{
+    const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
+    std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
+    std::erase_if(nodes, [=](const __VN_GrafNode *node) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return ofPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
+    });
+    if (nodes.empty()) {
+        VN_statusDisplayMessage(ofPolygons ? "A polygon must be selected when extruding in POL mode"
+                                           : "A curve or a face must be selected.",
+                                VN_SEVERITY_WARNING);
+        return 0;
+    }
+    const bool isNurbs = std::any_of(nodes.begin(), nodes.end(), [](const __VN_GrafNode *node) {
+        return vn_modelNurbsCrv(vn_grafnodeModel(node)) != nullptr;
+    });
+    const DataPtr data = askHow(isNurbs);
+    if (!data)
+        return 0;
+    __VN_Model *path = data->SIMPLE == VN_EXTRUDE_PATH ? VN_splineGet() : nullptr;
+    if (data->SIMPLE == VN_EXTRUDE_PATH && (!path || !isPath(path)))
+        return 0;
+
+    if (ofPolygons)
+        vn_meshExtrudeSelectedPolOnCurve(path, data.get());
+    else
+        extrudeContours(nodes, path, *data);
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    VN_mdlStatusMessages();
+    return 1;
+}

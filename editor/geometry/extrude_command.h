@@ -1,0 +1,3 @@
+#pragma once
+
+int vn_extrusion(); // of the selected models, by a dialog; 1 = done

@@ -1,0 +1,388 @@
+// The commands that ask for a simple shape and put it into the scene.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
+
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+#include "editor/geometry/primitive_dialogs.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace
+{
+enum { ACCEPT = 1, CANCEL };
+
+// Of what kind the geometry is: each has a button, unless it is 0, and its own choices of types or degrees
+struct Kind {
+    int button;
+    vn_Choice choices[2];
+
+    void show(__VN_Dialog *dialog, bool isOn) const
+    {
+        if (button)
+            VN_setStateItem(dialog, button, isOn);
+        for (const vn_Choice &choice : choices)
+            for (int i = 0; i < choice.count; ++i)
+                VN_setStateItem(dialog, choice.first + i, isOn && i == choice.chosen);
+    }
+};
+
+// What a command remembers for the next time
+struct Kinds {
+    Kind all[3];
+    int current = 0;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        for (const Kind &kind : all)
+            kind.show(dialog, &kind == &all[current]);
+    }
+
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *kinds = static_cast<Kinds *>(data);
+        for (int k = 0; k < int(std::size(kinds->all)); ++k) {
+            Kind &kind = kinds->all[k];
+            vn_Choice *clicked = nullptr;
+            for (vn_Choice &choice : kind.choices)
+                if (item >= choice.first && item < choice.first + choice.count)
+                    clicked = &choice;
+            if (!clicked && item != kind.button)
+                continue;
+            if (clicked) {
+                clicked->chosen = item - clicked->first;
+                // The first choice of a kind goes for both directions.
+                if (k != kinds->current)
+                    for (vn_Choice &choice : kind.choices)
+                        choice.chosen = clicked->chosen;
+            }
+            kinds->current = k;
+        }
+        kinds->show(dialog);
+    }
+
+    int chosen(int direction = 0) const { return all[current].choices[direction].chosen; }
+    int order(int direction = 0) const { return chosen(direction) + 2; }
+    VN_SplineType type(int direction = 0) const
+    {
+        static constexpr VN_SplineType three[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL,
+                                                  VN_SPLINETYPE_BSPLINE};
+        static constexpr VN_SplineType four[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER,
+                                                 VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE};
+        return (all[current].choices[direction].count == 4 ? four : three)[chosen(direction)];
+    }
+};
+enum CurveKind { SPLINE, NURBS_CURVE };
+enum SurfaceKind { MESH, PATCH, NURBS_SURFACE };
+
+constexpr Kinds curveKinds(int nurbs)
+{
+    return {{{0, {{3, 3}, {}}}, {nurbs, {{nurbs + 1, 3}, {}}}, {}}};
+}
+constexpr Kinds surfaceKinds(int types, int nurbs)
+{
+    return {{{3, {}}, {4, {{5, types}, {5 + types, types}}}, {nurbs, {{nurbs + 1, 3}, {nurbs + 4, 3}}}}};
+}
+
+// The answers are read from the dialog that was closed. Null: cancelled
+__VN_Dialog *ask(int number, Kinds *kinds = nullptr)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (dialog && kinds)
+        kinds->show(dialog);
+    return vn_askDialog(dialog, ACCEPT, CANCEL, kinds ? Kinds::click : nullptr, kinds) ? dialog : nullptr;
+}
+
+int stepsOf(__VN_Dialog *dialog, int item) // files hold 16 bits
+{
+    return std::clamp(VN_getTexedLong(dialog, item), -INT16_MAX, INT16_MAX);
+}
+
+float radiansOf(__VN_Dialog *dialog, int item)
+{
+    return float(double(VN_getTexedFloat(dialog, item)) * 0.0174532925);
+}
+
+template <class... Numbers>
+bool refuse(const char *text, Numbers... numbers)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, text, numbers...);
+    VN_mdlStatusMessages();
+    return false;
+}
+
+bool isRadius(float radius)
+{
+    return double(radius) >= 0.000001 || refuse("Radius must be greater than zero.");
+}
+
+bool isSize(float size)
+{
+    return double(size) >= 0.000001 || refuse("Size must be greater than zero.");
+}
+
+bool isEnough(int steps, int least)
+{
+    return steps >= least || refuse("Step value must be at least %d.", least);
+}
+
+bool areEnough(int u, int v, int leastU, int leastV)
+{
+    return (u >= leastU && v >= leastV) ||
+           refuse("The steps in U and V must be at least %d and %d", leastU, leastV);
+}
+
+// Without geometry there is nothing to show: who makes it knows why.
+void add(const char *name, VN_ModelType type, void *geometry)
+{
+    __VN_Model *model = type == VN_MODELTYPE_NULL ? VN_modelAllocate(name)
+                        : geometry                ? VN_modelGetNode(geometry, type, name)
+                                                  : nullptr;
+    if (!model)
+        return;
+    vn_addNewModel(model);
+    VN_refreshSelectedBothBuffers(1);
+    vn_checkScene();
+}
+
+void addMesh(const char *name, VN_Mesh *mesh)
+{
+    if (!mesh)
+        VN_maxNbPolWarning();
+    add(name, VN_MODELTYPE_MESH, mesh);
+}
+
+void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
+{
+    constexpr int SIZE = 3;
+    __VN_Dialog *dialog = ask(number);
+    const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
+    if (dialog && isSize(size))
+        add(name, VN_MODELTYPE_MESH, make(size));
+}
+
+using RoundMaker = VN_Mesh *(*)(float height, float radius, int longitude, int base, int latitude);
+
+void addRound(int number, const char *name, RoundMaker make)
+{
+    enum { RADIUS = 3, HEIGHT, LONGITUDE, LATITUDE, BASE };
+    __VN_Dialog *dialog = ask(number);
+    if (!dialog)
+        return;
+
+    const float radius = VN_getTexedFloat(dialog, RADIUS);
+    const int longitude = abs(stepsOf(dialog, LONGITUDE)), latitude = abs(stepsOf(dialog, LATITUDE)),
+              base = abs(stepsOf(dialog, BASE));
+    if (!isRadius(radius))
+        return;
+    if (longitude < 3)
+        refuse("Step value for longitude must be at least 3.");
+    else if (latitude < 1)
+        refuse("Step value for latitude must be at least 1.");
+    else if (base < 1)
+        refuse("Base value for latitude must be at least 1.");
+    else
+        addMesh(name, make(VN_getTexedFloat(dialog, HEIGHT), radius, longitude, base, latitude));
+}
+} // namespace
+
+// ---- Curves
+
+void VN_dialogGetCircle()
+{
+    enum { RADIUS = 6, STEPS };
+    static Kinds kinds = curveKinds(10);
+    __VN_Dialog *dialog = ask(1170, &kinds);
+    if (!dialog)
+        return;
+
+    const float radius = VN_getTexedFloat(dialog, RADIUS);
+    const int steps = stepsOf(dialog, STEPS);
+    const bool isNurbs = kinds.current == NURBS_CURVE;
+    if (!isRadius(radius) || !isEnough(steps, isNurbs ? kinds.order() : 3))
+        return;
+    if (isNurbs)
+        add("circle", VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(radius, kinds.order(), steps));
+    else
+        add("circle", VN_MODELTYPE_SPLINE, VN_splineCircle(kinds.type(), radius, steps));
+}
+
+void VN_dialogGetArc()
+{
+    enum { RADIUS = 6, START, END, STEPS };
+    static Kinds kinds = curveKinds(14);
+    __VN_Dialog *dialog = ask(1180, &kinds);
+    if (!dialog)
+        return;
+
+    const float radius = VN_getTexedFloat(dialog, RADIUS), start = radiansOf(dialog, START),
+                end = radiansOf(dialog, END);
+    const int steps = stepsOf(dialog, STEPS);
+    const bool isNurbs = kinds.current == NURBS_CURVE;
+    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(radius))
+        return;
+    if (isNurbs)
+        add("arc", VN_MODELTYPE_NURBS_CURVE, VN_nurbsArc(radius, start, end, kinds.order(), steps));
+    else
+        add("arc", VN_MODELTYPE_SPLINE, VN_splineArc(kinds.type(), radius, start, end, steps));
+}
+
+void VN_dialogGetSpiral()
+{
+    enum { START_RADIUS = 6, END_RADIUS, START, END, HEIGHT, STEPS };
+    static Kinds kinds = curveKinds(18);
+    __VN_Dialog *dialog = ask(1181, &kinds);
+    if (!dialog)
+        return;
+
+    const float from = VN_getTexedFloat(dialog, START_RADIUS), to = VN_getTexedFloat(dialog, END_RADIUS);
+    const float start = radiansOf(dialog, START), end = radiansOf(dialog, END);
+    const float height = VN_getTexedFloat(dialog, HEIGHT);
+    const int steps = stepsOf(dialog, STEPS);
+    const bool isNurbs = kinds.current == NURBS_CURVE;
+    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(std::min(from, to)))
+        return;
+    if (isNurbs)
+        add("spiral", VN_MODELTYPE_NURBS_CURVE,
+            VN_nurbsSpiral(from, to, start, end, height, kinds.order(), steps));
+    else
+        add("spiral", VN_MODELTYPE_SPLINE,
+            VN_splineSpiral(kinds.type(), from, to, start, end, height, steps));
+}
+
+void VN_dialogGetSquare()
+{
+    constexpr int SIZE = 3;
+    if (__VN_Dialog *dialog = ask(1160); dialog && isSize(VN_getTexedFloat(dialog, SIZE)))
+        add("square", VN_MODELTYPE_SPLINE, VN_splineSquare(VN_getTexedFloat(dialog, SIZE)));
+}
+
+// ---- Solids
+
+void VN_dialogGetCube()
+{
+    constexpr int SIZE = 3;
+    if (__VN_Dialog *dialog = ask(1020); dialog && isSize(VN_getTexedFloat(dialog, SIZE))) {
+        const float half = VN_getTexedFloat(dialog, SIZE) / 2;
+        add("cube", VN_MODELTYPE_MESH, VN_meshCube({half, half, half}, {-half, -half, -half}));
+    }
+}
+
+void VN_dialogGetCylinder()
+{
+    addRound(1060, "cyl", VN_meshCylinder);
+}
+
+void VN_dialogGetCone()
+{
+    addRound(1050, "cone", VN_meshCone);
+}
+
+void VN_dialogGetTetrahedron()
+{
+    addSolid(7060, "tetra", VN_meshTetrahedron);
+}
+
+void VN_dialogGetOctahedron()
+{
+    addSolid(7070, "octa", VN_meshOctahedron);
+}
+
+void VN_dialogGetIcosahedron()
+{
+    addSolid(7080, "icosa", VN_meshIcosahedron);
+}
+
+void VN_dialogGetDodecahedron()
+{
+    addSolid(1025, "dodeca", VN_meshDodecahedron);
+}
+
+// ---- Surfaces
+
+void VN_dialogGetSphere()
+{
+    enum { RADIUS = 11, U_STEPS, V_STEPS };
+    static Kinds kinds = surfaceKinds(3, 19);
+    __VN_Dialog *dialog = ask(1030, &kinds);
+    if (!dialog)
+        return;
+
+    const float radius = VN_getTexedFloat(dialog, RADIUS);
+    const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
+    const bool isNurbs = kinds.current == NURBS_SURFACE;
+    if (!areEnough(u, v, isNurbs ? kinds.order(0) - 1 : 3, isNurbs ? kinds.order(1) - 1 : 2) ||
+        !isRadius(radius))
+        return;
+    if (isNurbs)
+        add("sphere", VN_MODELTYPE_NURBS_SURFACE,
+            VN_nurbsSphere(radius, v, u, kinds.order(0), kinds.order(1)));
+    else if (kinds.current == PATCH)
+        add("sphere", VN_MODELTYPE_PATCH, VN_patchSphere(radius, v, u, kinds.type(0), kinds.type(1)));
+    else
+        addMesh("sphere", VN_meshSphere(radius, v, u));
+}
+
+void VN_dialogGetTorus()
+{
+    enum { SECTION = 11, RING, U_STEPS, V_STEPS };
+    static Kinds kinds = surfaceKinds(3, 21);
+    __VN_Dialog *dialog = ask(1040, &kinds);
+    if (!dialog)
+        return;
+
+    const float section = VN_getTexedFloat(dialog, SECTION), ring = VN_getTexedFloat(dialog, RING);
+    const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
+    const bool isNurbs = kinds.current == NURBS_SURFACE;
+    if (!areEnough(u, v, isNurbs ? kinds.order(0) : 3, isNurbs ? kinds.order(1) : 3) ||
+        !isRadius(std::min(section, ring)))
+        return;
+    if (isNurbs)
+        add("torus", VN_MODELTYPE_NURBS_SURFACE,
+            VN_nurbsTorus(section, ring, v, u, kinds.order(0), kinds.order(1)));
+    else if (kinds.current == PATCH)
+        add("torus", VN_MODELTYPE_PATCH, VN_patchTorus(section, ring, v, u, kinds.type(0), kinds.type(1)));
+    else
+        addMesh("torus", VN_meshTorus(section, ring, v, u));
+}
+
+void VN_dialogGetRectGrid()
+{
+    enum { SIZE_X = 13, SIZE_Z, U_COUNT, V_COUNT };
+    static Kinds kinds = surfaceKinds(4, 23);
+    __VN_Dialog *dialog = ask(7090, &kinds);
+    if (!dialog)
+        return;
+
+    const float x = VN_getTexedFloat(dialog, SIZE_X), z = VN_getTexedFloat(dialog, SIZE_Z);
+    const int u = abs(stepsOf(dialog, U_COUNT)), v = abs(stepsOf(dialog, V_COUNT));
+    constexpr float least = 0.0001f;
+    if (!(std::min(std::fabs(x), std::fabs(z)) > least))
+        refuse("Cell Size values must be greater than %.4f", double(least));
+    else if (kinds.current == NURBS_SURFACE)
+        add("grid", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(u, v, x, z, kinds.order(0), kinds.order(1)));
+    else if (kinds.current == PATCH)
+        add("grid", VN_MODELTYPE_PATCH, VN_patchGrid(u, v, x, z, kinds.type(0), kinds.type(1)));
+    else
+        addMesh("grid", VN_meshGrid(u, v, x, z));
+}
+
+void VN_dialogGetNull()
+{
+    add("null", VN_MODELTYPE_NULL, nullptr);
+}

@@ -1,0 +1,212 @@
+// The selected contours are turned round an axis.
+
+#include "editor/geometry/revolve_command.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/revolution.h"
+#include "core/geometry/revolution/axis.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/geometry/solid_command/solid_command.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/status.h"
+#include "editor/geometry/curve_pick.h"
+#include "editor/geometry/extrude_command.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace
+{
+struct Release {
+    void operator()(__VN_RevolutionData *data) const { free(data); }
+};
+using DataPtr = std::unique_ptr<__VN_RevolutionData, Release>;
+
+constexpr float radian = 0.0174532925f, fullTurn = 6.2831853f;
+
+struct Settings {
+    vn_SolidChoice what;
+    int32_t axis = VN_REVOL_Y, steps = 8, surfaceSteps = 3, subdivision = 5;
+    float angle = fullTurn;
+    int16_t caps = 0;
+};
+} // namespace
+
+static Settings settings; // of the last time
+
+// ---- The dialog ----
+
+enum Item {
+    OK = 1,
+    CANCEL,
+    CAPS = 5,
+    SUBDIVISION = 9,
+    ANGLE,
+    STEPS,
+    AXES = 15, // five
+    SUBDIVISION_LABEL = 25,
+    SURFACE_STEPS_LABEL = 28,
+    SURFACE_STEPS
+};
+
+static constexpr vn_SolidButtons buttons = {3, 4, 21, 6, 22};
+
+static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
+{
+    buttons.show(dialog, what);
+    VN_setStateGhost(dialog, buttons.patch, isNurbs);
+    VN_setStateGhost(dialog, buttons.nurbs, !isNurbs);
+    for (int i = 0; i < 3; ++i) {
+        VN_setStateGhost(dialog, buttons.patchTypes + i, isNurbs);
+        VN_setStateGhost(dialog, buttons.degrees + i, !isNurbs);
+    }
+    for (const int item : {SUBDIVISION, SUBDIVISION_LABEL})
+        VN_setStateGhost(dialog, item, what.isSurface());
+    for (const int item : {SURFACE_STEPS, SURFACE_STEPS_LABEL})
+        VN_setStateGhost(dialog, item, !what.isSurface());
+}
+
+static DataPtr askHow(bool isNurbs)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1100);
+    if (!dialog)
+        return nullptr;
+    Settings now = settings;
+    now.what.fit(isNurbs);
+    vn_RecordField fields[9] = {{CAPS, &now.caps},
+                                {SUBDIVISION, &now.subdivision},
+                                {STEPS, &now.steps},
+                                {SURFACE_STEPS, &now.surfaceSteps}};
+    for (int axis = VN_REVOL_X; axis <= VN_REVOL_PICKED_CURVE; ++axis)
+        fields[4 + axis] = {AXES + axis, &now.axis, VN_CHOICE, axis};
+    const vn_NumberField angle = {ANGLE, &now.angle, "%1.6f", radian};
+    vn_recordShow(dialog, fields);
+    vn_numberFieldsShow(dialog, {&angle, 1});
+    show(dialog, now.what, isNurbs);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        if (!vn_recordClick(dialog, fields, item))
+            buttons.click(item, &now.what);
+        show(dialog, now.what, isNurbs);
+    }
+    if (item == OK) {
+        vn_recordStore(dialog, fields);
+        vn_numberFieldsStore(dialog, {&angle, 1});
+        for (int32_t *count : {&now.steps, &now.surfaceSteps})
+            *count = std::abs(std::max(*count, -INT32_MAX));
+        settings = now;
+    }
+    VN_dialogClose(dialog);
+
+    if (item != OK)
+        return nullptr;
+    const bool isFullTurn = vn_isFullTurn(now.angle);
+    if (now.steps < (isFullTurn ? 3 : 1)) {
+        vn_warnUser(isFullTurn ? "A full turn takes at least 3 steps."
+                               : "A revolution takes at least 1 step.");
+        return nullptr;
+    }
+    DataPtr data(VN_revolutionDataAllocate());
+    data->CLOSE = now.caps;
+    data->DEGREE = now.angle;
+    data->STEP = now.steps;
+    data->AXIS = now.axis;
+    data->SUBDIVISION = now.subdivision;
+    data->IS_PATCH = now.what.isSurface();
+    data->REVOL_SUB = now.surfaceSteps;
+    data->SPL_TYPE = now.what.surfaceType(data->SPL_TYPE);
+    return data;
+}
+
+// ---- The command ----
+
+static __VN_Model *newAxis()
+{
+    VN_Spline *spline = VN_splineAllocate();
+    for (const VN_Vector &place : {VN_Vector{0, 0, 0}, VN_Vector{2, 2, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &place);
+    VN_splineUpdateMatrix(spline);
+    __VN_Model *axis = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
+    VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, 1);
+    return axis;
+}
+
+static __VN_Model *pickAxis()
+{
+    const __VN_Model *axis = VN_splineGet();
+    if (!axis || !vn_contourIsDrawn(axis))
+        return nullptr;
+    if (const VN_Spline *spline = vn_modelSpline(axis); spline && spline->nbKey > 2)
+        vn_warnUser("The first 2 visible points are the axis.");
+    if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(axis); nurbs && nurbs->dir.noPoints > 2)
+        vn_warnUser("The curve's first 2 visible points are the axis.");
+    return const_cast<__VN_Model *>(axis);
+}
+
+void vn_revolution()
+{
+    std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
+    std::erase_if(nodes, [](const __VN_GrafNode *node) {
+        return !vn_modelSpline(vn_grafnodeModel(node)) && !vn_modelNurbsCrv(vn_grafnodeModel(node));
+    });
+    if (nodes.empty()) {
+        VN_statusDisplayMessage("A curve or a face must be selected.", VN_SEVERITY_WARNING);
+        return;
+    }
+    __VN_Model *first = vn_grafnodeModel(nodes[0]);
+    const DataPtr data = vn_contourIsDrawn(first) ? askHow(vn_modelNurbsCrv(first) != nullptr) : nullptr;
+    if (!data)
+        return VN_mdlStatusMessages();
+    __VN_Model *axis = data->AXIS == VN_REVOL_PICKED_CURVE ? pickAxis() : nullptr;
+    if (data->AXIS == VN_REVOL_PICKED_CURVE && !axis)
+        return VN_mdlStatusMessages();
+
+    const vn_LongWork work("Revolving");
+    std::string refusal;
+    for (const __VN_GrafNode *node : nodes) {
+        if (vn_isGivenUp())
+            break;
+        __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
+        if (data->AXIS == VN_REVOL_NEW_CURVE)
+            axis = newAxis();
+        std::string why;
+        const __VN_NurbsCrv *nurbs = data->IS_PATCH ? vn_modelNurbsCrv(contour) : nullptr;
+        if (nurbs && data->STEP < nurbs->dir.order - 1)
+            why = "You must have at least a step of " + std::to_string(nurbs->dir.order - 1);
+        else if (vn_revolveModel(contour, axis, &solid, *data, &why) && solid) {
+            vn_addSolid(solid, contour);
+            if (VN_glbManip.modellingRelation) {
+                __VN_RevolutionData *own = VN_revolutionDataAllocate();
+                *own = *data;
+                VN_edModelSetRevolution(solid, contour, axis, own);
+            }
+        }
+        if (!why.empty())
+            refusal = why;
+    }
+    vn_warnOfSolids(refusal.c_str());
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    VN_mdlStatusMessages();
+}

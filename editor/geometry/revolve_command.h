@@ -1,0 +1,3 @@
+#pragma once
+
+void vn_revolution(); // of the selected curves round an axis, by a dialog

@@ -1,0 +1,141 @@
+#include <algorithm>
+
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/skinning.h"
+#include "core/geometry/spline.h"
+#include "editor/geometry/skinning_dialog.h"
+#include "editor/ui/dialog.h"
+#include "sceneapi/painterly_effect.h"
+
+enum Item {
+    ACCEPT = 1,
+    CANCEL,
+    MESH,
+    PATCH,
+    SUBDIVISION = 6,
+    CAP,
+    SPLINE_TYPES, // 8 to 10
+    CLOSE = 11,
+    NURBS,
+    NURBS_TYPES,           // 13 to 15
+    PARAMETRISATIONS = 16, // to 19
+    STEPS_LABEL = 22,
+    STEPS
+};
+
+namespace
+{
+// What the dialog opens with the next time
+struct Choices {
+    int surface = 1; // or polygons
+    int splineType = 2, nurbsType = 2, parametrisation = 0;
+    int cap = 0, close = 0;
+};
+
+// Radio buttons next to each other, with the choice that they stand for. Only sections of that kind have them
+struct Group {
+    int first, count;
+    int Choices::*choice;
+    bool nurbs;
+};
+} // namespace
+
+static Choices choices;
+
+static constexpr Group groups[] = {{SPLINE_TYPES, 3, &Choices::splineType, false},
+                                   {NURBS_TYPES, 3, &Choices::nurbsType, true},
+                                   {PARAMETRISATIONS, 4, &Choices::parametrisation, true}};
+
+static void show(__VN_Dialog *dialog, bool nurbs)
+{
+    const int surface = nurbs ? NURBS : PATCH, other = nurbs ? PATCH : NURBS;
+    VN_setStateItem(dialog, MESH, !choices.surface);
+    VN_setStateItem(dialog, surface, choices.surface);
+    VN_setStateItem(dialog, other, 0);
+    VN_setStateGhost(dialog, surface, 0);
+    VN_setStateGhost(dialog, other, 1);
+
+    for (const Group &group : groups)
+        for (int i = 0; i < group.count; ++i) {
+            const bool usable = group.nurbs == nurbs;
+            VN_setStateItem(dialog, group.first + i, usable && choices.surface && choices.*group.choice == i);
+            VN_setStateGhost(dialog, group.first + i, !usable);
+        }
+
+    VN_setStateItem(dialog, CLOSE, choices.close);
+    VN_setStateItem(dialog, CAP, !choices.surface && choices.cap);
+    VN_setStateGhost(dialog, CAP, choices.surface);
+    for (int item : {STEPS_LABEL, STEPS})
+        VN_setStateGhost(dialog, item, !choices.surface);
+}
+
+static void hit(int item, bool nurbs)
+{
+    if (item == MESH)
+        choices.surface = 0;
+    if (item == (nurbs ? NURBS : PATCH))
+        choices.surface = 1;
+    if (item == CAP && !choices.surface)
+        choices.cap = !choices.cap;
+    if (item == CLOSE)
+        choices.close = !choices.close;
+    for (const Group &group : groups)
+        if (group.nurbs == nurbs && item >= group.first && item < group.first + group.count) {
+            choices.surface = 1;
+            choices.*group.choice = item - group.first;
+        }
+}
+
+static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool nurbs)
+{
+    static constexpr int splineTypes[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL,
+                                          VN_SPLINETYPE_BSPLINE};
+    static constexpr int16_t parametrisations[] = {2, 0, 3, 4};
+    __VN_SkinningData *data = VN_skinningDataAllocate();
+    if (!data)
+        return nullptr;
+
+    data->CLOSE = int16_t(choices.close);
+    data->IS_PATCH = int16_t(choices.surface);
+    data->NRB_TYPE = int16_t(choices.nurbsType);
+    if (nurbs)
+        data->NRB_UNIFORMITY = parametrisations[choices.parametrisation];
+    else
+        data->SPL_TYPE = splineTypes[choices.splineType];
+
+    if (choices.surface) {
+        data->STEP = std::max(VN_getTexedLong(dialog, STEPS), 1);
+    } else {
+        data->SUBDIVISION = std::max(VN_getTexedLong(dialog, SUBDIVISION), 1);
+        data->CAP = int16_t(choices.cap);
+    }
+    return data;
+}
+
+int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(1230);
+    if (!dialog)
+        return 0;
+
+    const Choices former = choices;
+    show(dialog, nurbs);
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        if (item > 0) {
+            hit(item, nurbs);
+            show(dialog, nurbs);
+        }
+
+    __VN_SkinningData *data = item == ACCEPT ? chosenData(dialog, nurbs) : nullptr;
+    VN_dialogClose(dialog);
+    if (!data) {
+        choices = former;
+        VN_refreshSelected(1);
+        return 0;
+    }
+    *out = data;
+    return 1;
+}

@@ -1,4 +1,0 @@
-#pragma once
-
-int vn_extrusion();                      // 1 = done
-void vn_revolution();

@@ -1,0 +1,274 @@
+// The user picks a point on each of two surfaces, says in which direction its row runs, and how far the band reaches,
+// while he sees the result.
+
+#include <algorithm>
+#include <stdio.h>
+#include <utility>
+
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/surface_zip.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "draw/overlay.h"
+#include "editor/geometry/zip_command.h"
+#include "editor/model/commands.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
+#include "editor/view/draw_list.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "sceneapi/painterly_effect.h"
+
+enum { ACCEPT = 1, CANCEL };
+
+// ---- The direction of a row
+
+static void showRow(__VN_GrafNode *node, int point, int across)
+{
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    if (model->type == VN_MODELTYPE_PATCH) {
+        const int count = static_cast<VN_Patch *>(model->definition)->vNbPoints;
+        VN_patchDelPoint = 1;
+        VN_patchDirection = across;
+        VN_patchRow = across ? point / count : point % count;
+        VN_mdlGrafnode = node;
+    } else {
+        auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+        srf->showPickedRow = 1;
+        srf->pickDirection = across;
+        srf->pickedRow = across ? point % srf->uDir.noPoints : point / srf->uDir.noPoints;
+    }
+    VN_refreshSelected(1);
+}
+
+static void hideRow(const __VN_GrafNode *node)
+{
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    if (model->type == VN_MODELTYPE_PATCH)
+        VN_patchDelPoint = 0;
+    else
+        static_cast<VN_NurbsSrf *>(model->definition)->showPickedRow = 0;
+}
+
+// False: given up
+static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
+{
+    enum { ROWS = 3 };
+    static int across = 0; // as it was chosen last
+    __VN_Dialog *dialog = VN_dialogOpen(6663);
+    if (!dialog)
+        return false;
+
+    const auto choose = [&](int choice) {
+        across = choice;
+        VN_setStateItem(dialog, ROWS, !across);
+        VN_setStateItem(dialog, ROWS + 1, across);
+        showRow(node, point, across);
+    };
+    choose(across);
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        if (item == ROWS || item == ROWS + 1)
+            choose(item - ROWS);
+    VN_dialogClose(dialog);
+    hideRow(node);
+    *flag = !across;
+    return item == ACCEPT;
+}
+
+// ---- How far the band reaches
+
+namespace
+{
+// The zipped surface as it was, for each new try
+class FormerSurface
+{
+  public:
+    explicit FormerSurface(__VN_Model *whose) : model(whose), geometry(copyOf(model->data[model->curdef])) {}
+    FormerSurface(const FormerSurface &) = delete;
+    ~FormerSurface() { dispose(geometry); }
+
+    void restore() const
+    {
+        void *now = model->data[model->curdef];
+        if (model->type == VN_MODELTYPE_PATCH) {
+            VN_patchTransferPoints(static_cast<VN_Patch *>(geometry), static_cast<VN_Patch *>(now));
+        } else if (void *fresh = copyOf(geometry)) { // with what is drawn on it
+            std::swap(*static_cast<VN_NurbsSrf *>(now), *static_cast<VN_NurbsSrf *>(fresh));
+            dispose(fresh);
+        }
+        vn_surfaceIsNew(model);
+    }
+
+  private:
+    void *copyOf(void *surface) const
+    {
+        if (model->type == VN_MODELTYPE_PATCH)
+            return VN_patchCopy(static_cast<VN_Patch *>(surface));
+        return VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(surface));
+    }
+    void dispose(void *surface) const
+    {
+        auto *patch = static_cast<VN_Patch *>(surface);
+        auto *srf = static_cast<VN_NurbsSrf *>(surface);
+        if (model->type == VN_MODELTYPE_PATCH)
+            VN_patchDispose(&patch);
+        else
+            VN_nurbsSrfDispose(&srf);
+    }
+
+    __VN_Model *model;
+    void *geometry;
+};
+
+// A text in the dialog, with two controls behind it, and what may not meet it where the surface is closed
+struct Extent {
+    int item;
+    int32_t VN_RelZipData::*value, VN_RelZipData::*opposite;
+};
+constexpr Extent extents[] = {{3, &VN_RelZipData::rwDown, &VN_RelZipData::rwUp},
+                              {6, &VN_RelZipData::rwUp, &VN_RelZipData::rwDown},
+                              {9, &VN_RelZipData::ptDown, &VN_RelZipData::ptUp},
+                              {12, &VN_RelZipData::ptUp, &VN_RelZipData::ptDown}};
+} // namespace
+
+static void showExtents(__VN_Dialog *dialog, const VN_RelZipData &band)
+{
+    for (const Extent &extent : extents) {
+        char text[16];
+        snprintf(text, sizeof text, "%d", band.*extent.value);
+        VN_setTexed(dialog, extent.item, text);
+    }
+}
+
+// Control points of a zipped surface along a direction that goes round, 0 where it doesn't
+static int roundOf(const __VN_Model *model, const VN_RelZipData &band, bool rows)
+{
+    const bool alongU = (band.zipFlag == 0) == rows;
+    if (model->type == VN_MODELTYPE_PATCH) {
+        const auto *patch = static_cast<VN_Patch *>(model->definition);
+        return alongU ? (patch->uClosed ? patch->uNbPoints : 0) : patch->vClosed ? patch->vNbPoints : 0;
+    }
+    const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+    const VN_NurbsDir &dir = alongU ? srf->uDir : srf->vDir;
+    return dir.closed ? dir.noPoints : 0;
+}
+
+// What the item says, within the limits. In a closed direction the other side gives way
+static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_RelZipData band,
+                                const VN_RelZipData &limits, const __VN_Model *zipped)
+{
+    band.*extent.value = std::clamp(VN_getTexedLong(dialog, extent.item), 0, int(limits.*extent.value));
+    if (const int count = roundOf(zipped, band, extent.item < 9))
+        band.*extent.opposite = std::min(band.*extent.opposite, count - 1 - band.*extent.value);
+    return band;
+}
+
+// False: given up, or not possible
+static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *band)
+{
+    VN_RelZipData limits;
+    __VN_Dialog *dialog = vn_zipLimits(support, zipped, *band, &limits) ? VN_dialogOpen(6366) : nullptr;
+    if (!dialog)
+        return false;
+
+    const FormerSurface former(zipped);
+    for (const Extent &extent : extents)
+        VN_setSliderMinMaxi(dialog, extent.item, 0, limits.*extent.value);
+    showExtents(dialog, *band);
+    VN_dialogDraw(dialog);
+    bool lies = vn_zipMove(support, zipped, *band, 1);
+
+    int item;
+    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
+        if (item < extents[0].item || item > extents[3].item + 2)
+            continue;
+        const VN_RelZipData wanted = readExtent(dialog, extents[item / 3 - 1], *band, limits, zipped);
+        former.restore();
+        if (vn_zipMove(support, zipped, wanted, 1)) {
+            *band = wanted;
+            lies = true;
+        } else {
+            displayStatusWarning("Computed limits have been reached.");
+            lies = vn_zipMove(support, zipped, *band, 1);
+        }
+        showExtents(dialog, *band);
+        VN_refreshSelectedUnderDialog(0, 1);
+    }
+    VN_dialogClose(dialog);
+    former.restore();
+    return item == ACCEPT && lies;
+}
+
+// ---- The command
+
+namespace
+{
+struct PickedPoint {
+    __VN_GrafNode *node = nullptr; // null: the command is over
+    int index = -1;
+    int32_t flag = 0;
+
+    __VN_Model *model() const { return static_cast<__VN_Model *>(node->data); }
+};
+} // namespace
+
+// `other`: the support, once there is one
+static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
+{
+    VN_displayMouse(prompt, prompt, "Cancel");
+    while (const VN_Event *event = vn_nextPick()) {
+        PickedPoint picked;
+        float matrix[4][4];
+        picked.index = VN_getNearestPointProjection(static_cast<__VN_Grafport *>(event->data), &picked.node,
+                                                    VN_POINTS_OF_SHOWN, 0, 0, matrix, event->x, event->y);
+        const __VN_Model *model = picked.index >= 0 && picked.node ? vn_grafnodeModel(picked.node) : nullptr;
+        if (!model || (model->type != VN_MODELTYPE_PATCH && model->type != VN_MODELTYPE_NURBS_SURFACE))
+            continue;
+        if (other && other->node == picked.node)
+            VN_displayStatusError("You can't zip the same surface");
+        else if (other && other->model()->type != model->type)
+            VN_displayStatusError("You can't zip two surfaces of different type");
+        else if (askDirection(picked.node, picked.index, &picked.flag)) {
+            VN_graflistHiliteData(vn_currentGrafList(), picked.node->data);
+            return picked;
+        } else
+            VN_refreshSelected(1);
+    }
+    if (!VN_gotcha)
+        VN_refreshSelected(1);
+    return {};
+}
+
+void vn_patchZip(VN_Event *)
+{
+    const PickedPoint support = pickPoint("Pick support surface", nullptr);
+    const PickedPoint zipped = support.node ? pickPoint("Pick surface to zip", &support) : PickedPoint();
+    if (!zipped.node)
+        return;
+
+    VN_RelZipData band = {support.index, zipped.index, support.flag, zipped.flag, 0, 0, 0, 0};
+    if (askExtents(support.model(), zipped.model(), &band)) {
+        const int opened = VN_historyOpenCluster();
+        VN_modelSaveHistoryGeometry(zipped.node, VN_GEOTARGET_GEOMETRY);
+        vn_modelSaveHistoryRelations(zipped.node, VN_REL_SURFACE_ZIP);
+        vn_zipSurfaces(support.model(), zipped.model(), band);
+        if (opened)
+            VN_historyCloseCluster();
+    }
+    VN_refreshSelected(1);
+}

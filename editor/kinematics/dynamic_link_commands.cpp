@@ -1,0 +1,311 @@
+// The user's commands that tie controls and obstacles to bodies, show these ties and cut them. Controls are the icons of
+// gravity, forces, wind, fans and nails; obstacles are solids.
+
+#include <array>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "core/model/view.h"
+#include "core/render/ray/space_tree.h"
+#include "core/system/errors.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/question.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/kinematics/dynamic_link_commands.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+#include "sceneapi/painterly_effect.h"
+
+// What VN_refreshSystem brings up to date
+static constexpr int AFTER_LINKS = 0x2d;
+
+void vn_doGetDynamicConstraint(int entry)
+{
+    static constexpr VN_DynaConsType types[] = {VN_DYNCONS_GRAVITY, VN_DYNCONS_FORCE, VN_DYNCONS_WIND,
+                                                VN_DYNCONS_FAN, VN_DYNCONS_NAIL};
+    if (entry >= 0 && entry < int(std::size(types)))
+        VN_dynaConstraintGet(types[entry], 1);
+}
+
+static void showNode(__VN_Model *model, int planes)
+{
+    __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
+    if (node && !VN_standaloneRenderer)
+        VN_foolDisplay(vn_currentGrafList(), 0, planes, node);
+}
+
+// What was drawn by showNode stays for a moment.
+static void letSee()
+{
+    if (VN_standaloneRenderer)
+        return;
+    gl::swapbuffers();
+    VN_pause(0.4f);
+}
+
+// ---- Linking
+
+namespace
+{
+// A selected part of a body
+struct Item {
+    __VN_Model *model;
+    __VN_Model *chain; // root of its joints, or itself
+    VN_SelectState selected;
+};
+
+struct Link {
+    VN_DynaConsType type;
+    __VN_Model *target;
+    bool toAllJoints; // of the target
+};
+} // namespace
+
+static std::vector<Item> selectedItems()
+{
+    std::vector<Item> items;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node), *chain = model;
+        if (!model || (node->selected != VN_SELECTED_NODE && node->selected != VN_SELECTED_HEAD))
+            continue;
+        while (chain->father && chain->type == VN_MODELTYPE_JOINT)
+            chain = chain->father;
+        const bool fits =
+            model->type == VN_MODELTYPE_NULL ? model->chnVars != nullptr
+            : model->type == VN_MODELTYPE_JOINT
+                ? model->jntVars != nullptr
+                : vn_modelIsSolid(model) && model->chnVars && model->jntVars && !vn_isMovedByChain(model);
+        if (fits)
+            items.push_back({model, chain, node->selected});
+    }
+    return items;
+}
+
+// How the icon acts on an item; false: it can't, and the user knows why
+static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
+{
+    const bool isJoint = item.model->type == VN_MODELTYPE_JOINT;
+    switch (icon->role) {
+    case VN_ALGO_GRAVITY:
+        link = {VN_DYNCONS_GRAVITY, item.chain, false};
+        return true;
+    case VN_ALGO_DEF_GRAVITY:
+        link = {VN_DYNCONS_DEF_GRAVITY, item.chain, false};
+        return true;
+    case VN_ALGO_WIND:
+        link = {VN_DYNCONS_WIND, item.chain, true};
+        return true;
+    case VN_ALGO_FAN:
+        link = {VN_DYNCONS_FAN, item.chain, true};
+        return true;
+    case VN_ALGO_FORCE:
+        if (item.selected == VN_SELECTED_HEAD && item.model->type == VN_MODELTYPE_NULL)
+            link = {VN_DYNCONS_FORCE, item.chain, true};
+        else if (item.selected == VN_SELECTED_NODE && isJoint)
+            link = {VN_DYNCONS_FORCE, item.model, false};
+        else
+            VN_displayStatusMessage("A Force can only constrain joints.");
+        return link.target;
+    case VN_ALGO_NAIL:
+        if (isJoint)
+            link = {VN_DYNCONS_NAIL, item.model, false};
+        else
+            VN_displayStatusMessage("A Nail can only constrain a joint.");
+        return link.target;
+    default:
+        VN_displayStatusMessage("Use Nails for positional constraints.");
+        return false;
+    }
+}
+
+static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, int obstacleKind)
+{
+    const bool isNew = vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
+    if (!isNew)
+        VN_displayStatusMessage("Constraint already exits !!");
+    return isNew;
+}
+
+static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
+{
+    bool any = false;
+    if (link.toAllJoints)
+        vn_eachBody(link.target, [&](__VN_Model *body) { any |= linkOne(body, link, picked, obstacleKind); });
+    else
+        any = linkOne(link.target, link, picked, obstacleKind);
+    if (any)
+        showNode(picked, 2);
+    return any;
+}
+
+// A group stands for the solids in it, where `branch` says so.
+static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
+{
+    if (VN_modelRoot(item.model) == VN_modelRoot(picked)) {
+        displayStatusWarning("This selection would create a cycle");
+        return false;
+    }
+    if (picked->type == VN_MODELTYPE_JOINT) {
+        displayStatusWarning("Invalid control or obstacle.");
+        return false;
+    }
+    const bool isIcon = picked->role >= VN_ALGO_GRAVITY && picked->role <= VN_ALGO_NAIL;
+    if (picked->type == VN_MODELTYPE_NULL && (isIcon || !picked->son)) {
+        displayStatusWarning("Invalid obstacle.");
+        return false;
+    }
+
+    const Link link = {VN_DYNCONS_OBSTACLE, item.chain, true};
+    bool any = vn_modelIsSolid(picked) && apply(link, picked, obstacleKind);
+    if (branch)
+        for (__VN_Model *below = VN_modelNextSon(picked, nullptr); below;
+             below = VN_modelNextSon(picked, below))
+            if (vn_modelIsSolid(below))
+                any |= apply(link, below, obstacleKind);
+    showNode(item.chain, 1);
+    return any;
+}
+
+static bool linkControl(const Item &item, __VN_Model *picked)
+{
+    Link link = {};
+    if (!linkOfIcon(item, picked, link))
+        return false;
+    const bool any = apply(link, picked, 0);
+    showNode(link.target, 1);
+    return any;
+}
+
+void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
+{
+    const __VN_GrafNode *node = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!node)
+        return vn_statusNothingPicked("object");
+
+    __VN_Model *picked = vn_grafnodeModel(node);
+    const bool branch = event->code == gl::MIDDLEMOUSE;
+    const std::vector<Item> items = selectedItems();
+    if (items.empty()) {
+        displayStatusWarning("An item must be selected.");
+        return;
+    }
+    const bool isObstacle = linkKind == VN_DYNCONS_OBSTACLE;
+    if (!picked || (picked->type == VN_MODELTYPE_JOINT && !isObstacle)) {
+        displayStatusWarning("Invalid control or obstacle.");
+        return;
+    }
+
+    bool any = false;
+    for (const Item &item : items)
+        any |= isObstacle ? linkObstacle(item, picked, obstacleKind, branch) : linkControl(item, picked);
+    letSee();
+    if (isObstacle)
+        VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);
+    else
+        VN_sceneRefresh();
+    if (any)
+        VN_displayStatusMessage("Done.");
+}
+
+// ---- Showing
+
+static int showLinksOf(const __VN_Model *owner, bool obstacles)
+{
+    int count = 0;
+    for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
+        if (entry->model && (entry->type == VN_DYNCONS_OBSTACLE) == obstacles &&
+            VN_findGlData(vn_currentGrafList(), entry->model, VN_GRAF_ANY)) {
+            showNode(entry->model, 2);
+            ++count;
+        }
+    return count;
+}
+
+static bool isWholeChain(const __VN_GrafNode *node, const __VN_Model *model)
+{
+    return node && node->selected == VN_SELECTED_HEAD && vn_isRootOfJoints(model) && model->chnVars;
+}
+
+int vn_doDynamicControlShow(int obstacles)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list && list->multiSelect) {
+        VN_displayStatusMessage("Must be done in single mode.");
+        return 0;
+    }
+    const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model) {
+        displayStatusWarning("A model must be selected.");
+        return 0;
+    }
+
+    int count = showLinksOf(model, obstacles);
+    if (isWholeChain(node, model))
+        vn_eachBody(model, [&](const __VN_Model *joint) { count += showLinksOf(joint, obstacles); });
+    if (count == 0) {
+        VN_displayStatusMessage(obstacles ? "No obstacle found for selected item."
+                                          : "No control found for selected item.");
+        return 0;
+    }
+    letSee();
+    VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);
+    return count;
+}
+
+// ---- Cutting
+
+enum LinkGroup { CONTROLS, OBSTACLES, GRAVITIES };
+
+static void relaxGroup(__VN_Model *owner, LinkGroup group)
+{
+    // 12: obstacles of old scenes
+    static constexpr std::array<int, 4> types[] = {
+        {VN_DYNCONS_FORCE, VN_DYNCONS_NAIL, VN_DYNCONS_WIND, VN_DYNCONS_FAN},
+        {VN_DYNCONS_OBSTACLE, 12, 12, 12},
+        {VN_DYNCONS_GRAVITY, VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_GRAVITY}};
+    for (const int type : types[group])
+        VN_conslistDispose(owner, 0, type);
+}
+
+static void relax(__VN_Model *model, LinkGroup group)
+{
+    const bool isRoot = model->type == VN_MODELTYPE_NULL, isSolid = vn_modelIsSolid(model);
+    if (group == CONTROLS && (isRoot || isSolid))
+        relaxGroup(model, GRAVITIES);
+    relaxGroup(model, group);
+    if (isWholeChain(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY), model))
+        vn_eachBody(model, [=](__VN_Model *joint) { relaxGroup(joint, group); });
+}
+
+void vn_doDynamicControlRelax(int obstacles)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (__VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr)
+        relax(model, obstacles ? OBSTACLES : CONTROLS);
+    VN_refreshAll(1);
+}
+
+int vn_dynamicEnvelopPrepare(__VN_Model *model)
+{
+    if (model->chnVars->simExist && vn_dialogAskLoss("Simulation for this item will be lost.", "",
+                                                     "Delete anyway ?", "Ok", "Cancel") != 0)
+        return 0;
+
+    VN_dynaSimulationDispose(model, 1);
+    VN_dynaTransitionCrvDispose(model);
+    relax(model, OBSTACLES);
+    relax(model, CONTROLS);
+    return 1;
+}

@@ -1,0 +1,306 @@
+// Chains drawn joint by joint with the mouse, and their joints moved.
+
+#include <numbers>
+
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/model/transform/transform_keys.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "core/system/vector_operators.h"
+#include "editor/kinematics/joint_commands.h"
+#include "editor/model/transform/panel_numbers.h"
+#include "editor/model/transform/step.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/pick.h"
+#include "editor/view/refresh.h"
+#include "editor/view/view.h"
+
+static bool showsScene(const __VN_Grafport *view)
+{
+    const int kind = view && view->camera ? int(view->camera->viewType) : VN_VIEW_SCHEMATIC;
+    return kind != VN_VIEW_FCURVES && kind != VN_VIEW_SCHEMATIC && kind != VN_VIEW_DOPESHEET &&
+           kind != VN_VIEW_SPREADSHEET;
+}
+
+// In the plane on which the view draws. False: the pointer is beside it
+static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+{
+    VN_Vector found = view->camera->interest;
+    VN_getVisiblePlane(view->camera, &found);
+    if (VN_screenToWorld(view, x, y, &found, 0, 0) != 0)
+        return false;
+    *place = found;
+    return true;
+}
+
+// Calls move(place) as the pointer goes on, until the buttons are released
+template <class Move>
+static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
+{
+    while (vn_heldButtons().any()) {
+        int x, y;
+        VN_getMouse(&x, &y);
+        VN_Vector place;
+        if (!placeUnder(view, x, y, &place) || length(place - last) == 0)
+            continue;
+        move(last = place);
+        VN_refreshSelected(1);
+        VN_refreshCounter();
+    }
+}
+
+// ---- New chains
+
+int vn_jointInsertNull(VN_Event *event, int is3D)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    if (!list)
+        return 0;
+    if (list->multiSelect) {
+        VN_systemNotice("To create a chain,", "you must be in single selection mode.", "");
+        return 0;
+    }
+    VN_Vector place;
+    if (!showsScene(view) || !placeUnder(view, event->x, event->y, &place))
+        return 0;
+
+    // A planar chain lies in the plane of the view.
+    constexpr float quarter = std::numbers::pi_v<float> / 2;
+    const int kind = is3D ? int(VN_VIEW_FRONT) : int(view->camera->viewType);
+    __VN_Model *root =
+        VN_chainCreate(place, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
+    if (!root)
+        return 0;
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    followPointer(view, place, [root](const VN_Vector &to) {
+        root->trans = to;
+        VN_modelUpdateSonState(nullptr, root, 0);
+    });
+    vn_checkScene();
+    return 1;
+}
+
+static void insertJoint(const VN_Event *event, int is3D)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_Model *model =
+        list && list->first && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    VN_Vector place;
+    if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &place))
+        return;
+
+    const bool isNewChain = !vn_modelIsSkeletonPart(model);
+    __VN_Model *effector = VN_chainAddJoint(model, is3D, 1, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType));
+    if (!effector)
+        return;
+    VN_refreshAll(1);
+    VN_refreshCounter();
+    followPointer(view, place,
+                  [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
+
+    __VN_Model *joint = effector->father;
+    VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
+    VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
+    vn_checkScene();
+    VN_refreshAll(1);
+}
+
+void vn_jointInsert(VN_Event *event, int, int is3D)
+{
+    VN_schemSlideItem = 0;
+    insertJoint(event, is3D);
+    VN_schemSlideItem = 1;
+}
+
+// ---- Joints moved
+
+static bool isFirstJoint(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT && model->father && vn_modelIsChainRoot(model->father);
+}
+
+static void moveRoot(__VN_Model *root, const VN_Vector &way, bool branch)
+{
+    const VN_Vector place = root->gtrs + way;
+    VN_elemConvertPos(nullptr, root->father, &place, &root->trans);
+    vn_modelMarkChanged(root, VN_CHANGED_TRANSLATION);
+    if (branch || !root->son || !root->son->son)
+        return VN_modelUpdateSonState(root->father, root, 1);
+
+    // The rest of the chain stays; its first joint reaches for it.
+    VN_modelUpdateSonState(root->father, root, 0);
+    VN_modelUpdateSonState(root, root->son, 0);
+    VN_Vector none = {};
+    vn_skeJointBranchTranslate(root->son->son, &none, true, false);
+}
+
+// The left button moves the joint along the bone before it, the middle one freely: the bone turns to it.
+static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
+{
+    __VN_Model *root = VN_skeChainRoot(model);
+    VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
+                                 VN_TRSFTARGET_MODEL);
+    const Dragging dragging(view);
+    GridSnap snap(view);
+    bool aims = false;
+    for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
+        if (held.left || held.middle)
+            aims = held.middle;
+        VN_Vector way;
+        int goOn = 1;
+        const int32_t input = VN_glbManip.inputKind;
+        VN_glbManip.inputKind = VN_INPUT_DRAG;
+        vn_translationStep(VN_GROUPTYPE_ALL, held, DRAG_FREELY, &way, &goOn);
+        VN_glbManip.inputKind = input;
+        way = snap(way);
+        if (length(way) == 0)
+            continue;
+
+        if (model == root)
+            moveRoot(root, way, branch);
+        else
+            vn_skeJointBranchTranslate(model, &way, aims, branch);
+        VN_envelopHierUpdate(root);
+        VN_refreshSelected(1);
+        VN_displayModelTrans(model, 1);
+    }
+    vn_checkScene();
+    VN_refreshAll(1);
+}
+
+void vn_jointBranchMove(VN_Event *event, int branch)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    const __VN_GrafNode *node = showsScene(view) ? VN_gLSelect(view) : nullptr;
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model || !vn_modelIsSkeletonPart(model))
+        return vn_statusNothingPicked("joint");
+    if (!node->selected)
+        return displayStatusWarning("A joint must be selected.");
+    if (isFirstJoint(model))
+        return displayStatusWarning("Don't move the first joint");
+    drag(view, model, branch);
+}
+
+namespace
+{
+// A node that is drawn in another colour than the rest of the selection for as long as this lives
+class Highlight
+{
+  public:
+    explicit Highlight(__VN_GrafNode *marked) : node(marked), colour(marked->colour)
+    {
+        paint((colour & VN_unselectWM) | VN_select2WM);
+    }
+    ~Highlight() { paint(colour); }
+    Highlight(const Highlight &) = delete;
+
+  private:
+    void paint(int32_t with)
+    {
+        node->colour = with;
+        VN_refreshSelectedUnderDialog(1, 1);
+    }
+
+    __VN_GrafNode *node;
+    int32_t colour;
+};
+} // namespace
+
+void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    if (!list || !list->first || !showsScene(view))
+        return;
+    __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
+    if (!node || !node->selected)
+        return displayStatusWarning(model ? "A joint must be selected." : "Invalid model");
+    if (isFirstJoint(model))
+        return displayStatusWarning("Don't move the first joint");
+
+    const Highlight highlight(node);
+    drag(view, model, branch);
+}
+
+__VN_Model *vn_dialogJointSelected()
+{
+    enum Item { ACCEPT = 1, LIST };
+    std::vector<__VN_GrafNode *> nodes;
+    std::vector<std::string> names;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (const __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
+            model && vn_modelIsSkeletonPart(model)) {
+            nodes.push_back(node);
+            names.emplace_back(model->name);
+        }
+    if (nodes.empty()) {
+        displayStatusWarning("A joint must be selected.");
+        return nullptr;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(6900);
+    if (!dialog)
+        return nullptr;
+
+    size_t chosen = 0;
+    {
+        vn_TextRows rows(dialog, LIST);
+        rows.set(names);
+        VN_dialogDraw(dialog);
+        for (int item = 0; item != ACCEPT;) {
+            rows.mark([&](int row) { return size_t(row) == chosen; });
+            const Highlight highlight(nodes[chosen]);
+            while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != LIST) {
+            }
+            if (item == LIST && rows.clicked() >= 0)
+                chosen = size_t(rows.clicked());
+        }
+    }
+    const bool isChosen = !vn_dialogEscaped;
+    VN_dialogClose(dialog);
+    if (!isChosen)
+        return nullptr;
+
+    __VN_Model *model = vn_grafnodeModel(nodes[chosen]);
+    if (!isFirstJoint(model))
+        return model;
+    displayStatusWarning("Don't move the first joint");
+    return nullptr;
+}
+
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
+{
+    if (!vn_modelIsSkeletonPart(model))
+        return 0;
+
+    if (absolute)
+        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, 0);
+    else
+        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, 0);
+    VN_displayModelScal(model, 1);
+    return 1;
+}

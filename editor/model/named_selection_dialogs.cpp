@@ -1,0 +1,176 @@
+// The dialogs that make a named selection, and that show what one holds.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/anim/dopesheet_rows.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/named_selection.h"
+#include "core/system/text.h"
+#include "editor/model/named_selection_dialogs.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/text_rows.h"
+#include "editor/view/refresh.h"
+
+// ---- Setting one
+
+enum : int { SET = 6809, OK = 1, CANCEL, NAME, UPDATE = 5, NODES, CLUSTERS, CURVES, SELECTION, USER_TAG };
+
+static __VN_GrafNode *selectedSelection()
+{
+    __VN_GrafNode *node = nullptr;
+    return VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_SELECTION, VN_GRAF_ANY, &node) == 1 ? node
+                                                                                                  : nullptr;
+}
+
+static void offerName(__VN_Dialog *dialog, VN_NselType type)
+{
+    const bool tag = type == VN_NSEL_USERTAG;
+    VN_setTexed(dialog, NAME,
+                VN_elemdictGetNewNameId(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS],
+                                        tag ? "user_tag" : "select",
+                                        tag ? &vn_userTagCounter : &vn_nselCounter, 0));
+}
+
+// A user tag holds objects alone.
+static void showKind(__VN_Dialog *dialog, VN_NselType type, const vn_NselKinds &kinds)
+{
+    const bool tag = type == VN_NSEL_USERTAG;
+    VN_setStateItem(dialog, SELECTION, !tag);
+    VN_setStateItem(dialog, USER_TAG, tag);
+    VN_setStateItem(dialog, NODES, kinds.nodes);
+    VN_setStateItem(dialog, CLUSTERS, kinds.clusters);
+    VN_setStateItem(dialog, CURVES, kinds.curves);
+    for (const int item : {NODES, CLUSTERS, CURVES})
+        VN_setStateGhost(dialog, item, tag);
+}
+
+static int state(__VN_Dialog *dialog, int item)
+{
+    int value = 0;
+    VN_getStateItem(dialog, item, &value);
+    return value;
+}
+
+void VN_dialogSetNamedSelection()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(SET);
+    if (!dialog)
+        return;
+
+    __VN_GrafNode *present = selectedSelection();
+    vn_NselKinds kinds = {state(dialog, NODES) != 0, state(dialog, CLUSTERS) != 0,
+                          state(dialog, CURVES) != 0};
+    VN_NselType type = state(dialog, SELECTION) ? VN_NSEL_SELECTION : VN_NSEL_USERTAG;
+    VN_setStateGhost(dialog, UPDATE, !present);
+    offerName(dialog, type);
+    showKind(dialog, type, kinds);
+    VN_dialogDraw(dialog);
+
+    int changed = 0;
+    for (int item = 0; item != OK && item != CANCEL && item != UPDATE;) {
+        item = VN_dialogGetEvent(dialog);
+        switch (item) {
+        case NODES:
+        case CLUSTERS:
+        case CURVES: {
+            bool &kind = item == NODES ? kinds.nodes : item == CLUSTERS ? kinds.clusters : kinds.curves;
+            VN_setStateItem(dialog, item, kind = !kind);
+            break;
+        }
+        case SELECTION:
+        case USER_TAG:
+            type = item == USER_TAG ? VN_NSEL_USERTAG : VN_NSEL_SELECTION;
+            if (type == VN_NSEL_USERTAG)
+                kinds = {true, false, false};
+            offerName(dialog, type);
+            showKind(dialog, type, kinds);
+            break;
+        case UPDATE:
+            if (present)
+                changed = vn_nselectionSetContent(present, kinds, 0);
+            break;
+        case OK: {
+            char *name = nullptr;
+            VN_getTexed(dialog, NAME, &name);
+            if (__VN_GrafNode *node = vn_nselectionCreate(name, type))
+                changed = vn_nselectionSetContent(node, kinds, 1);
+            VN_fcvScrollBuild();
+            break;
+        }
+        default:
+            break;
+        }
+    }
+    VN_dialogClose(dialog);
+    if (changed)
+        VN_refreshSchematics(1);
+}
+
+// ---- Showing one
+
+enum : int { SHOW = 6800, LIST = 3, SHOWN_NAME = 5 };
+
+static std::vector<std::string> rowsOf(const __VN_Elem *elem)
+{
+    std::vector<std::string> rows;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
+            const char *name = member && member->listNode ? member->listNode->fullName : nullptr;
+            char row[40];
+            snprintf(row, sizeof row, "%-17.17s %s", name ? name : "",
+                     rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]  ? "FCV"
+                     : rel->chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? "CLS"
+                                                                   : "");
+            rows.push_back(row);
+        }
+    return rows;
+}
+
+static bool rename(__VN_Dialog *dialog, VN_NamedSelection *selection, __VN_Elem *elem)
+{
+    char *name = nullptr;
+    VN_getTexed(dialog, SHOWN_NAME, &name);
+    const bool accepted =
+        VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_NSELECTIONS], elem->listNode->prefix, &name);
+    if (accepted)
+        VN_strSet(&selection->name, name);
+    else
+        VN_setTexed(dialog, SHOWN_NAME, selection->name);
+    free(name);
+    return accepted;
+}
+
+void VN_dialogNamedSelections(__VN_GrafNode *node)
+{
+    auto *selection =
+        node && node->type == VN_GRAF_SELECTION ? static_cast<VN_NamedSelection *>(node->data) : nullptr;
+    __VN_Elem *elem = selection ? VN_edGetElemFromNSelection(selection, nullptr) : nullptr;
+    __VN_Dialog *dialog = elem ? VN_dialogOpen(SHOW) : nullptr;
+    if (!dialog)
+        return;
+
+    {
+        vn_TextRows rows(dialog, LIST);
+        rows.set(rowsOf(elem));
+        VN_setTexed(dialog, SHOWN_NAME, selection->name);
+        VN_dialogDraw(dialog);
+        int item;
+        do
+            item = VN_dialogGetEvent(dialog);
+        while (item != CANCEL && !(item == OK && rename(dialog, selection, elem)));
+    }
+    VN_dialogClose(dialog);
+    VN_fcvScrollBuild();
+}

@@ -1,0 +1,223 @@
+// Fading by depth, layered fog and ambience of the render. Their colours are shown where they are changed, in RGB.
+
+#include "editor/render/atmosphere_dialogs.h"
+
+#include <array>
+#include <vector>
+
+#include "core/anim/savekey.h"
+#include "core/database/chapters.h"
+#include "core/database/elementfile/records.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/editor_calls.h"
+#include "core/matter/matter_start.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/system/colour_models.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "editor/matter/udf.h"
+#include "editor/system/settings_dialogs.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/number_fields.h"
+#include "editor/view/refresh.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "sceneapi/painterly_effect.h"
+
+namespace
+{
+struct Atmosphere {
+    int number, ok, cancel, key, palette; // key 0: can't be keyed
+    vn_ColourFields fields;
+    std::array<float *, 3> colour;
+    int *model;
+    int16_t *active; // item 1; null: always is
+    std::vector<vn_NumberField> numbers;
+    void (*saveKey)() = nullptr;
+
+    VN_RGBA stored() const { return {*colour[0], *colour[1], *colour[2], 0}; }
+    void store(const VN_RGBA &rgb) const
+    {
+        *colour[0] = rgb.red;
+        *colour[1] = rgb.green;
+        *colour[2] = rgb.blue;
+    }
+};
+
+enum : int { ACTIVE = 1 };
+} // namespace
+
+// Colour models, kept from one opening to the next
+static int atmosphereModel = VN_COLOUR_RGB, ambienceModel = VN_COLOUR_RGB;
+
+int VN_depGetColMode()
+{
+    return atmosphereModel;
+}
+
+static const Atmosphere &fading()
+{
+    VN_Fade &fade = VN_defaultControl.fade;
+    static const Atmosphere dialog = {9060,
+                                      34,
+                                      33,
+                                      32,
+                                      12,
+                                      {{13, 17, 21}, {14, 18, 22}, 11, 25},
+                                      {&fade.fdred, &fade.fdgreen, &fade.fdblue},
+                                      &atmosphereModel,
+                                      &fade.fadactiv,
+                                      {{3, &fade.fdstrt},
+                                       {5, &fade.fdstop},
+                                       {8, &fade.fdtransp},
+                                       {10, &VN_defaultControl.tracer.mrrefrr, "%1.6f"}},
+                                      VN_depthFadingSaveKey};
+    return dialog;
+}
+
+static const Atmosphere &layeredFog()
+{
+    VN_Fog &fog = VN_defaultControl.fog;
+    static const Atmosphere dialog = {
+        9070,
+        30,
+        29,
+        28,
+        15,
+        {{16, 20, 24}, {17, 21, 25}, 14, 13},
+        {&fog.fored, &fog.fogreen, &fog.foblue},
+        &atmosphereModel,
+        &fog.fogactiv,
+        {{3, &fog.fostrt}, {5, &fog.fostop}, {7, &fog.fodens}, {9, &fog.fobase}, {11, &fog.fothick}},
+        VN_layerFogSaveKey};
+    return dialog;
+}
+
+static const Atmosphere &ambience()
+{
+    VN_RenControl &control = VN_defaultControl;
+    static const Atmosphere dialog = {9025,
+                                      4,
+                                      5,
+                                      0,
+                                      15,
+                                      {{1, 2, 3}, {6, 9, 12}, 18, 16},
+                                      {&control.ambiencr, &control.ambiencg, &control.ambiencb},
+                                      &ambienceModel,
+                                      nullptr,
+                                      {}};
+    return dialog;
+}
+
+static int showColour(__VN_Dialog *dialog)
+{
+    for (const Atmosphere *one : {&fading(), &layeredFog(), &ambience()})
+        if (one->number == dialog->number)
+            vn_swatchDraw(dialog, one->fields.swatch, vn_colourFieldsGet(dialog, one->fields, *one->model));
+    return 1;
+}
+
+static void show(__VN_Dialog *dialog, const Atmosphere &what)
+{
+    if (what.active)
+        VN_setStateItem(dialog, ACTIVE, *what.active);
+    vn_numberFieldsShow(dialog, what.numbers);
+    vn_colourFieldsName(dialog, what.fields, *what.model);
+    vn_colourFieldsSet(dialog, what.fields, *what.model, what.stored());
+}
+
+static void store(__VN_Dialog *dialog, const Atmosphere &what)
+{
+    if (what.active)
+        *what.active = int16_t(vn_itemIsOn(dialog, ACTIVE));
+    vn_numberFieldsStore(dialog, what.numbers);
+    what.store(vn_colourFieldsGet(dialog, what.fields, *what.model));
+}
+
+// 1 accepted, 0 cancelled, -1 not shown. shader: of the atmosphere, null without
+static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
+{
+    const vn_InRgb inRgb;
+    __VN_Dialog *dialog = VN_dialogOpen(what.number);
+    if (!dialog)
+        return -1;
+
+    const VN_RGBA former = what.stored();
+    const int formerModel = *what.model;
+    if (what.saveKey) {
+        dialog->source = &VN_defaultControl;
+        dialog->sourceKind = VN_SOURCE_SETTINGS;
+    }
+    show(dialog, what);
+    for (const int item : what.fields.values)
+        vn_dialogItem(dialog, item)->refresh = showColour;
+    dialog->changeHook = showColour;
+    if (shader)
+        VN_udfUiHandleAction(dialog, shader, 1, -1);
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != what.ok && item != what.cancel) {
+        item = VN_dialogGetEvent(dialog);
+        if (item <= 0 || (shader && VN_udfUiHandleAction(dialog, shader, 1, item)))
+            continue;
+        if (item == ACTIVE && what.active) {
+            vn_flipItem(dialog, ACTIVE);
+        } else if (item == what.fields.model) {
+            vn_colourFieldsNext(dialog, what.fields, what.model);
+        } else if (item == what.palette) {
+            vn_colourFieldsPick(dialog, what.fields, *what.model);
+        } else if (item == what.key && what.saveKey) {
+            store(dialog, what);
+            what.saveKey();
+        }
+    }
+
+    const bool accepted = item == what.ok;
+    if (accepted) {
+        store(dialog, what);
+    } else {
+        *what.model = formerModel;
+        what.store(former);
+    }
+    for (const int value : what.fields.values)
+        vn_dialogItem(dialog, value)->refresh = nullptr;
+    dialog->changeHook = nullptr;
+    dialog->source = nullptr;
+    dialog->sourceKind = VN_SOURCE_NONE;
+    VN_dialogClose(dialog);
+    return accepted;
+}
+
+void vn_dialogFading()
+{
+    VN_MentalRay &tracer = VN_defaultControl.tracer;
+    __VN_UDF *former = tracer.mratmshd;
+    const float refraction = tracer.mrrefrr;
+    tracer.mratmshd = VN_udfCopy(former);
+    VN_UdfUiControls shader = {26,     27, 28, 29, -1, &tracer.mratmshd, &VN_cid.id[VN_CHAP_VOLUME_SHADERS],
+                               nullptr};
+    if (run(fading(), &shader) == 1) {
+        vn_udfSettle(nullptr, VN_cid.id[VN_CHAP_SCENES], former, tracer.mratmshd);
+    } else {
+        VN_udfDispose(tracer.mratmshd);
+        tracer.mratmshd = former;
+        tracer.mrrefrr = refraction;
+    }
+    VN_rgbRefresh();
+}
+
+void vn_dialogFog()
+{
+    run(layeredFog());
+}
+
+void vn_dialogAmbiance()
+{
+    run(ambience());
+    VN_initShadeViewLowLevel(nullptr);
+    VN_refreshAll(1);
+}

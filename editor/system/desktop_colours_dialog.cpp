@@ -1,0 +1,309 @@
+// The colours that the interface itself is drawn in, changed where they are seen
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "core/database/foreign_model/world_place.h"
+#include "core/dialog/dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/matter/matter_start.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/graflist/gprops.h"
+#include "core/model/view.h"
+#include "core/system/colour_models.h"
+#include "core/system/event.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/textlist.h"
+#include "draw/colour_map.h"
+#include "editor/ui/file_browser.h"
+#include "editor/system/settings_dialogs.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/colour_fields.h"
+#include "editor/ui/dialog/draw.h"
+#include "editor/ui/module.h"
+#include "platform/gl/gl.h"
+#include "sceneapi/painterly_effect.h"
+#include "sceneapi/property_table.h"
+
+namespace
+{
+enum : int { COLOUR_DIALOG = 1980 };
+enum Item {
+    OK = 1,
+    CANCEL,
+    SAVE,
+    READ,
+    DEFAULT,
+    PREVIEW = 15,
+    VIEW_COLOUR = 16,
+    LAST_PART = 26,
+    USER_COLOURS = 38,
+    LAST_USER_COLOUR = 49,
+    USER_TITLE,
+    FILE_NAME = 56,
+    PALETTE = 64,
+    MODEL
+};
+
+struct Colour {
+    short red, green, blue; // 0 to 255
+};
+} // namespace
+
+static constexpr vn_ColourFields FIELDS = {{61, 62, 63}, {6, 9, 12}, MODEL, PREVIEW};
+
+// Kept from one opening to the next
+static int model = VN_COLOUR_RGB, current = VIEW_COLOUR, framed = 0;
+
+// ---- The colour behind an item ----
+
+static int indexOf(int item)
+{
+    static const int32_t *const parts[] = {&VN_windowViewport, &VN_windowBack,     &VN_windowTitle,
+                                           &VN_viewBack,       &VN_dialogLight,    &VN_dialogDark,
+                                           &VN_dialogGray,     &VN_statusWarning2, &VN_statusWarning1,
+                                           &VN_statusText,     &VN_statusBack};
+    return item >= USER_COLOURS ? VN_colorFirst + item - USER_COLOURS : *parts[item - VIEW_COLOUR];
+}
+
+static bool isOfDialogs(int item)
+{
+    return item >= 20 && item <= 22; // in the pop-up planes
+}
+
+// The colour map as the main window has it.
+template <class Use>
+static void inPlanesOf(int item, const Use &use)
+{
+    const int window = gl::winget();
+    gl::winset(VN_sysid);
+    const int planes = gl::getdrawmode();
+    gl::drawmode(isOfDialogs(item) ? gl::PUPDRAW : gl::NORMALDRAW);
+    use(indexOf(item));
+    gl::drawmode(planes);
+    gl::winset(window);
+}
+
+static Colour colourOf(int item)
+{
+    Colour colour = {};
+    inPlanesOf(item, [&](int index) { gl::getmcolor(index, &colour.red, &colour.green, &colour.blue); });
+    return colour;
+}
+
+static void setColour(int item, const Colour &colour)
+{
+    inPlanesOf(item, [&](int index) {
+        gl::mapcolor(index, colour.red, colour.green, colour.blue);
+        // The same below the grid; the view itself is what the grid is seen on
+        if (VN_gridWM > 0 && !isOfDialogs(item) && item != VIEW_COLOUR)
+            gl::mapcolor(VN_gridWM + index, colour.red, colour.green, colour.blue);
+    });
+    if (item == VIEW_COLOUR)
+        VN_gpropsSetWireBackground(colour.red, colour.green, colour.blue, 1);
+    if (item >= USER_COLOURS) {
+        int16_t *const kept = VN_colorGet[item - USER_COLOURS];
+        kept[0] = colour.red;
+        kept[1] = colour.green;
+        kept[2] = colour.blue;
+    }
+}
+
+static VN_RGBA toParts(const Colour &colour)
+{
+    return {float(colour.red) / 255, float(colour.green) / 255, float(colour.blue) / 255, 0};
+}
+
+static Colour toMap(const VN_RGBA &colour)
+{
+    const auto part = [](float value) { return short(std::clamp(value, 0.f, 1.f) * 255 + .5f); };
+    return {part(colour.red), part(colour.green), part(colour.blue)};
+}
+
+// ---- What the dialog shows ----
+
+static void drawSwatch(__VN_Dialog *dialog, int item)
+{
+    vn_swatchDraw(dialog, item < USER_COLOURS ? item + 11 : item, toParts(colourOf(item)));
+}
+
+static void drawFrame(__VN_Dialog *dialog, int item, const int16_t *red, const int16_t *green,
+                      const int16_t *blue)
+{
+    const VN_Scroll *swatch = item ? vn_dialogItem(dialog, item) : nullptr;
+    if (!swatch)
+        return;
+    const vn_DialogDrawing drawing(swatch);
+    gl::RGBcolor(*red, *green, *blue);
+    for (const int wide : {2, 3})
+        gl::recti(swatch->x1 - wide, swatch->y1 - wide, swatch->x2 + wide, swatch->y2 + wide);
+}
+
+static void frame(__VN_Dialog *dialog, int item)
+{
+    drawFrame(dialog, framed, &VN_rgbDialLightR, &VN_rgbDialLightG, &VN_rgbDialLightB);
+    framed = item;
+    drawFrame(dialog, framed, &VN_rgbDialDarkR, &VN_rgbDialDarkG, &VN_rgbDialDarkB);
+}
+
+static int drawAll(__VN_Dialog *dialog)
+{
+    for (int item = VIEW_COLOUR; item <= LAST_USER_COLOUR; ++item)
+        if (item <= LAST_PART || item >= USER_COLOURS)
+            drawSwatch(dialog, item);
+    frame(dialog, framed);
+    vn_swatchDraw(dialog, PREVIEW, vn_colourFieldsGet(dialog, FIELDS, model));
+    return 1;
+}
+
+// The numbers follow the colour, without changing it.
+static void showCurrent(__VN_Dialog *dialog)
+{
+    for (const int item : FIELDS.values)
+        vn_dialogItem(dialog, item)->refresh = nullptr;
+    vn_colourFieldsSet(dialog, FIELDS, model, toParts(colourOf(current)));
+    for (const int item : FIELDS.values)
+        vn_dialogItem(dialog, item)->refresh = vn_deskColorApply;
+    vn_swatchDraw(dialog, PREVIEW, toParts(colourOf(current)));
+}
+
+int vn_deskColorApply(__VN_Dialog *dialog)
+{
+    const VN_RGBA colour = vn_colourFieldsGet(dialog, FIELDS, model);
+    vn_swatchDraw(dialog, PREVIEW, colour);
+    setColour(current, toMap(colour));
+    drawSwatch(dialog, current);
+    return 1;
+}
+
+void vn_deskColorModel(__VN_Dialog *dialog)
+{
+    model = (model + 1) % 3;
+    vn_colourFieldsName(dialog, FIELDS, model);
+    showCurrent(dialog);
+}
+
+// A part has its radio button, a user colour its frame.
+static void choose(__VN_Dialog *dialog, int item)
+{
+    if (current <= LAST_PART)
+        VN_setStateItem(dialog, current, 0);
+    current = item;
+    if (item <= LAST_PART)
+        VN_setStateItem(dialog, item, 1);
+    frame(dialog, item >= USER_COLOURS ? item : 0);
+    showCurrent(dialog);
+}
+
+static void showNewMap(__VN_Dialog *dialog)
+{
+    VN_colorGetMap();
+    const Colour view = colourOf(VIEW_COLOUR);
+    VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
+    showCurrent(dialog);
+    drawAll(dialog);
+}
+
+// ---- Colour files ----
+
+// "" when the user cancels
+static std::string chooseFile(__VN_Dialog *dialog, int checkWrite, const char *title)
+{
+    std::string name = vn_typedText(dialog, FILE_NAME);
+    name.erase(0, name.rfind('/') + 1);
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".col", name.empty() ? nullptr : name.c_str(),
+                                                           "Filename:", VN_cwd, 0, 0, checkWrite, title);
+    const std::string path = files && files->count > 0 ? std::string(files->entries[0].text) + ".col" : "";
+    VN_textListDispose(&files);
+    VN_dialDraw(dialog, 0);
+    return path;
+}
+
+static void readFile(__VN_Dialog *dialog)
+{
+    const std::string path = chooseFile(dialog, 0, "Read New Desktop Colours");
+    if (path.empty() || !VN_colorMapLoad(path.c_str()))
+        return;
+    VN_setTexed(dialog, FILE_NAME, path.c_str());
+    showNewMap(dialog);
+}
+
+static void saveFile(__VN_Dialog *dialog)
+{
+    const std::string path = chooseFile(dialog, 1, "Save Desktop Colours");
+    if (!path.empty() && VN_colorMapSave(path.c_str()))
+        VN_setTexed(dialog, FILE_NAME, path.c_str());
+}
+
+static void takeDefaults(__VN_Dialog *dialog)
+{
+    gl::winset(VN_sysid);
+    if (!VN_canvasReadColor((std::string(VN_resdir) + "/Colours.rsrc").c_str(), 1))
+        return;
+    if (VN_activeCanvas)
+        VN_serverDraw(VN_activeCanvas);
+    showNewMap(dialog);
+}
+
+// ---- The dialog ----
+
+void vn_dialogBackgroundColor()
+{
+    const int rgbActive = VN_rgbActive, rgbmode = VN_rgbmode;
+    __VN_Dialog *dialog = VN_dialogOpen(COLOUR_DIALOG);
+    if (!dialog)
+        return;
+
+    if (VN_bitPlanes == 8)
+        for (int item = USER_COLOURS; item <= USER_TITLE; ++item)
+            VN_setStateGhost(dialog, item, 1);
+    VN_rgbmode = VN_rgbActive = 1;
+    VN_colorMapStore(1);
+    VN_colorGetMap();
+    for (int item = VIEW_COLOUR; item <= LAST_PART; ++item)
+        VN_setStateItem(dialog, item, item == current);
+    vn_colourFieldsName(dialog, FIELDS, model);
+    showCurrent(dialog);
+    dialog->changeHook = drawAll;
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if ((item >= VIEW_COLOUR && item <= LAST_PART) ||
+            (item >= USER_COLOURS && item <= LAST_USER_COLOUR)) {
+            choose(dialog, item);
+        } else if (item == READ) {
+            readFile(dialog);
+        } else if (item == SAVE) {
+            saveFile(dialog);
+        } else if (item == DEFAULT) {
+            takeDefaults(dialog);
+        } else if (item == MODEL) {
+            vn_deskColorModel(dialog);
+        } else if (item == PALETTE) {
+            vn_colourFieldsPick(dialog, FIELDS, model);
+        }
+    }
+
+    if (item == CANCEL) {
+        VN_colorMapRestore(1);
+        VN_colorGetMap();
+        const Colour view = colourOf(VIEW_COLOUR);
+        VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
+    } else {
+        VN_colorMapStore(1); // comes back whenever the screen is drawn anew
+    }
+    for (const int value : FIELDS.values)
+        vn_dialogItem(dialog, value)->refresh = nullptr;
+    dialog->changeHook = nullptr;
+    VN_dialogClose(dialog);
+    VN_rgbActive = rgbActive;
+    VN_rgbmode = rgbmode;
+}

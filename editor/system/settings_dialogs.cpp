@@ -1,0 +1,188 @@
+// The dialogs of the user's settings. What these are at the start stands in the definitions of the dialogs.
+
+#include "editor/system/settings_dialogs.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <time.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/autosave.h"
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/mouse_settings.h"
+#include "core/database/settings.h"
+#include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/log.h"
+#include "core/system/status.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/status.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "platform/gl/gl.h"
+
+// ---- Mouse ----
+
+static constexpr int MOUSE_DIALOG = 1860;
+
+static const vn_RecordField mouseFields[] = {{6, &vn_mouse.threshold},
+                                             {9, &vn_mouse.factor},
+                                             {13, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_STAYS},
+                                             {14, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_BUTTON},
+                                             {15, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_CENTRE},
+                                             {16, &vn_mouse.bell},
+                                             {18, &vn_mouse.largeArrow, VN_CHOICE, 0},
+                                             {19, &vn_mouse.largeArrow, VN_CHOICE, 1}};
+
+static void applyMouse()
+{
+    VN_mouseWarpSet(float(vn_mouse.threshold), float(vn_mouse.factor));
+    gl::setbell(vn_mouse.bell);
+}
+
+void vn_mouseInit()
+{
+    VN_mouseWarpGet(&VN_oldmouse1, &VN_oldmouse2);
+    __VN_Dialog *dialog = VN_dialogGet(MOUSE_DIALOG);
+    if (!dialog)
+        return;
+    vn_recordStore(dialog, mouseFields);
+    if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == 2)
+        vn_mouse.threshold = vn_mouse.factor = 3; // on a large screen the way is long
+    applyMouse();
+}
+
+void vn_dialogMouseWarp()
+{
+    if (!vn_runRecordDialog(MOUSE_DIALOG, mouseFields))
+        return;
+    applyMouse();
+    VN_cursorChange(VN_CURSOR_NORMAL);
+}
+
+// ---- Automatic save ----
+
+enum : int {
+    SAVE_DIALOG = 1970,
+    OK = 1,
+    PLACE = 2,
+    ACTIVE = 4,
+    OTHER = 9,
+    MINUTES = 10,
+    UNIT = 11,
+    EVERY = 13
+};
+static constexpr int periods[] = {5, 6, 7, 8, OTHER}, minutesOf[] = {5, 15, 30, 60};
+
+// The place of the first period that is on, 0 when none is
+static int chosenPeriod(__VN_Dialog *dialog)
+{
+    const auto on = std::find_if(std::begin(periods), std::end(periods),
+                                 [=](int item) { return vn_itemIsOn(dialog, item); });
+    return on == std::end(periods) ? 0 : int(on - std::begin(periods));
+}
+
+void vn_autosaveInit()
+{
+    __VN_Dialog *dialog = VN_dialogGet(SAVE_DIALOG);
+    if (!dialog)
+        return;
+    VN_backupActive = vn_itemIsOn(dialog, ACTIVE);
+    VN_autosaveperiode = std::clamp(VN_getTexedLong(dialog, MINUTES), 1, 32767) * 60;
+    VN_autosavetime = time(nullptr);
+}
+
+static void greyAutosave(__VN_Dialog *dialog)
+{
+    const bool active = vn_itemIsOn(dialog, ACTIVE), other = active && vn_itemIsOn(dialog, OTHER);
+    VN_setStateGhost(dialog, PLACE, 1);
+    VN_setStateGhost(dialog, EVERY, !active);
+    for (const int item : periods)
+        VN_setStateGhost(dialog, item, !active);
+    for (const int item : {MINUTES, UNIT})
+        VN_setStateGhost(dialog, item, !other);
+}
+
+static void showAutosave(__VN_Dialog *dialog)
+{
+    const VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
+    VN_setTexed(dialog, PLACE, backup ? backup->path : "need-a-BACKUP-database");
+    const int minutes = VN_autosaveperiode / 60;
+    const auto usual = std::find(std::begin(minutesOf), std::end(minutesOf), minutes);
+    vn_chooseRadio(dialog, periods, periods[usual - std::begin(minutesOf)]);
+    if (usual == std::end(minutesOf))
+        VN_setTexed(dialog, MINUTES, std::to_string(minutes).c_str());
+    VN_setStateItem(dialog, ACTIVE, VN_backupActive);
+    greyAutosave(dialog);
+}
+
+static void switchAutosave(__VN_Dialog *dialog)
+{
+    if (vn_itemIsOn(dialog, ACTIVE) || VN_dbDirGetBackupDatabase(&VN_dbdir))
+        vn_flipItem(dialog, ACTIVE);
+    else
+        VN_dialogRequest("A Database named BACKUP must be provided...", "Use the Database Manager to create",
+                         "or access a BACKUP database", "Ok");
+}
+
+// 0: the period can't be used
+static int applyAutosave(__VN_Dialog *dialog)
+{
+    if (!vn_itemIsOn(dialog, ACTIVE)) {
+        VN_backupActive = 0;
+        VN_statusDisplayMessage("AutoSave disabled.", VN_SEVERITY_MESSAGE);
+        return 1;
+    }
+    const int period = chosenPeriod(dialog);
+    const int minutes = periods[period] == OTHER ? VN_getTexedLong(dialog, MINUTES) : minutesOf[period];
+    if (minutes < 1 || minutes > 32767) {
+        vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave : Invalid time period of %d.", minutes);
+        return 0;
+    }
+    VN_backupActive = 1;
+    VN_autosaveperiode = minutes * 60;
+    VN_autosavetime = time(nullptr);
+    vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave set to %d seconds.", VN_autosaveperiode);
+    return 1;
+}
+
+void VN_dialogAutoSave()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(SAVE_DIALOG);
+    if (!dialog)
+        return;
+    showAutosave(dialog);
+    VN_dialogDraw(dialog);
+    for (int item = 0; item != OK || !(vn_dialogEscaped || applyAutosave(dialog));) {
+        item = VN_dialogGetEvent(dialog);
+        if (std::count(std::begin(periods), std::end(periods), item))
+            vn_chooseRadio(dialog, periods, item);
+        else if (item == ACTIVE)
+            switchAutosave(dialog);
+        greyAutosave(dialog);
+    }
+    VN_dialogClose(dialog);
+}
+
+// ---- Animation ----
+
+void VN_dialogAnimationPref()
+{
+    VN_AnimSettings &settings = VN_glbAnim;
+    const vn_RecordField fields[] = {{4, &settings.confirmKeyEdit, VN_CHOICE, 1},
+                                     {5, &settings.confirmKeyEdit, VN_CHOICE, 0},
+                                     {7, &settings.highlightKey, VN_CHOICE, 0},
+                                     {8, &settings.highlightKey, VN_CHOICE, 1},
+                                     {9, &settings.keyTolerance},
+                                     {11, &settings.fcvInterp, VN_CHOICE, VN_INTERP_CONSTANT},
+                                     {12, &settings.fcvInterp, VN_CHOICE, VN_INTERP_LINEAR},
+                                     {13, &settings.fcvInterp, VN_CHOICE, VN_INTERP_SPLINE},
+                                     {16, &settings.fcvInterp, VN_CHOICE, VN_INTERP_FLAT},
+                                     {17, &settings.fcvInterp, VN_CHOICE, VN_INTERP_PLATEAU}};
+    if (vn_runRecordDialog(1527, fields))
+        settings.keyTolerance = std::max(settings.keyTolerance, 0.0f);
+}

@@ -1,0 +1,297 @@
+// The play box in the lower right corner: it plays the animation, and holds the range of frames
+
+#include "core/anim/updlist.h"
+#include "core/editor_calls.h"
+#include "editor/ui/canvas/play_box.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/playctrl.h"
+#include "core/dialog/dialog.h"
+#include "core/model/graflist/colour.h"
+#include "core/render/hiddenline/line_scene.h"
+#include "core/system/errors.h"
+#include "core/system/log.h"
+#include "core/system/status.h"
+#include "editor/anim/playback.h"
+#include "editor/ui/canvas.h"
+#include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/number_entry.h"
+#include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/dialog/numbers.h"
+#include "editor/ui/event.h"
+#include "editor/ui/spreadsheet.h"
+#include "editor/view/fastplay.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+int32_t VN_actLoop = 0, VN_actFrame = 0, VN_actKeyfrm = 0;
+
+enum Button { LAST_FRAME, FIRST_FRAME, LOOP, FRAME, BACK, FORWARD, KEYS, BUTTONS };
+
+// From the lower left corner of the box
+static VN_Irect placeOf(int button)
+{
+    static constexpr VN_Irect places[2][BUTTONS] = {{{59, 118, 51, 73},
+                                                     {0, 56, 51, 73},
+                                                     {0, 37, 24, 48},
+                                                     {0, 17, -1, 22},
+                                                     {40, 77, -1, 48},
+                                                     {80, 118, -1, 48},
+                                                     {20, 37, -1, 22}},
+                                                    {{47, 94, 40, 58},
+                                                     {0, 44, 40, 58},
+                                                     {0, 29, 19, 38},
+                                                     {0, 13, -1, 17},
+                                                     {32, 61, -1, 38},
+                                                     {64, 94, -1, 38},
+                                                     {16, 29, -1, 17}}};
+    const VN_Irect &place = places[VN_screenRes == 1][button], box = playBox();
+    return {box.xmin + place.xmin, box.xmin + place.xmax, box.ymin + place.ymin, box.ymin + place.ymax};
+}
+
+int VN_playBoxButton(int x, int y)
+{
+    for (const int button : {FORWARD, BACK, LOOP, FRAME, KEYS, FIRST_FRAME, LAST_FRAME}) {
+        const VN_Irect place = placeOf(button);
+        const int right = button == FORWARD ? playBox().xmax : place.xmax;
+        if (x >= place.xmin && x <= right && y >= place.ymin && y <= place.ymax)
+            return button;
+    }
+    return -1;
+}
+
+// ---- Drawing ----
+
+static int32_t *toggleOf(int button)
+{
+    return button == LOOP    ? &VN_actLoop
+           : button == FRAME ? &VN_actFrame
+           : button == KEYS  ? &VN_actKeyfrm
+                             : nullptr;
+}
+
+static void fill(const VN_Irect &place, int colour)
+{
+    color(colour);
+    VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+}
+
+static void write(const VN_Irect &place, const std::string &text, int colour)
+{
+    color(colour);
+    cmov2i((place.xmin + place.xmax - strwidth(text.c_str())) / 2 + 1, (place.ymin + place.ymax) / 2 - 4);
+    charstr(text.c_str());
+}
+
+static void drawTriangle(const VN_Irect &place, int direction)
+{
+    const int x = (place.xmin + place.xmax) / 2, y = (place.ymin + place.ymax) / 2;
+    const int width = (place.xmax - place.xmin) / 3, height = (place.ymax - place.ymin) * 3 / 8;
+    const int corners[][2] = {
+        {x + direction * width, y}, {x - direction * width, y + height}, {x - direction * width, y - height}};
+    color(VN_controlText);
+    bgnpolygon();
+    for (const auto &corner : corners)
+        v2i(corner);
+    endpolygon();
+}
+
+static VN_Irect numberPlace(int button)
+{
+    const VN_Irect place = placeOf(button);
+    return {place.xmin + 1, place.xmax - 12, place.ymin + 1, place.ymax - 1};
+}
+
+static void drawField(int button)
+{
+    const VN_Irect place = placeOf(button), number = numberPlace(button);
+    fill(place, VN_controlBack);
+    fill(number, VN_statusLight);
+    write(number, std::to_string(button == FIRST_FRAME ? VN_frameStart : VN_frameEnd), VN_statusText);
+    write({number.xmax, place.xmax, place.ymin, place.ymax}, button == FIRST_FRAME ? "S" : "E",
+          VN_controlText);
+    color(VN_statusText);
+    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+}
+
+static void drawButton(int button, bool lit)
+{
+    static const char *const letters[] = {"", "", "L", "F", "", "", "K"};
+    const VN_Irect place = placeOf(button);
+    // Frames that come from the views' caches go by much faster.
+    fill(place, !lit ? VN_statusBack : VN_fastPlayBackActive ? VN_playHilite2 : VN_playHilite1);
+    color(VN_statusText);
+    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+    if (button == BACK || button == FORWARD)
+        drawTriangle(place, button == BACK ? -1 : 1);
+    else
+        write(place, letters[button], VN_controlText);
+}
+
+void VN_playBoxHilight(int button, int on)
+{
+    if (VN_playBoxMode == -1 || button < LOOP || button >= BUTTONS || !hasMainWindow())
+        return;
+    const OnMainWindow window;
+    drawButton(button, on);
+}
+
+void VN_playBoxDisplay()
+{
+    if (!hasMainWindow())
+        return;
+    const OnMainWindow window;
+    VN_Irect box = playBox();
+    fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
+    for (const int button : {LOOP, FRAME, BACK, FORWARD, KEYS})
+        drawButton(button, toggleOf(button) && *toggleOf(button));
+    drawField(FIRST_FRAME);
+    drawField(LAST_FRAME);
+}
+
+// ---- The range of frames ----
+
+enum : int { TEXT = 1 };
+
+static void put(int number, int frame)
+{
+    if (__VN_Dialog *dialog = VN_dialogGet(number))
+        VN_setTexed(dialog, TEXT, std::to_string(frame).c_str());
+}
+
+void VN_playboxUpdate()
+{
+    put(VN_DIALOG_FIRST_FRAME, VN_frameStart);
+    put(VN_DIALOG_LAST_FRAME, VN_frameEnd);
+    VN_playBoxDisplay();
+}
+
+void VN_getPlaybox(int *current, int *start, int *end, int *step)
+{
+    *current = VN_frameCurrent;
+    *start = VN_frameStart;
+    *end = VN_frameEnd;
+    *step = VN_frameStep;
+}
+
+void VN_setPlaybox(int current, int start, int end, int step)
+{
+    VN_frameCurrent = current;
+    VN_frameStart = start;
+    VN_frameEnd = end;
+    VN_frameStep = step;
+}
+
+void VN_playBoxHandle(int first)
+{
+    if (VN_playBoxMode == -1)
+        return;
+    const int button = first ? FIRST_FRAME : LAST_FRAME;
+    int32_t &frame = first ? VN_frameStart : VN_frameEnd;
+    put(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME, frame);
+    __VN_Dialog *dialog = VN_dialogGet(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME);
+    if (vn_editInPlace(dialog, numberPlace(button))) {
+        const int typed = VN_getTexedLong(dialog, TEXT);
+        const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
+        if (isRange) {
+            frame = typed;
+            VN_frameCurrent = std::clamp(VN_frameCurrent, VN_frameStart, VN_frameEnd);
+            VN_displayStatus("");
+        } else {
+            VN_statusDisplayMessage(first ? "The first frame can't be behind the last one"
+                                          : "The last frame can't be before the first one",
+                                    VN_SEVERITY_WARNING);
+        }
+    }
+    VN_playBoxDisplay();
+    VN_fsliderDraw(VN_frameCurrent);
+}
+
+void VN_handleCurrentFrame()
+{
+    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_CURRENT_FRAME);
+    if (VN_playBoxMode == -1 || !dialog)
+        return;
+    put(VN_DIALOG_CURRENT_FRAME, VN_frameCurrent);
+    if (vn_editInPlace(dialog, frameNumberPlace())) {
+        const int typed = VN_getTexedLong(dialog, TEXT);
+        if (typed > VN_frameEnd) {
+            vn_printMessage(VN_SEVERITY_ERROR, "The last frame is %d.", VN_frameEnd);
+        } else if (typed < VN_frameStart) {
+            vn_printMessage(VN_SEVERITY_ERROR, "The first frame is %d.", VN_frameStart);
+        } else {
+            VN_displayStatus("");
+            VN_frameCurrent = typed;
+        }
+    }
+    if (vn_playedInstead)
+        vn_playedInstead(VN_frameCurrent);
+    else
+        VN_sceneRefresh();
+    VN_refreshAllControls();
+}
+
+// ---- Clicks ----
+
+static void toggle(int button)
+{
+    int32_t &on = *toggleOf(button);
+    on = !on;
+    // Single frames go with neither of the others, jumps to keys with the loop that was chosen after them.
+    if (on && button != LOOP)
+        VN_actLoop = 0;
+    if (on && button != KEYS && button != LOOP)
+        VN_actKeyfrm = 0;
+    if (on && button != FRAME)
+        VN_actFrame = 0;
+    VN_playBoxDisplay();
+}
+
+static VN_Playback runOf(bool forward)
+{
+    static constexpr VN_Playback runs[][2] = {{VN_PLAY_BACK, VN_PLAY_FORWARD},
+                                              {VN_PLAY_BACK_LOOP, VN_PLAY_FORWARD_LOOP},
+                                              {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
+                                              {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
+                                              {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
+    const int run = VN_actKeyfrm ? (VN_actLoop ? 4 : 3) : VN_actLoop ? 1 : VN_actFrame ? 2 : 0;
+    return runs[run][forward];
+}
+
+void VN_playBox(int device, int value, int x, int y)
+{
+    static const char *const names[] = {"end", "start", "loop", "frame", "back", "forward", "keyframe"};
+    const int button = VN_playBoxButton(x, y);
+    if (button >= 0)
+        VN_log(VN_LOGTYPE_USER, "Playbox %s", names[button]);
+    switch (button) {
+    case FIRST_FRAME:
+    case LAST_FRAME:
+        qenter(device, value);
+        qenter(VN_coordx, x);
+        qenter(VN_coordy, y);
+        VN_playBoxHandle(button == FIRST_FRAME);
+        break;
+    case BACK:
+    case FORWARD:
+        VN_playBoxHilight(button, 1);
+        VN_playbackRun(runOf(button == FORWARD), device == VN_buttonRight, device == VN_buttonMiddle);
+        VN_playBoxHilight(button, 0);
+        break;
+    case LOOP:
+    case FRAME:
+    case KEYS:
+        toggle(button);
+        break;
+    default:
+        break;
+    }
+    if (VN_activeEvent) {
+        VN_activeEvent->type = VN_EVENT_NONE;
+        VN_activeEvent->value = -1;
+    }
+    VN_refreshAllControls();
+}

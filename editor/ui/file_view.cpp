@@ -1,0 +1,178 @@
+#include "editor/ui/file_view.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "core/database/dbdir/file_scan.h"
+#include "core/dialog/items.h"
+#include "core/dialog/typed_text.h"
+#include "core/render/sampling/unfinished_picture.h"
+#include "core/system/alloc.h"
+#include "core/system/event.h"
+#include "core/system/latin.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
+#include "editor/ui/icon.h"
+#include "plugin/panel/number_field.h"
+
+using std::string;
+
+enum Item { ICONS = 3, NAME, NAMES = 6, AS_ICONS, MESSAGE = 9 };
+
+static string taken(char *text)
+{
+    const std::unique_ptr<char, void (*)(void *)> owner(text, free);
+    return text ? text : "";
+}
+
+vn_FileView::vn_FileView(__VN_Dialog *shown, const char *suffix, const char *start, bool multiple)
+    : dialog(shown), listed(stringCopy(start)), isMultiple(multiple)
+{
+    VN_setUpIconStuff();
+    const bool isFilter = suffix && *suffix && strcmp(suffix, "all") != 0;
+    view = VN_dirViewMake(dialog, ICONS, isFilter ? suffix : nullptr, VN_iFnTab, VN_backCol, VN_lineCol,
+                          VN_highCol, nullptr);
+    if (isMultiple)
+        VN_iconEnvSetMultiSelection(view->env);
+    if (auto *list = vn_dataOf<VN_TextView>(dialog, NAMES))
+        list->multiSelect = isMultiple;
+}
+
+vn_FileView::~vn_FileView()
+{
+    VN_strSet(&VN_cwd, directory().c_str());
+    VN_setTexview(dialog, NAMES, 0, nullptr);
+    VN_textListDispose(&names);
+    VN_dirViewFree(&view);
+    free(listed);
+    for (const int item : {ICONS, NAMES})
+        VN_scrollSetVisible(dialog, item, 1);
+}
+
+const char *vn_FileView::suffix() const
+{
+    return view->filter ? view->filter : "";
+}
+
+bool vn_FileView::showsIcons() const
+{
+    int asIcons = 0;
+    VN_getStateItem(dialog, AS_ICONS, &asIcons);
+    return asIcons != 0;
+}
+
+void vn_FileView::toggle()
+{
+    if (VN_Textlist *list = VN_toggleView(dialog, view, names, &listed))
+        names = list;
+}
+
+void vn_FileView::show()
+{
+    VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, 0);
+    VN_dialogDraw(dialog);
+    toggle();
+}
+
+void vn_FileView::setName(const string &path)
+{
+    VN_setTexed(dialog, NAME, VN_shortName(path.c_str()));
+}
+
+vn_FileView::Answer vn_FileView::clickName(const VN_Event *event)
+{
+    const int row = event->x;
+    if (!names || row < 0 || row >= names->count)
+        return NOTHING;
+    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
+    const __VN_Textnode &entry = names->entries[row];
+    if (!entry.kind) {
+        setName(entry.text);
+        return isDouble && !vn_shiftHeld() ? CHOSEN : NAMED;
+    }
+    if (!isDouble)
+        return NOTHING;
+
+    char *path = VN_pathNameNew(stringCopy(listed), stringCopy(entry.text));
+    if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
+        names = list;
+        VN_strSet(&listed, path);
+        VN_setItemTitle(dialog, MESSAGE, "");
+    }
+    free(path);
+    return NOTHING;
+}
+
+vn_FileView::Answer vn_FileView::clickIcon(VN_Event *event)
+{
+    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
+    __VN_Icon *icon = VN_dirViewHandleEvent(view, event);
+    const string path = icon && icon->value ? taken(icon->value(icon)) : "";
+    if (path.empty())
+        return NOTHING;
+    setName(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
+    return isDouble ? CHOSEN : NAMED;
+}
+
+vn_FileView::Answer vn_FileView::handle(VN_Event *event)
+{
+    if (event->type != VN_EVENT_DIALOG_ITEM && event->type != VN_EVENT_DIALOG_DOUBLE)
+        return NOTHING;
+    switch (event->code) {
+    case ICONS:
+        return clickIcon(event);
+    case NAMES:
+        return clickName(event);
+    case AS_ICONS:
+        VN_setStateItem(dialog, AS_ICONS, !showsIcons());
+        toggle();
+        return NOTHING;
+    default:
+        return NOTHING;
+    }
+}
+
+string vn_FileView::directory() const
+{
+    return showsIcons() && view->currentDir ? view->currentDir : listed;
+}
+
+string vn_FileView::path() const
+{
+    string name = vn_typedText(dialog, NAME);
+    if (view->filter && name.ends_with(view->filter))
+        name.resize(name.size() - strlen(view->filter));
+    if (!name.empty() && name[0] != '/')
+        name = taken(VN_strAddDir(directory().c_str(), name.c_str()));
+    return VN_diskPath(name, suffix());
+}
+
+// Several can only be marked; one can be typed, too.
+VN_Textlist *vn_FileView::chosenFiles() const
+{
+    if (isMultiple) {
+        VN_Textlist *marked =
+            showsIcons() ? VN_textListFromSelectedIcons(view) : VN_textListCullUnselected(names, listed);
+        if (marked && marked->count > 0)
+            return marked;
+        VN_textListDispose(&marked);
+    }
+    const string named = path();
+    return named.empty() ? nullptr : vn_textListOf({named});
+}
+
+string vn_currentDirectory()
+{
+    if (VN_cwd && !vn_directoryObstacle(VN_cwd))
+        return VN_cwd;
+    std::error_code unknown;
+    const string here = std::filesystem::current_path(unknown);
+    return here.empty() ? "." : here;
+}

@@ -1,0 +1,82 @@
+// The views after a change of the scene or of the frame
+
+#include "core/anim/updlist.h"
+#include "core/database/foreign_model/world_place.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/process.h"
+#include "core/system/thread.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/fastplay.h"
+#include "editor/view/postscript.h"
+#include "editor/view/refresh.h"
+#include "platform/gl/gl.h"
+
+void vn_showEvaluated(int nodes)
+{
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    VN_refreshAllControls(); // what is selected may have moved
+    if (vn_psPrevFlag == 1)
+        vn_postscriptDumpFrame(VN_frameCurrent);
+}
+
+// What the scene's camera sees moves with it.
+static void drawGridOfCamera(int frame)
+{
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNextVisible(&view))
+        if (view->camera == VN_procData->camera) {
+            const bool isStale = view->fastPlay.on && VN_fastGetDirty(view, frame, 0);
+            if (view->active && (!VN_fastPlayBackActive || isStale))
+                VN_drawGrid(view, 0);
+            return;
+        }
+}
+
+void VN_sceneFrameRefreshLoop(int frame)
+{
+    VN_frameCurrent = frame;
+    const float time = float(frame) / VN_frameRate;
+    if (VN_standaloneRenderer)
+        return VN_sceneUpdate(time);
+
+    const int window = gl::winget();
+    gl::winset(VN_sysid);
+    if (!VN_fastPlayBackActive || VN_fastGetDirty(nullptr, frame, 0)) {
+        VN_sceneUpdate(time);
+        drawGridOfCamera(frame);
+        VN_refreshSelectedFcurve(0);
+    }
+    VN_refreshSystem(nullptr, vn_currentGrafList(),
+                     VN_REFRESH_CLEAR | (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED |
+                         VN_REFRESH_OVERLAY);
+    vn_refreshNow();
+    if (vn_psPrevFlag == 1)
+        vn_postscriptDumpFrame(frame);
+    gl::winset(window);
+}
+
+void VN_sceneStepFrame(int next, int previous, int first, int last)
+{
+    const int step = VN_frameStep ? VN_frameStep : 1;
+    if (next == 1) {
+        VN_frameCurrent = VN_frameCurrent > VN_frameEnd - step ? VN_frameStart : VN_frameCurrent + step;
+    } else if (previous == 1) {
+        VN_frameCurrent = VN_frameCurrent < VN_frameStart + step ? VN_frameEnd : VN_frameCurrent - step;
+    } else if (first == 1) {
+        VN_frameCurrent = VN_frameStart;
+    } else if (last == 1) {
+        VN_frameCurrent = VN_frameEnd;
+    } else {
+        const int evaluates = vn_getRefreshObj();
+        vn_setRefreshObj(1);
+        VN_sceneRefreshSelection();
+        return vn_setRefreshObj(evaluates);
+    }
+    VN_sceneRefreshSelection();
+    VN_refreshSelectedFcurve(0);
+}
