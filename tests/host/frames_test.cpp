@@ -10,6 +10,7 @@
 #include <fstream>
 #include <functional>
 #include <memory>
+#include <stdint.h>
 
 #include "core/system/process.h"
 #include "plugin/lumacast.h"
@@ -243,17 +244,18 @@ TEST_F(Frames, ComeFromOneSceneAtATime)
     EXPECT_TRUE(frame(*tool, 8) == before);
 }
 
-// A leak grows with the frames; what each thread keeps for its next one doesn't, though some take part late.
+// A leak grows with each round of frames. What each thread keeps for its next frame doesn't, though some take part late.
 TEST_F(Frames, KeepNoMemory)
 {
     tool->_customXres = tool->_customYres = 16;
-    size_t before = 0;
-    for (int time = 0; time < 160; time++) {
-        frame(*tool, static_cast<float>(1 + time % 20));
-        if (time < 60)
-            before = std::max(before, mallinfo2().uordblks);
+    int64_t least = INT64_MAX;
+    for (int round = 0; round < 6; round++) {
+        const size_t before = mallinfo2().uordblks;
+        for (int time = 1; time <= 20; time++)
+            frame(*tool, static_cast<float>(time));
+        least = std::min(least, int64_t(mallinfo2().uordblks) - int64_t(before));
     }
-    EXPECT_LT(mallinfo2().uordblks, before + 100 * 400);
+    EXPECT_LT(least, 20 * 400);
 }
 
 // What the process holds may settle in the first rounds, and then stays. A scene leaves its number behind: handles of
