@@ -14,7 +14,6 @@
 #include "core/system/text.h"
 #include "editor/database/foreign_model_commands.h"
 #include "tests/editor/database/scene_user.h"
-#include "tests/editor/database/scene_user.h"
 
 namespace fs = std::filesystem;
 

@@ -3,8 +3,6 @@
 #include "editor/devices/channel.h"
 #include "editor/devices/take_load.h"
 #include "tests/editor/devices/channel_scene.h"
-#include "tests/editor/devices/channel_scene.h"
-#include "tests/editor/view/pointer.h"
 #include "tests/editor/view/pointer.h"
 
 using ChannelSetupTest = ChannelScene;

@@ -21,7 +21,6 @@
 #include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
-#include "tests/editor/model/front_view.h"
 
 class ActorCommand : public FrontView
 {

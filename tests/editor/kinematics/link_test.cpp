@@ -7,7 +7,6 @@
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "tests/editor/view/pointer.h"
-#include "tests/editor/view/pointer.h"
 #include "tests/kinematics/dynamics_scene.h"
 
 class DynamicLinks : public DynamicsScene

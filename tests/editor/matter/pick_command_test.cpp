@@ -11,7 +11,6 @@
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/current_texture.h"
 #include "tests/editor/view/pointer.h"
-#include "tests/editor/view/pointer.h"
 #include "tests/matter/material_scene.h"
 
 namespace

@@ -2,7 +2,6 @@
 
 #include "editor/palette/reduction_dialog.h"
 #include "tests/editor/database/scene_user.h"
-#include "tests/editor/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 
 class ReductionDialog : public SceneUser

@@ -6,7 +6,6 @@
 #include "core/system/textlist.h"
 #include "editor/ui/dialog/draw.h"
 #include "tests/editor/ui/dialog_screen.h"
-#include "tests/editor/ui/dialog_screen.h"
 
 namespace
 {

@@ -6,7 +6,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_lists.h"
 #include "tests/editor/database/scene_user.h"
-#include "tests/editor/database/scene_user.h"
 
 class DirectoryInADialog : public SceneUser
 {
