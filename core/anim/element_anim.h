@@ -141,6 +141,5 @@ void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from);
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from);
 void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);
 
-// ---- Of the animation dialogs
-
-int VN_warningIfPlottingRequired(VN_ElemDict *dict); // 0: the user stops
+// Models that stretch with their speed need it plotted: asks whether to go on without. 0: the user stops
+int VN_warningIfPlottingRequired(VN_ElemDict *dict);

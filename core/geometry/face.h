@@ -72,6 +72,4 @@ void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);
 int VN_isFaceVisible(VN_Face *face,
                      int towardsZ); // 1 = VN_faceOrdinatePoints would turn nothing, or a NURBS face
 
-// ---- Display
-
 int VN_faceDump(FILE *file, VN_Face *face, const char *title); // 0

@@ -209,6 +209,4 @@ int VN_solveCubic(float *coefficients, float *roots, float value);
 VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x, float y, float z,
                                             int insert);
 
-// ---- Display
-
 void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value); // parameter at a key

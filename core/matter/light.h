@@ -14,6 +14,8 @@ struct VN_RGBA;
 struct VN_SunData;
 struct VN_Vector;
 
+// Lights: points, spots, infinite ones and the sun. Fields marked "frame" are set up for each frame that is rendered.
+
 // VN_lightAllocate(kind), VN_newLight, VN_lightCopy
 struct light {
     char name[30];         // = "default"
@@ -118,9 +120,11 @@ void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotat
 void VN_setLigModel(light *light);     // places VN_lightIcon
 void VN_setBlbModel(light *light);     // places VN_bulbIcon
 
-// Takes a model into the light's set, or out of it. 0 the light isn't selective
-bool vn_lightHolds(const light *light, const __VN_Model *model); // the list of a selective one does
-int vn_lightChooseModel(light *light, __VN_Model *model, int in);
+// The models of a selective light
+bool vn_lightHolds(const light *light, const __VN_Model *model);
+int vn_lightChooseModel(light *light, __VN_Model *model, int in); // takes it in, or out; 0 the light isn't selective
+
+// Area lights
 void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix
 void VN_setAreaDisk(light *source);           // the disk's axis
 void vn_drawAreaRect(light *source);          // the outline in the current view; the colour is kept

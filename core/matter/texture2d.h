@@ -303,7 +303,7 @@ void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // on every model tha
 void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,
                         float *vMax);
 
-// ---- The support in views and in the panel
+// ---- The support, and live video
 
 void vn_adjustTxtSupportCoords(__VN_LclMap *texture);          // limits `trans` by the method
 

@@ -12,7 +12,7 @@ struct VN_ElemDict;
 struct VN_Textlist;
 
 // A shader instance: one use of a shader written for the external ray tracer, by a material, texture, light or by
-// the scene. The shader's description (mrTrans/shader.h) is shared by all its uses; the instance holds the
+// the scene. The shader's description (matter/shader.h) is shared by all its uses; the instance holds the
 // parameters of one. It is an element of one of the nine shader chapters, whose files keep it (".shd").
 //
 // VN_udfAllocate and VN_udfCopy make one; only VN_udfDispose frees it. A process-wide table holds them all, so that

@@ -193,7 +193,7 @@ extern int32_t vn_modelCounter; // VN_modelAllocate alone counts it up
 
 // read from files at start-up, null when missing; the first two are placed before each drawing
 extern __VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
-extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
+extern int32_t VN_mdlPnt; // = -1; index of the point that is dragged, running on over a face's contours
 
 // Life
 

@@ -65,9 +65,7 @@ enum VN_TransfoRefMode : int32_t { VN_TRANSFOREF_LOCAL, VN_TRANSFOREF_GLOBAL, VN
 enum VN_TransfoHierMode : int32_t { VN_TRANSFOHIER_NODE, VN_TRANSFOHIER_BRANCH, VN_TRANSFOHIER_BOTH };
 enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CENTRE, VN_TRANSFOMANIP_BOTH };
 
-// Kinds of a transformation: VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION.
-
-// axes; also the last argument of VN_srtHandle, and VN_type
+// Along which axes something is transformed
 enum VN_GroupType : int32_t { VN_GROUPTYPE_ALL, VN_GROUPTYPE_X, VN_GROUPTYPE_Y, VN_GROUPTYPE_Z };
 
 // places in the rows of the mode box: scaling; rotation; translation; target

@@ -8,7 +8,7 @@
 struct __VN_LclMap;
 struct __VN_Material;
 
-// What is shown of a model's surface, as vertex arrays in its own space. VN_modelGlist (draw_state.h) makes it from the
+// What is shown of a model's surface, as vertex arrays in its own space. VN_modelGlist (display_triangles.h) makes it from the
 // triangles that the renderer takes, and it stays for all pictures until shape, materials or textures are others.
 struct VN_Tmesh {
     // Triangles that are drawn alike
