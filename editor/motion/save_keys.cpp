@@ -213,6 +213,7 @@ static bool saveModel(__VN_GrafNode *node, int entry)
     case BRANCH_LATTICE:
         if (!(entry == NODE_LATTICE ? model->nbNodeLat : model->nbBranchLat))
             return false;
+        vn_modelSaveHistoryDeformers(node);
         vn_latticeAddKey(model, entry == BRANCH_LATTICE);
         return true;
     case CLUSTER:

@@ -128,6 +128,8 @@ int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter)
 
 void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve)
 {
+    if (chapter == VN_cid.id[VN_CHAP_LATTICES]) // saved lattices take theirs along
+        return;
     if (vn_historyClusterIsOpen() && records() && elem->data && standsAlone(curve))
         save(std::make_unique<Curves>(elem, chapter, curve));
 }
