@@ -33,8 +33,7 @@ struct __VN_ExtrusionData {
     float RADIUS;                                // = 0.25
     int16_t BEVEL_TOP, BEVEL_SIDE, BEVEL_BOTTOM; // = 1
     int32_t EXTRU_STEP;                          // = 3; display steps of a surface
-    int32_t
-        OUTWARDS; // = 1; it looks outwards however its closed contour was drawn; 0 in files that don't know it
+    int32_t OUTWARDS; // = 1: it looks outwards however a closed contour was drawn; 0 in files that don't know it
 
     // Not stored
     __VN_RepetitionData *repetition; // the command owns it and frees it first

@@ -180,9 +180,10 @@ int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
 
 // ---- On models and materials
 
+int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
+
 // Behind the last one of an owner's chain; it becomes the current one: (&model->txt, &model->gTxt, &model->nbTxt, t)
 // or (&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, t). The relation is the caller's
-int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
 void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
 
 // 1 taken off the model, with the relation; report 1 = message when it has no texture at all. The texture lives on,

@@ -28,7 +28,8 @@ struct VN_Vector;
 // screen layout has four; hosts and renderers have none, and every walk over them must bear that.
 //
 // One place draws them, once, before the program waits for the next event, in dialogs, too. It finds out by itself what a
-// command of a module has changed. Who changes something in a dialog asks for a new drawing, which comes when it waits:
+// command of a module has changed. Who changes something in a dialog asks for a new drawing (core/editor_calls.h), which
+// comes when it waits:
 //
 //     VN_refreshAll(1);                                  // objects have changed
 //     VN_refreshSelected(1);                             // only the selected ones

@@ -31,7 +31,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/view/refresh.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace
 {

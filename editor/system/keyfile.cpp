@@ -1,5 +1,5 @@
 #include "core/database/setupfile.h"
-#include "editor/system/setupfile.h"
+#include "editor/database/setupfile.h"
 
 #include <algorithm>
 #include <stdlib.h>

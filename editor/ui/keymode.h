@@ -12,7 +12,7 @@ struct _VN_supraKeysequence {
     int32_t keys[4]; // GL devices, used ones first, -1 empty. Passed by value
 };
 
-// the mode record
+// A mode with the keys that switch it on
 struct VN_SupraKey {
     int32_t id;
     char token[40];
@@ -98,7 +98,7 @@ enum VN_TSupraMode : int32_t {
     VN_KEYMODE_COUNT
 };
 
-// mask of VN_checkSupra; DELETE and copy
+// Which modes VN_checkSupra looks for. DELETE means copying, too
 enum : int32_t {
     VN_KEYS_ALL = -1,
     VN_KEYS_CAMERA = 0x01,
@@ -108,7 +108,7 @@ enum : int32_t {
     VN_KEYS_HISTORY = 0x10
 };
 
-extern VN_TSupraMode VN_supraMode; // write
+extern VN_TSupraMode VN_supraMode; // the one that is on
 extern int32_t vn_supraDisabled;
 void VN_defaultSupraKeys(); // the table becomes a copy of the factory's
 int VN_ValidateSupraKeys(); // 0: another number of modes had keys, so the factory table was put back

@@ -12,7 +12,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/database/scenefile.h"
-#include "editor/system/setupfile.h"
+#include "editor/database/setupfile.h"
 
 static const char *const keySuffixes[] = {"sks"};
 

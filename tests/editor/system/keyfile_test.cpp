@@ -10,7 +10,7 @@
 #include "core/database/setupfile.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
-#include "editor/system/setupfile.h"
+#include "editor/database/setupfile.h"
 #include "editor/ui/keymode/keys.h"
 #include "platform/gl/gl.h"
 

@@ -6,7 +6,7 @@
 #include "core/model/active_module.h"
 #include "core/model/view.h"
 #include "core/system/process.h"
-#include "editor/system/setupfile.h"
+#include "editor/database/setupfile.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
