@@ -541,7 +541,9 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
         VN_modelSetState(box, &one, &turn, &place);
         if (hasShapes) {
             for (const float time : {0.0f, 1.0f}) {
-                static_cast<VN_Mesh *>(box->data[0])->vertices[7].position += VN_Vector{0.2f, 0.3f, 1};
+                auto *mesh = static_cast<VN_Mesh *>(box->data[0]);
+                const VN_Vector moved = mesh->vertices[7].position + VN_Vector{0.2f, 0.3f, 1};
+                VN_meshMoveVertex(mesh, 7, &moved);
                 ASSERT_GT(vn_shapeInsertKey(box, time), 0);
             }
         } else {
