@@ -62,6 +62,22 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     return true;
 }
 
+int VN_FlatPolygon::strayCorner() const
+{
+    const auto isSeparator = [](int index) { return index == -1; };
+    auto separator = std::find_if(indices.begin(), indices.end(), isSeparator);
+    while (separator != indices.end()) {
+        const auto first = separator + 1, end = std::find_if(first, indices.end(), isSeparator);
+        std::vector<int> others(indices.begin(), separator);
+        others.insert(others.end(), end, indices.end());
+        for (auto corner = first; corner != end; ++corner)
+            if (!vn_pointInLoops(points[size_t(*corner)], points.data(), int(others.size()), others.data()))
+                return int(corner - indices.begin());
+        separator = end;
+    }
+    return -1;
+}
+
 bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     triangles.clear();

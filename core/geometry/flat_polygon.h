@@ -16,6 +16,9 @@ struct VN_FlatPolygon {
     std::vector<int> corners;      // for each point the first corner that stands there
 
     bool lay(const VN_Mesh *mesh, const VN_Polygon &polygon); // false: it names vertices that aren't there
+
+    // The first corner of a hole that doesn't lie inside the outer loop and outside the other holes; -1 none
+    int strayCorner() const;
 };
 
 // Cuts one polygon after the other without new memory for each.

@@ -100,6 +100,46 @@ TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
     EXPECT_EQ(mesh->nbVertices, 3);
 }
 
+// Corners of a hole, or of the outside, may not get into what a polygon loses with a vertex.
+TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
+{
+    const VN_Vector square[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
+    const struct {
+        std::vector<VN_Vector> more;
+        std::vector<int> corners;
+        int vertex;
+        bool may;
+        const char *why;
+    } cases[] = {
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 0, false, "the hole lies in that corner"},
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 2, true, "it lies in the other one"},
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 4, true, "the hole gets smaller"},
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, 0, 4, 5, 6, 4}, 1, false, "an edge leads to the hole"},
+        {{{2, 2, 0}, {2, 8, 0}, {8, 8, 0}, {5, 5, 0}, {8, 2, 0}},
+         {0, 1, 2, 3, -1, 4, 5, 6, 7, 8},
+         7,
+         true,
+         "the hole's bay is empty"},
+        {{{2, 2, 0}, {2, 8, 0}, {8, 8, 0}, {5, 5, 0}, {8, 2, 0}, {6.5f, 5, 0}},
+         {0, 1, 9, 2, 3, -1, 4, 5, 6, 7, 8},
+         7,
+         false,
+         "the outside reaches into the hole's bay"},
+        {{{1, 1, 0}}, {0, 1, 4, 3}, 0, true, "without a hole any shape will do"},
+    };
+    for (const auto &one : cases) {
+        std::vector<VN_Vector> places(square, square + 4);
+        places.insert(places.end(), one.more.begin(), one.more.end());
+        MeshPtr mesh = linked(makeMesh(places, {one.corners}));
+        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(vn_mayRemoveVertex(mesh.get(), one.vertex), one.may) << one.why;
+        if (one.may) {
+            vn_removeVertexFromMesh(mesh.get(), one.vertex);
+            EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        }
+    }
+}
+
 // ---- Edges
 
 TEST(MeshEdge, RunsOnlyThroughAPolygon)
@@ -185,6 +225,28 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 6, 8));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+// A square with a hole, and a flap on its right side that turns up or lies over it
+TEST(MeshEdge, StaysWhereAHoleWouldLeaveItsPolygon)
+{
+    const struct {
+        VN_Vector tip;
+        bool may;
+        const char *why;
+    } cases[] = {
+        {{15, 5, 0}, true, "in one plane"},
+        {{10, 5, 9}, true, "at a right angle"},
+        {{2, 5, 1}, false, "over the hole"},
+    };
+    for (const auto &one : cases) {
+        MeshPtr mesh = linked(makeMesh(
+            {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {6, 4, 0}, {6, 6, 0}, {8, 5, 0}, one.tip},
+            {{0, 1, 2, 3, -1, 4, 5, 6}, {2, 1, 7}}));
+        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+        EXPECT_EQ(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)), one.may) << one.why;
+        EXPECT_TRUE(vn_mayRemoveEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1))) << one.why;
+    }
 }
 
 // ---- Polygons

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/system/vector_operators.h"
 
@@ -63,8 +64,8 @@ static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numb
 
 // ---- Vertices
 
-// False: the outside has fewer than three corners left. A hole may shrink to a slit of two
-static bool leaveOut(const VN_Mesh *mesh, VN_Polygon &polygon, int vertex)
+// Empty: the outside has fewer than three left. A hole may shrink to a slit of two
+static std::vector<VN_Node> cornersWithout(const VN_Polygon &polygon, int vertex)
 {
     std::vector<VN_Node> kept;
     const bool stays = vn_eachLoop(polygon, [&](int first, int last) {
@@ -85,23 +86,71 @@ static bool leaveOut(const VN_Mesh *mesh, VN_Polygon &polygon, int vertex)
         }
         return true;
     });
-    if (stays)
-        vn_polygonSetNodes(mesh, polygon, kept);
-    return stays && !kept.empty();
+    return stays ? kept : std::vector<VN_Node>();
+}
+
+static std::vector<int> polygonsAround(const VN_Mesh *mesh, int vertex)
+{
+    std::vector<int> around; // also those that could never be linked
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        if (vn_polygonCorner(mesh->polygons[i], vertex))
+            around.push_back(i);
+    return around;
+}
+
+// Above 0: c is on the left of the way from a to b
+static double side(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c)
+{
+    return (double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x);
+}
+
+// Where a polygon bends left round a vertex, it loses the triangle between this corner and its neighbours. False: another
+// corner lies in there
+static bool losesOnlyItself(const VN_FlatPolygon &flat, int before, int corner, int next)
+{
+    const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
+                    &c = flat.points[size_t(next)];
+    const double area = side(a, b, c), nothing = 1e-5 * area;
+    return !(area > 0) || std::none_of(flat.points.begin(), flat.points.end(), [&](const VN_Vector &point) {
+        return side(a, b, point) > nothing && side(b, c, point) > nothing && side(c, a, point) > nothing;
+    });
+}
+
+bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
+{
+    VN_CHECK(vn_meshHasVertex(mesh, vertex));
+    VN_FlatPolygon flat;
+    for (const int number : polygonsAround(mesh, vertex)) {
+        const VN_Polygon &polygon = mesh->polygons[number];
+        if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon) ||
+            flat.points.size() == flat.indices.size())
+            continue; // it goes, or has neither a hole nor an edge that leads to one
+        const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
+            for (int i = first; i <= last; ++i)
+                if (polygon.nodes[i].vertex == vertex &&
+                    !losesOnlyItself(flat, flat.indices[size_t(i > first ? i - 1 : last)],
+                                     flat.indices[size_t(i)], flat.indices[size_t(i < last ? i + 1 : first)]))
+                    return false;
+            return true;
+        });
+        if (!isSound)
+            return false;
+    }
+    return true;
 }
 
 void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex)
 {
     VN_CHECK(vn_meshHasVertex(mesh, vertex));
-    std::vector<int> around, gone; // also those that could never be linked
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (vn_polygonCorner(mesh->polygons[i], vertex))
-            around.push_back(i);
-
+    const std::vector<int> around = polygonsAround(mesh, vertex);
+    std::vector<int> gone;
     vn_PolygonRewrite rewrite(mesh, around);
-    for (const int number : around)
-        if (!leaveOut(mesh, mesh->polygons[number], vertex) || !rewrite.link(number))
+    for (const int number : around) {
+        const std::vector<VN_Node> kept = cornersWithout(mesh->polygons[number], vertex);
+        vn_polygonSetNodes(mesh, mesh->polygons[number], kept);
+        if (kept.empty() || !rewrite.link(number))
             gone.push_back(number);
+    }
     rewrite.finish();
 
     removePolygons(mesh, gone);
@@ -225,20 +274,55 @@ static Loops joined(const VN_Polygon &polygon1, const VN_Polygon &polygon2, int 
     return kept;
 }
 
+// The loops of what an edge with polygons on both sides leaves; none: it isn't enough for a polygon
+static Loops loopsWithout(const VN_Mesh *mesh, int number)
+{
+    const VN_Edge &edge = vn_meshEdge(mesh, number);
+    const VN_Polygon &polygon = mesh->polygons[edge.polygon1];
+    return edge.polygon1 == edge.polygon2 ? withoutBridge(mesh, polygon, number)
+                                          : joined(polygon, mesh->polygons[edge.polygon2], number);
+}
+
+static bool isBorder(const VN_Edge &edge)
+{
+    return edge.polygon1 == -1 || edge.polygon2 == -1;
+}
+
+// Polygons that bend sharply fold over when they are seen as one.
+bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
+{
+    number = abs(number);
+    VN_CHECK(number >= 1 && number <= mesh->nbEdges);
+    const VN_Edge &edge = vn_meshEdge(mesh, number);
+    if (isBorder(edge))
+        return true;
+    const Loops loops = loopsWithout(mesh, number);
+    if (loops.size() < 2)
+        return true;
+
+    std::vector<VN_Node> nodes = joinLoops(loops);
+    VN_Polygon polygon = {};
+    polygon.nodes = nodes.data();
+    polygon.nbNodes = int(nodes.size());
+    polygon.normal = vn_polygonNormal(mesh, polygon);
+    const auto facesAway = [&](int part) { return dot(mesh->polygons[part].normal, polygon.normal) <= 0; };
+    VN_FlatPolygon flat;
+    return !(facesAway(edge.polygon1) || facesAway(edge.polygon2)) || !flat.lay(mesh, polygon) || flat.strayCorner() < 0;
+}
+
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)
 {
     number = abs(number);
     VN_CHECK(number >= 1 && number <= mesh->nbEdges);
     const VN_Edge edge = vn_meshEdge(mesh, number);
-    if (edge.polygon1 == -1 || edge.polygon2 == -1) {
+    if (isBorder(edge)) {
         const int only = std::max(edge.polygon1, edge.polygon2);
         vn_PolygonRewrite rewrite(mesh, {only});
         removePolygons(mesh, {only});
         rewrite.finish();
     } else {
         const int kept = edge.polygon1, other = edge.polygon2;
-        const Loops loops = kept == other ? withoutBridge(mesh, mesh->polygons[kept], number)
-                                          : joined(mesh->polygons[kept], mesh->polygons[other], number);
+        const Loops loops = loopsWithout(mesh, number);
         vn_PolygonRewrite rewrite(mesh, {kept, other});
         vn_polygonSetNodes(mesh, mesh->polygons[kept], joinLoops(loops));
         const bool stays = !loops.empty() && rewrite.link(kept);

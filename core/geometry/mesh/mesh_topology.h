@@ -42,12 +42,16 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices);
 
 // ---- Removed. Both write the tables when they are set
 
-// The polygons around it close up; those that keep fewer than three corners go. As after a move, a hole may then lie beside
-// its polygon: shapes of a model share their numbers, so that none can decide by itself what goes
+// The polygons around it close up; those that keep fewer than three corners go
 void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex);
 
 // Joins the polygons on its sides into the first one; a border edge takes its polygon along
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int edge);
+
+// False: part of a hole would lie outside its polygon then. The shapes of a model share their numbers, so that the one
+// that is shown decides for all, and the functions above don't ask
+bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex);
+bool vn_mayRemoveEdge(const VN_Mesh *mesh, int edge);
 
 // ---- For both
 

@@ -141,7 +141,6 @@ bool MeshCheck::edges() const
     return true;
 }
 
-// Every corner of a hole lies inside the outer loop and outside the other holes.
 bool MeshCheck::holes(int number) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
@@ -152,17 +151,8 @@ bool MeshCheck::holes(int number) const
     VN_FlatPolygon flat;
     if (!flat.lay(mesh, polygon))
         return fault("polygon %d names vertices that aren't there\n", number);
-    return vn_eachLoop(polygon, [&](int first, int last) {
-        if (first == 0)
-            return true;
-        std::vector<int> others = flat.indices;
-        others.erase(others.begin() + first - 1, others.begin() + last + 1);
-        for (int i = first; i <= last; ++i)
-            if (!vn_pointInLoops(flat.points[size_t(flat.indices[size_t(i)])], flat.points.data(),
-                                 int(others.size()), others.data()))
-                return fault("point %d of polygon %d is outside\n", i, number);
-        return true;
-    });
+    const int stray = flat.strayCorner();
+    return stray < 0 || fault("point %d of polygon %d is outside\n", stray, number);
 }
 
 int VN_validMesh(VN_Mesh *mesh, int verbose)

@@ -104,6 +104,8 @@ int vn_modelRemoveVertex(__VN_GrafNode *node, int vertex)
 {
     if (!mayEdit(node))
         return 0;
+    if (!vn_mayRemoveVertex(shownMesh(node), vertex))
+        return refuse("Can not remove it: a hole would leave its polygon.");
     vn_printMessage(VN_SEVERITY_MESSAGE, "Removing point #%d", vertex);
     changeAll(node, [=](VN_Mesh *mesh) { vn_removeVertexFromMesh(mesh, vertex); });
     return 1;
@@ -135,6 +137,8 @@ int vn_modelRemoveEdge(__VN_GrafNode *node, int edge)
 {
     if (!mayEdit(node))
         return 0;
+    if (!vn_mayRemoveEdge(shownMesh(node), edge))
+        return refuse("Can not remove it: a hole would leave its polygon.");
     vn_printMessage(VN_SEVERITY_MESSAGE, "Removing edge #%d", edge);
     const VN_Edge ends = vn_meshEdge(shownMesh(node), edge);
     changeAll(node, [&](VN_Mesh *mesh) {
