@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -45,11 +47,27 @@
 namespace
 {
 
-enum class Source { Base, Working, Original };
+enum class Source {
+    Base,
+    Working,
+    Own,   // as its own deformers bend it, without those of the models above
+    Posed, // as its skeleton bends it, without any deformer
+    Original
+};
 
 struct Choice {
     Source source;
     bool updateDependency; // the copy's deformers are to be found again
+};
+
+struct Deformers {
+    bool lattice, fitting;
+
+    bool any() const { return lattice || fitting; }
+    bool stayBehind() const // not all of them are copied
+    {
+        return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
+    }
 };
 
 } // namespace
@@ -59,40 +77,76 @@ static bool hasFitting(__VN_Model *model)
     return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
 }
 
+static Deformers deformersOf(__VN_Model *model)
+{
+    return {vn_modelHasLattice(model) != 0, hasFitting(model)};
+}
+
+static Deformers deformersAbove(const __VN_Model *model)
+{
+    return model->latdep && model->latdep != model ? deformersOf(model->latdep) : Deformers();
+}
+
+// Without a deformer that made it, the present form has to be copied as it stands. Those that could be copied are in it
+// already, and must not bend it once more.
+static bool keepsForm(__VN_Model *model)
+{
+    return VN_glbDuplic.geometryCurr && !vn_modelIsSkin(model) &&
+           !(VN_glbDuplic.shapeAnim && model->nbdef >= 2) &&
+           (deformersOf(model).stayBehind() || deformersAbove(model).stayBehind());
+}
+
 static Choice chooseGeometry(__VN_Model *model, int single)
 {
-    const VN_DuplicSettings &options = VN_glbDuplic;
-    __VN_Model *above = model->latdep && model->latdep != model ? model->latdep : nullptr;
-    const bool lattice = vn_modelHasLattice(model) || (above && vn_modelHasLattice(above));
-    const bool fitting = hasFitting(model) || (above && hasFitting(above));
-    const bool skin = vn_modelIsSkin(model);
-    const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && options.shapeAnim;
-    const bool evaluated = options.geometryCurr;
+    const Deformers own = deformersOf(model), above = deformersAbove(model);
+    const bool skin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
+    const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
 
-    if (skin && single)
-        return {shapes ? Source::Base : evaluated ? Source::Working : Source::Original, false};
-    if (shapes)
-        return {Source::Base, !skin};
-
-    // Without the shapes or deformers that made it, the present form has to be copied as it stands.
-    const bool losesForm = manyShapes || (evaluated && lattice && !options.latticeDup) ||
-                           (evaluated && fitting && !options.deformAnim);
-    if (losesForm) {
-        const Source present = skin ? Source::Base : Source::Working;
-        return {evaluated ? present : Source::Original, !skin};
+    if (skin && single) {
+        const Source present = own.any() && !own.stayBehind() ? Source::Posed : Source::Working;
+        return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
     }
-
-    if (evaluated && !lattice && !fitting && !skin)
+    if (keepsForm(model))
+        return {above.any() && !above.stayBehind() ? Source::Own : Source::Working, true};
+    if (manyShapes && !shapes && !evaluated)
+        return {Source::Original, !skin};
+    if (evaluated && !shapes && !own.any() && !above.any() && !skin)
         return {Source::Working, true};
     return {Source::Base, !skin};
 }
 
-static void *chosenGeometry(const __VN_Model *model, Source source)
+// A new copy of how the model looks where nothing above bends it, and nothing of its own either if it is only posed
+static void *copyAlone(__VN_Model *model, const vn_GeometryKind *kind, bool onlyPosed)
 {
-    if (source == Source::Working && model->definition)
-        return model->definition;
+    auto own = std::tie(model->nbNodeLat, model->nbBranchLat, model->nodeLat, model->branchLat,
+                        model->nodeSplFit, model->branchSplFit, model->nodePtchFit, model->branchPtchFit);
+    const std::tuple<int32_t, int32_t, VN_Lattice **, VN_Lattice **, VN_SplFitting *, VN_SplFitting *,
+                     VN_PtchFitting *, VN_PtchFitting *>
+        deformers = own;
+    __VN_Model *dependency = std::exchange(model->latdep, model);
+    if (onlyPosed)
+        own = decltype(deformers)();
+    VN_modelReadjustDefinition(model);
+    void *copy = kind->copy(model->definition);
 
-    return source == Source::Original && model->orgdef ? model->orgdef : model->data[0];
+    own = deformers;
+    model->latdep = dependency;
+    VN_modelReadjustDefinition(model);
+    return copy;
+}
+
+static void *copyChosen(__VN_Model *model, const vn_GeometryKind *kind, Source source)
+{
+    if (source == Source::Own || source == Source::Posed)
+        return copyAlone(model, kind, source == Source::Posed);
+    if (source == Source::Original && model->orgdef)
+        return kind->copy(model->orgdef);
+    if (source != Source::Working || !model->definition || model->definition == model->data[0])
+        return kind->copy(model->data[0]);
+
+    void *copy = kind->copy(model->definition);
+    vn_modelBringHome(model, model->type, copy);
+    return copy;
 }
 
 static void *copyMetaRecord(__VN_Model *model, __VN_Model *copy)
@@ -115,10 +169,7 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
 
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
-    void *chosen = chosenGeometry(model, source);
-    void *geometry = kind ? kind->copy(chosen) : copyMetaRecord(model, copy);
-    if (chosen == model->definition && chosen != model->data[0])
-        vn_modelBringHome(model, model->type, geometry);
+    void *geometry = kind ? copyChosen(model, kind, source) : copyMetaRecord(model, copy);
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
 
@@ -403,7 +454,8 @@ static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     if (copiesTextures(options))
         VN_txtCopyFromSetup(setup, model, 0, 0);
 
-    if (options.latticeDup && vn_modelHasLattice(setup))
+    const bool isBent = keepsForm(setup);
+    if (options.latticeDup && !isBent && vn_modelHasLattice(setup))
         VN_latticeCopyFromSetup(setup, model);
     if (vn_modelIsSkin(model))
         relateSkinToItself(model);
@@ -411,7 +463,7 @@ static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
         VN_userDataCopyFromSetup(setup->userData, &model->userData);
         VN_vrtPolUserDataCopyFromSetup(setup, model);
     }
-    if (options.deformAnim && hasFitting(setup))
+    if (options.deformAnim && !isBent && hasFitting(setup))
         vn_deformationCopyFromSetup(setup, model);
     return true;
 }

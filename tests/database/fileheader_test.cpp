@@ -115,7 +115,7 @@ TEST(FileHeader, OldShaderRecordsAreKnownByVersion)
 TEST(FieldTable, OfTodayIsReadBack)
 {
     const std::string bytes = bytesOf([](FILE *file) { VN_prototypeBinaryWrite(file); });
-    EXPECT_EQ(bytes.size(), 690u);
+    EXPECT_EQ(bytes.size(), 694u);
 
     vn_Prototypes *table = vn_prototypeAllocate();
     EXPECT_EQ(readFrom(bytes.substr(4), [&](FILE *file) { return vn_prototypeBinaryRead(file, table); }), 1);

@@ -248,7 +248,7 @@ TEST(Records, LayoutsAreThoseOfTheFiles)
     };
 
     __VN_NurbsCrv *curve = sampleCurve(4);
-    EXPECT_EQ(sizeOf([&](RecordWriter &out) { vn_nurbsCrvBinaryWrite(out, curve); }), 44u + 4 * 36 + 6 * 8);
+    EXPECT_EQ(sizeOf([&](RecordWriter &out) { vn_nurbsCrvBinaryWrite(out, curve); }), 46u + 4 * 36 + 6 * 8);
     VN_nurbsCrvDispose(&curve);
 
     VN_Spline *spline = sampleSpline();

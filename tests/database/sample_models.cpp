@@ -64,6 +64,7 @@ __VN_NurbsCrv *sampleCurve(int points)
     curve->dir.start = 2 / 3.0;
     curve->dir.end = (points - 1) / 3.0;
     curve->uniformity = 2;
+    curve->dir.countsBack = 1;
     curve->noStep = 12;
     curve->curveDraw = 2;
     curve->pathKeys = 1;
@@ -163,6 +164,7 @@ VN_NurbsSrf *sampleSurface()
     srf->uOption = 2;
     srf->vOption = 4;
     srf->autoBorder = 1;
+    srf->vDir.countsBack = 1;
     srf->approxMethod = 2;
     srf->approxViewDependent = 1;
     srf->approxUseSubdiv = 1;

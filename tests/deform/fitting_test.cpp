@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
+#include "core/database/settings.h"
+#include "core/model/duplicate.h"
 #include "core/model/model_types.h"
 #include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
@@ -243,4 +245,62 @@ TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
         const std::vector<VN_Vector> points = pointsOf(model);
         EXPECT_LT(length(0.5f * (points[0] + points[4]) - VN_Vector{8 * time, 0, 0}), 1e-2f) << time;
     }
+}
+
+// In the world, of the model and what lies below it
+static std::vector<VN_Vector> seen(__VN_Model *root)
+{
+    std::vector<VN_Vector> all;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        for (VN_Vector point : pointsOf(model)) {
+            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+            all.push_back(point);
+        }
+    return all;
+}
+
+// What was copied with a deformer bends with it, what wasn't keeps the form that this one gave it.
+TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    const auto putIntoLattice = [](__VN_Model *model, int branch) {
+        VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                   VN_LATINTERP_LINEAR, {-2, -1, -2}, {2, 4, 2});
+        lattice->points[7] = lattice->points[7] + VN_Vector{1, 1, 0};
+        vn_modelPutIntoLattice(model, branch, lattice);
+    };
+    for (const bool latticeAbove : {false, true})
+        for (const bool twoShapes : {false, true})
+            for (const int copied : {0, 1, 2, 3}) {
+                SCOPED_TRACE(testing::Message() << "lattice above: " << latticeAbove
+                                                << ", two shapes: " << twoShapes << ", copied: " << copied);
+                __VN_Model *curve =
+                    add("curve", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {0, 3, 1}, {1, 5, 3}}));
+                __VN_Model *father = add("father", VN_MODELTYPE_MESH, octahedron(0.7, 2));
+                __VN_Model *son = add("son", VN_MODELTYPE_MESH, octahedron(0.5, 1), father);
+                if (twoShapes)
+                    VN_modelAddDefinition(son, VN_MODELTYPE_MESH, octahedron(0.5, 3));
+                const VN_Vector beside = {0.5f, 0, 0.5f};
+                VN_modelSetTranslation(son, &beside, VN_SELECT_BRANCH, 0);
+                putIntoLattice(son, 0);
+                bend(son, curve);
+                if (latticeAbove)
+                    putIntoLattice(father, 1);
+                VN_modelUpdateDependency(father, nullptr);
+
+                VN_glbDuplic.latticeDup = copied & 1;
+                VN_glbDuplic.deformAnim = copied >> 1;
+                __VN_Model *copy = VN_modelCopy(father, nullptr);
+                VN_modelCopyTransformation(father, copy);
+                VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+                VN_modelCopyFromSetup(father, copy);
+                VN_modelUpdateDependency(copy, nullptr);
+                models.push_back(copy);
+                expectNear(seen(copy), seen(father));
+                for (__VN_Model *each : {son, copy->son}) {
+                    VN_modelRemoveAllFittings(each);
+                    VN_modelRemoveLattice(each, 0, 0);
+                }
+            }
+    VN_glbDuplic = former;
 }

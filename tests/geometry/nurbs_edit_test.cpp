@@ -25,6 +25,7 @@ static const std::vector<Layout> layouts = {
     {4, 7, 1, {1, 2, 4, 5, 5.5, 6, 8, 9}},
     {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // the first knot is there once more at the end
     {5, 7, 1, {0, 1, 1.5, 3, 4, 4.5, 6, 7}},
+    {6, 9, 0, {}},
 };
 
 // Records where the points go while it lives.
@@ -68,8 +69,18 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
     }
 }
 
-// Whatever its knots are made of: the next edit makes them anew.
-TEST(NurbsReverse, ACurveKeepsItsShapeWhenItIsEditedNext)
+// What an edit or an animation does to control points, more to some than to others
+static void bend(VN_NurbsPoint *points, int count)
+{
+    for (VN_NurbsPoint *point = points; point < points + count; ++point) {
+        const double x = point->x / point->w, y = point->y / point->w;
+        point->x = (x + 0.2 * x * x) * point->w;
+        point->z += 0.5 * std::sin(x + y) * point->w;
+    }
+}
+
+// Whatever its knots are made of: an edit makes them anew, and so does each frame of an animated shape.
+TEST(NurbsReverse, ACurveBendsAsItDidBefore)
 {
     for (const Layout &layout : layouts)
         for (const int uniformity : {1, 3, 4}) {
@@ -80,10 +91,16 @@ TEST(NurbsReverse, ACurveKeepsItsShapeWhenItIsEditedNext)
             VN_knotsCrvReparametrization(curve.get());
             const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
             VN_nurbsCrvInverse(curve.get());
-            VN_knotsCrvReparametrization(curve.get());
-            for (const double u : along(before->dir, 17))
-                expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
-                           VN_nurbsCrvValue(before.get(), u, 0), 1e-3);
+            for (const bool bent : {false, true}) {
+                for (__VN_NurbsCrv *each : {curve.get(), before.get()}) {
+                    if (bent)
+                        bend(each->points, layout.points);
+                    VN_knotsCrvReparametrization(each);
+                }
+                for (const double u : along(before->dir, 17))
+                    expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
+                               VN_nurbsCrvValue(before.get(), u, 0), 1e-4);
+            }
         }
 }
 
@@ -269,16 +286,24 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                     EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.1);
                 }
 
-                VN_nurbsCapping(srf.get()); // as every later edit does
-                for (const double a : along(before->uDir, 7))
-                    for (const double b : along(before->vDir, 5)) {
-                        const double back = srf->uDir.start + (before->uDir.end - a),
-                                     down = srf->vDir.start + (before->vDir.end - b);
-                        expectNear(way == SWAPPED ? VN_nurbsSrfValue(srf.get(), b, a)
-                                                  : VN_nurbsSrfValue(srf.get(), way == IN_U ? back : a,
-                                                                     way == IN_V ? down : b),
-                                   VN_nurbsSrfValue(before.get(), a, b), 1e-4);
+                for (const bool bent : {false, true}) {
+                    for (VN_NurbsSrf *each : {srf.get(), before.get()}) {
+                        if (bent) {
+                            bend(each->points, each->noPoints);
+                            VN_knotsSrfReparametrization(each);
+                        }
+                        VN_nurbsCapping(each); // as every edit does
                     }
+                    for (const double a : along(before->uDir, 7))
+                        for (const double b : along(before->vDir, 5)) {
+                            const double back = srf->uDir.start + (before->uDir.end - a),
+                                         down = srf->vDir.start + (before->vDir.end - b);
+                            expectNear(way == SWAPPED ? VN_nurbsSrfValue(srf.get(), b, a)
+                                                      : VN_nurbsSrfValue(srf.get(), way == IN_U ? back : a,
+                                                                         way == IN_V ? down : b),
+                                       VN_nurbsSrfValue(before.get(), a, b), 1e-4);
+                        }
+                }
             }
     VN_modelDispose(&model, 0);
 }

@@ -102,6 +102,8 @@ static bool curveField(Io &io, int code, __VN_NurbsCrv *curve)
     case 8:
     case 0x0208:
         return stored<int16_t>(io, curve->pathKeys);
+    case 0x0209:
+        return stored<int16_t>(io, curve->dir.countsBack);
     }
     return false;
 }
@@ -248,6 +250,8 @@ static bool surfaceField(Io &io, int code, VN_NurbsSrf *srf)
         return stored<int16_t>(io, srf->approxMaxSubdiv);
     case 25:
         return stored<int16_t>(io, srf->approxUseSubdiv);
+    case 0x041B:
+        return stored<int16_t>(io, srf->uDir.countsBack) && stored<int16_t>(io, srf->vDir.countsBack);
     }
     return false;
 }
@@ -325,14 +329,16 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
 }
 
 // Of a record as it is written, for the length before the projected curves.
-static int64_t compositeBytes(const VN_NurbsCompCrv *composite, bool tagged)
+static int64_t compositeBytes(const VN_NurbsCompCrv *composite, float version, bool tagged)
 {
     if (!composite)
         return 0;
+    const int64_t codes = int64_t(recordCodes(recordLayout(RECORD_NURBS_CURVE), version).size());
+    const int64_t settings = (codes > 8 ? 46 : 44) + (tagged ? 2 * codes + 2 : 0);
     int64_t bytes = 6 + (tagged ? 6 : 0);
     for (int i = 0; i < composite->count; ++i) {
         const VN_NurbsDir &dir = composite->curves[i]->dir;
-        bytes += 44 + (tagged ? 18 : 0) + 36 * int64_t(dir.noPoints) + 8 * int64_t(dir.noKnots);
+        bytes += settings + 36 * int64_t(dir.noPoints) + 8 * int64_t(dir.noKnots);
     }
     return bytes;
 }
@@ -364,7 +370,7 @@ int vn_nurbsSrfBinaryWrite(RecordWriter &out, VN_NurbsSrf *srf)
         case 0xFF1A: {
             int64_t bytes = 4;
             for (int i = 0; i < srf->noProjs; ++i)
-                bytes += compositeBytes(srf->projs[i], out.tagged);
+                bytes += compositeBytes(srf->projs[i], out.version, out.tagged);
             stored<int32_t>(out, bytes);
             writeComposites(out, srf->projs, srf->noProjs);
             break;

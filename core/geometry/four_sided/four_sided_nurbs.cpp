@@ -115,6 +115,7 @@ static void renewKnots(__VN_NurbsCrv *curve, int uniformity)
     free(curve->dir.knots);
     curve->dir.knots = nullptr;
     curve->dir.noKnots = 0;
+    curve->dir.countsBack = 0;
     curve->uniformity = uniformity;
     VN_knotsCrvReparametrization(curve);
 }

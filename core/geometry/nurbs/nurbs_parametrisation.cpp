@@ -151,14 +151,31 @@ static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
     std::fill(knots + inner + 1, knots + count, end);
 }
 
-static void chordKnots(VN_NurbsDir &dir, const std::vector<double> &legs)
+// Where a span has no leg in its middle, or its first span takes more legs than its last one.
+bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir)
+{
+    return dir.closed ? dir.order != 3 && dir.order != 4
+                      : dir.order > 4 || (dir.order == 4 && dir.noPoints == 4);
+}
+
+static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
 {
     if (!renewKnots(dir))
         return;
+
+    // The legs as they were before it was reversed, and then its knots as they are behind that. In a closed direction this
+    // only gives each span another leg.
+    const bool mirrored = dir.countsBack && !dir.closed;
+    if (mirrored)
+        std::reverse(legs.begin(), legs.end());
+    else if (dir.countsBack)
+        std::rotate(legs.begin(), legs.begin() + vn_wrapped(4 - dir.order, dir.noPoints), legs.end());
     if (dir.order == 3)
         quadraticKnots(dir, legs);
     else
         knotsOfLegs(dir, legs);
+    if (mirrored)
+        vn_nurbsMirrorKnots(dir);
     vn_nurbsDirSetRange(&dir);
 }
 

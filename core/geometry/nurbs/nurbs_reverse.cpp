@@ -11,8 +11,6 @@
 // The same shape run the other way, or with its directions exchanged. What hangs on parameters and on the numbers
 // of points goes along.
 
-static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
-
 // --- one direction
 
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
@@ -20,19 +18,32 @@ int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
     return dir.closed ? vn_wrapped(int64_t(2) - dir.order - point, dir.noPoints) : dir.noPoints - 1 - point;
 }
 
-// Parameter u becomes first + last - u, so the seam of a closed direction stays where it is, unless it is to move.
+// Parameter u becomes first + last - u.
+void vn_nurbsMirrorKnots(VN_NurbsDir &dir)
+{
+    const double first = dir.knots[0], last = dir.knots[dir.noKnots - 1];
+    std::reverse(dir.knots, dir.knots + dir.noKnots);
+    for (int i = 0; i < dir.noKnots; ++i)
+        dir.knots[i] = first + (last - dir.knots[i]);
+}
+
+// So the seam of a closed direction stays where it is, unless it is to move.
 static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
 {
     if (!vn_nurbsDirFilled(dir))
         return;
 
-    const double first = dir.knots[0], last = dir.knots[dir.noKnots - 1];
-    std::reverse(dir.knots, dir.knots + dir.noKnots);
-    for (int i = 0; i < dir.noKnots; ++i)
-        dir.knots[i] = first + (last - dir.knots[i]);
+    vn_nurbsMirrorKnots(dir);
     if (movesSeam && dir.closed)
         VN_shiftDirKnotsClosed(&dir, vn_wrapped(3 - dir.order, dir.noPoints));
     vn_nurbsDirSetRange(&dir);
+}
+
+// Knots that are made of lengths again, with the next edit or in each frame, would differ by the end at which one begins.
+static void keepCounting(VN_NurbsDir &dir)
+{
+    if (vn_nurbsLegsHaveDirection(dir))
+        dir.countsBack = !dir.countsBack;
 }
 
 // `u` or `v` null: that direction stays
@@ -61,32 +72,10 @@ void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
     vn_nurbsCrvDropLengths(curve);
 }
 
-// Lengths may give other knots when they are counted from the other end. Then the shape would change, now or with the next
-// edit: the knots stay as they are from now on.
-static bool areSameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
-{
-    const double near = 1e-5 * (a.end - a.start);
-    return a.noKnots == 0 || std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots,
-                                        [=](double x, double y) { return std::fabs(x - y) <= near; });
-}
-
-static void keepShape(__VN_NurbsCrv *curve)
-{
-    VN_NurbsDir reversed;
-    if (curve->uniformity == 0 || curve->uniformity == KEEPS_KNOTS || !vn_nurbsDirCopy(curve->dir, &reversed))
-        return;
-    VN_knotsCrvReparametrization(curve);
-    if (!areSameKnots(reversed, curve->dir)) {
-        std::swap(reversed, curve->dir);
-        curve->uniformity = KEEPS_KNOTS;
-    }
-    free(reversed.knots);
-}
-
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 {
     vn_nurbsCrvReverse(curve, VN_gblIndex);
-    keepShape(curve);
+    keepCounting(curve->dir);
     if (curve->pathKeys)
         vn_pathReversed(nullptr, curve);
     VN_nurbsCrvAnimUpdate(curve);
@@ -110,25 +99,6 @@ static void reverseTrimLine(VN_trimLine *line)
     VN_trmCvrRve(line);
 }
 
-// New knots as the surface asks for them, where these leave its shape
-static void renewKnots(VN_NurbsSrf *srf)
-{
-    VN_NurbsDir u, v;
-    if (!vn_nurbsDirCopy(srf->uDir, &u) || !vn_nurbsDirCopy(srf->vDir, &v))
-        return;
-
-    VN_knotsSrfReparametrization(srf);
-    const bool keepsKnots = srf->uniformity == 0 || srf->uniformity == KEEPS_KNOTS;
-    if (!keepsKnots && (!areSameKnots(u, srf->uDir) || !areSameKnots(v, srf->vDir))) {
-        std::swap(u, srf->uDir);
-        std::swap(v, srf->vDir);
-        srf->uniformity = KEEPS_KNOTS;
-        VN_knotsSrfReparametrization(srf);
-    }
-    free(u.knots);
-    free(v.knots);
-}
-
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam)
 {
     const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
@@ -136,10 +106,12 @@ void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool m
                   movesSeam);
     if (inU) {
         reverseKnots(srf->uDir, movesSeam);
+        keepCounting(srf->uDir);
         std::swap(srf->uStartCap, srf->uEndCap);
     }
     if (inV) {
         reverseKnots(srf->vDir, movesSeam);
+        keepCounting(srf->vDir);
         std::swap(srf->vStartCap, srf->vEndCap);
     }
 
@@ -159,7 +131,7 @@ void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool m
             }
         });
     }
-    renewKnots(srf);
+    VN_nurbsSrfDisposeLines(srf);
 }
 
 void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)

@@ -74,6 +74,10 @@ void vn_nurbsDirSetRange(VN_NurbsDir *dir); // start and end from the knots
 // New knots 0 1 2 3; an open direction stands still at both ends: 0 0 0 1 2 2 2. None without memory
 void vn_nurbsUniformKnots(VN_NurbsDir &dir);
 
+// False: knots that are made of lengths are the same from both ends
+bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir);
+void vn_nurbsMirrorKnots(VN_NurbsDir &dir); // first and last stay
+
 bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // with new knots; false without memory
 
 // Knots that are there as often as the degree: the tangent may turn. Of a closed direction also the first one

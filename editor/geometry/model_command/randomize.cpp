@@ -145,6 +145,7 @@ void dropKnots(VN_NurbsDir &dir)
     free(dir.knots);
     dir.knots = nullptr;
     dir.noKnots = 0;
+    dir.countsBack = 0;
 }
 
 bool isTrimmed(const VN_NurbsSrf *srf)
