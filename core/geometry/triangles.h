@@ -47,6 +47,10 @@ void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
 
+// Into the arrays of its last triangles, or none: a mesh that only bends needs no new ones from frame to frame
+void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
+                           VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map);
+
 // With one material for all, or null: it never cuts between polygons
 void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int unused, __VN_Material *mat, int elem,
                               int *nbVrt, VN_RVertex **vrt, int *nbTri, tn **tri);

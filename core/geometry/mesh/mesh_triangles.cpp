@@ -178,6 +178,7 @@ struct VertexMaker {
 void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
                        VN_RVertex &out)
 {
+    out = {};
     out.position = out.refPosition = mesh->vertices[vertex].position;
     if (vn_meshHasVertex(reference, vertex))
         out.refPosition = reference->vertices[vertex].position;
@@ -224,17 +225,22 @@ static int countVertices(const VN_Mesh *mesh, int64_t first, int64_t last)
     return count;
 }
 
-// Null without memory, or without vertices
-static VN_RVertex *allocateVertices(size_t count)
+// In place of what was made before. Null without memory, or without items. Not cleared: that would take one core longer
+// than all need to fill them
+template <class Item>
+static void makeRoom(Item **items, int *count, size_t wanted)
 {
-    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(count, sizeof(VN_RVertex)));
-    if (!vertices && count)
-        VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
-    return vertices;
+    if (!*items || size_t(*count) != wanted) {
+        free(*items);
+        *items = static_cast<Item *>(VN_malloc(wanted * sizeof(Item)));
+        if (!*items && wanted)
+            VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+    }
+    *count = *items ? int(wanted) : 0;
 }
 
-static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
-                                int *count)
+static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
+                         VN_RVertex **vertices, int *count)
 {
     std::vector<int> start(size_t(mesh->nbVertices / vertexPiece) + 2);
     VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
@@ -243,41 +249,31 @@ static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, C
     for (size_t i = 1; i < start.size(); ++i)
         start[i] += start[i - 1];
 
-    VN_RVertex *made = allocateVertices(size_t(start.back()));
-    if (!made)
-        return nullptr;
-
-    *count = start.back();
-    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
-        VertexMaker maker = {reference, mesh, corners, made, {}};
+    makeRoom(vertices, count, size_t(start.back()));
+    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexPiece, [&](int64_t first, int64_t last) {
+        VertexMaker maker = {reference, mesh, corners, *vertices, {}};
         int next = start[size_t(first / vertexPiece)];
         for (int64_t i = first; i < last; ++i)
             next = maker.add(int(i), next);
     });
-    return made;
 }
 
 // The same where each vertex is one. polygonOf: vn_meshIsSmooth
-static VN_RVertex *makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *mesh, vn_LargeRow polygonOf,
-                                      CornerVertices &corners, int *count)
+static void makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *mesh, vn_LargeRow polygonOf,
+                               CornerVertices &corners, VN_RVertex **vertices, int *count)
 {
     const std::vector<size_t> start =
         vn_sumByPiece(mesh->nbVertices, vertexPiece, [&](int64_t i) { return polygonOf[size_t(i)] != -1; });
-    VN_RVertex *made = allocateVertices(start.back());
-    if (!made)
-        return nullptr;
-
-    *count = int(start.back());
-    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
+    makeRoom(vertices, count, start.back());
+    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexPiece, [&](int64_t first, int64_t last) {
         auto next = int32_t(start[size_t(first / vertexPiece)]);
         for (int64_t i = first; i < last; ++i)
             if (int32_t &number = polygonOf[size_t(i)]; number != -1) {
-                VertexMaker::fill(reference, mesh, int(i), mesh->polygons[number], made[next]);
+                VertexMaker::fill(reference, mesh, int(i), mesh->polygons[number], (*vertices)[next]);
                 number = next++;
             }
     });
     corners.makeByVertex(std::move(polygonOf));
-    return made;
 }
 
 // ---- Triangles
@@ -313,6 +309,7 @@ tn *TriangleMaker::cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) con
                       c = corners.of(number, triangle.c);
         if (a < 0 || b < 0 || c < 0)
             continue; // a corner that couldn't be linked
+        *out = {};
         out->vertex[0] = &vertices[a];
         out->vertex[1] = &vertices[b];
         out->vertex[2] = &vertices[c];
@@ -345,7 +342,7 @@ static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_Poly
     return int(count);
 }
 
-static tn *makeTriangles(const TriangleMaker &maker, int *count)
+static void makeTriangles(const TriangleMaker &maker, tn **triangles, int *count)
 {
     const VN_Mesh *mesh = maker.mesh;
     const std::vector<size_t> start = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
@@ -354,13 +351,12 @@ static tn *makeTriangles(const TriangleMaker &maker, int *count)
     const size_t pieces = start.size() - 1;
     std::vector<size_t> made(pieces);
 
-    tn *triangles = static_cast<tn *>(VN_calloc(start.back(), sizeof(tn)));
-    if (!triangles)
-        return nullptr;
-
+    makeRoom(triangles, count, start.back());
+    if (!*triangles)
+        return;
     VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
         const size_t number = size_t(first / polygonPiece);
-        tn *out = triangles + start[number];
+        tn *out = *triangles + start[number];
         made[number] = size_t(maker.cutPolygons(first, last, out) - out);
     });
 
@@ -368,12 +364,11 @@ static tn *makeTriangles(const TriangleMaker &maker, int *count)
     for (size_t i = 0; i < pieces; ++i) {
         const int first = int(i * polygonPiece);
         if (end < start[i])
-            closeGap(triangles, start[i], end, made[i], maker.polygons ? maker.polygons + first : nullptr,
+            closeGap(*triangles, start[i], end, made[i], maker.polygons ? maker.polygons + first : nullptr,
                      std::min(int(polygonPiece), mesh->nbPolygons - first));
         end += made[i];
     }
     *count = int(end);
-    return triangles;
 }
 
 // ---- What the texture paint view asks for besides
@@ -426,9 +421,6 @@ struct RenderArrays {
 static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem, bool flat,
                     const RenderArrays &out)
 {
-    *out.nbVertices = *out.nbTriangles = 0;
-    *out.vertices = nullptr;
-    *out.triangles = nullptr;
     if (out.polygons)
         *out.polygons = static_cast<VN_PolyTriangles *>(
             VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
@@ -439,17 +431,19 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
     const bool isSmooth =
         !everywhere && !materials.canPart() && !out.corners && vn_meshIsSmooth(mesh, &polygonOf);
     if (isSmooth) {
-        *out.vertices = makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.nbVertices);
+        makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.vertices, out.nbVertices);
     } else {
         vn_meshNeedLinks(mesh);
         markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
         corners.makeByCorner();
-        *out.vertices = makeVertices(reference, mesh, corners, out.nbVertices);
+        makeVertices(reference, mesh, corners, out.vertices, out.nbVertices);
     }
     if (*out.vertices) {
         const TriangleMaker maker = {mesh,          materials, corners,
                                      *out.vertices, elem,      out.polygons ? *out.polygons : nullptr};
-        *out.triangles = makeTriangles(maker, out.nbTriangles);
+        makeTriangles(maker, out.triangles, out.nbTriangles);
+    } else {
+        makeRoom(out.triangles, out.nbTriangles, 0);
     }
     if (out.corners)
         *out.corners = makeCornerLists(mesh, *out.vertices);
@@ -462,11 +456,21 @@ void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node)
 {
+    *vrt = nullptr;
+    *tri = nullptr;
     convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, flat != 0, {nbVrt, vrt, nbTri, tri, poly, node});
 }
 
 void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *mat, int elem, int *nbVrt,
                               VN_RVertex **vrt, int *nbTri, tn **tri)
 {
+    *vrt = nullptr;
+    *tri = nullptr;
     convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
+}
+
+void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
+                           VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map)
+{
+    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
 }

@@ -33,6 +33,9 @@ void VN_makeVertices(__VN_Model *model, int detail)
     if (!model)
         return;
     model->renSource = 0;
+    const bool canFillAgain = model->type == VN_MODELTYPE_MESH && model->definition && !model->bboxDisp;
+    if (!canFillAgain)
+        vn_freeRenderArrays(model);
     if (model->bboxDisp)
         return VN_bounding2triangle(model);
     if (!model->definition)
@@ -51,9 +54,9 @@ void VN_makeVertices(__VN_Model *model, int detail)
         return VN_face2triangle(static_cast<VN_Face *>(rest), static_cast<VN_Face *>(shape), model->mtrl,
                                 model->elem, nbVertices, vertices, nbTriangles, triangles);
     case VN_MODELTYPE_MESH:
-        return VN_meshTriangles(static_cast<VN_Mesh *>(rest), static_cast<VN_Mesh *>(shape), model->nbMtrl,
-                                model->mtrl, model->elem, nbVertices, vertices, nbTriangles, triangles,
-                                model->txt, 0, nullptr, nullptr);
+        return vn_meshRenewTriangles(static_cast<VN_Mesh *>(rest), static_cast<VN_Mesh *>(shape),
+                                     model->nbMtrl, model->mtrl, model->elem, nbVertices, vertices,
+                                     nbTriangles, triangles, model->txt);
     case VN_MODELTYPE_META_SYSTEM:
         return VN_metaTriangles(static_cast<VN_MetaSystem *>(shape), model->mtrl, model->elem, nbVertices,
                                 vertices, nbTriangles, triangles, 1);
@@ -158,7 +161,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
     return digest.value();
 }
 
-// ---- Expansions of instances live as long as a render, their arrays longer
+// ---- Arrays without a model. Expansions of instances live as long as a render, their arrays longer
 
 namespace
 {
@@ -169,27 +172,27 @@ struct Arrays {
     __VN_Tcoord *pairs;
 };
 
-// By what they were made from
+// By what they were made from, or whom they are kept for
 class SavedArrays
 {
   public:
     ~SavedArrays() { drop(); }
 
-    void save(__VN_Model *model)
+    void save(uint64_t key, __VN_Model *model)
     {
-        saved.emplace(model->renSource, Arrays{model->nbRenVrt, model->nbRenTri, model->nbTcoord,
-                                               model->renVrt, model->renTri, model->tcoord});
+        saved.emplace(key, Arrays{model->nbRenVrt, model->nbRenTri, model->nbTcoord, model->renVrt,
+                                  model->renTri, model->tcoord});
         model->renVrt = nullptr;
         model->renTri = nullptr;
         model->tcoord = nullptr;
         vn_freeRenderArrays(model);
     }
 
-    void give(uint64_t source, __VN_Model *model)
+    bool give(uint64_t key, __VN_Model *model)
     {
-        const auto found = saved.find(source);
+        const auto found = saved.find(key);
         if (found == saved.end())
-            return;
+            return false;
         vn_freeRenderArrays(model);
         const Arrays &arrays = found->second;
         model->nbRenVrt = arrays.nbVertices;
@@ -198,13 +201,13 @@ class SavedArrays
         model->renVrt = arrays.vertices;
         model->renTri = arrays.triangles;
         model->tcoord = arrays.pairs;
-        model->renSource = source;
         saved.erase(found);
+        return true;
     }
 
     void drop()
     {
-        for (const auto &[source, arrays] : saved) {
+        for (const auto &[key, arrays] : saved) {
             free(arrays.vertices);
             free(arrays.triangles);
             free(arrays.pairs);
@@ -217,15 +220,27 @@ class SavedArrays
 };
 } // namespace
 
-static SavedArrays savedArrays;
+static SavedArrays savedArrays;    // by vn_renderSource
+static SavedArrays outdatedArrays; // by model
 
 void vn_saveRenderArrays(__VN_Model *first)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         if (model->renSource)
-            savedArrays.save(model);
+            savedArrays.save(model->renSource, model);
         vn_saveRenderArrays(model->son);
     }
+}
+
+static uint64_t keyOf(const __VN_Model *model)
+{
+    return reinterpret_cast<uintptr_t>(model);
+}
+
+void vn_outdateRenderArrays(__VN_Model *model)
+{
+    if (model->renSource && model->type == VN_MODELTYPE_MESH)
+        outdatedArrays.save(keyOf(model), model);
 }
 
 std::shared_ptr<void> vn_keptForNextFrame;
@@ -233,6 +248,7 @@ std::shared_ptr<void> vn_keptForNextFrame;
 void vn_dropSavedArrays()
 {
     savedArrays.drop();
+    outdatedArrays.drop();
 }
 
 // ---- One model
@@ -243,6 +259,7 @@ static bool isAsMadeAnew(const __VN_Model *model)
     __VN_Model anew = *model;
     anew.renVrt = nullptr;
     anew.renTri = nullptr;
+    anew.tcoord = nullptr;
     VN_makeVertices(&anew, -1);
     bool isSame = anew.nbRenTri == model->nbRenTri;
     for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
@@ -263,8 +280,8 @@ void VN_collect(__VN_Model *model)
 
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? vn_renderSource(model) : 0;
-    if (source && source != model->renSource)
-        savedArrays.give(source, model);
+    if (source && source != model->renSource && savedArrays.give(source, model))
+        model->renSource = source;
     if (source && source == model->renSource) {
         VN_CHECK(isAsMadeAnew(model));
         VN_stats.vertices += model->nbRenVrt;
@@ -273,16 +290,15 @@ void VN_collect(__VN_Model *model)
         return;
     }
 
-    vn_freeRenderArrays(model);
-    if (!isSeen)
-        return;
+    outdatedArrays.give(keyOf(model), model);
+    if (isSeen)
+        VN_makeVertices(model, -1);
+    if (!isSeen || model->nbRenTri <= 0)
+        return vn_freeRenderArrays(model);
 
-    VN_makeVertices(model, -1);
-    if (model->nbRenTri > 0) {
-        VN_stats.vertices += model->nbRenVrt;
-        VN_stats.triangles += model->nbRenTri;
-        VN_textureVerts(model);
-    }
+    VN_stats.vertices += model->nbRenVrt;
+    VN_stats.triangles += model->nbRenTri;
+    VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
     model->renSource = source;

@@ -53,13 +53,17 @@ struct tn {
 // and textures as when they were made keeps them from frame to frame
 void VN_collect(__VN_Model *model);
 
-// Its first step: only vertices and triangles. detail -1: the surface's own
+// Its first step: only vertices and triangles, in place of those that the model has. detail -1: the surface's own
 void VN_makeVertices(__VN_Model *model, int detail);
 
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
+
+// Its mesh has changed: it loses those that a frame has kept, and the next one fills them again. New memory takes longer
+// than new contents
+void vn_outdateRenderArrays(__VN_Model *model);
 
 // Numbers that change with its shape, and with all that render arrays are made from; 0: it has no shape
 uint64_t vn_shapeState(const __VN_Model *model);

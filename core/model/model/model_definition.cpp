@@ -13,6 +13,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -510,6 +511,7 @@ void VN_modelTouchDefinition(__VN_Model *model)
         return;
 
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    vn_outdateRenderArrays(model);
     if (model->renVrt || model->renTri || model->tcoord || model->tmesh)
         VN_removeTriangle(model, 0);
     if (!model->definition)
