@@ -1,5 +1,8 @@
 // What people wait for in the editor: four views of a large scene, one of them shaded, after a click, an undo, and for each step
 // of a drag. Aimed at: 33 ms a step, 50 ms for all else.
+//
+// The editor fills the display that DISPLAY names, and what it takes to show its pictures there counts, too. Without one it has
+// 1280 x 1024 pixels.
 
 #include <benchmark/benchmark.h>
 
@@ -19,6 +22,7 @@
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/process.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/framing.h"
@@ -26,28 +30,38 @@
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl_test.h"
+#include "platform/gl/screen_size.h"
+#include "tests/built.h"
 #include "vant/application.h"
 
 namespace fs = std::filesystem;
 
 static bool openEditor()
 {
-    unsetenv("DISPLAY");
     setenv("HOME", fs::temp_directory_path().c_str(), 1);
     Options options;
-    options.resources = fs::read_symlink("/proc/self/exe").parent_path() / "rsrc";
-    return startCore(options) && openScreen(options.resources);
+    options.resources = built("rsrc");
+    if (!startCore(options))
+        return false;
+    gl::filldisplay(nullptr);
+    return openScreen(options.resources);
+}
+
+static bool isEditorOpen()
+{
+    static const bool isOpen = openEditor();
+    return isOpen;
 }
 
 static constexpr int SHADED = 3;
 
+static int present = 0; // scene: 0 none of these
+
 // Balls in rows: their number, and the segments round each
 static bool fill(int count, int segments)
 {
-    static const bool isOpen = openEditor();
-    static int present = 0;
-    if (!isOpen || present == count * 10000 + segments)
-        return isOpen;
+    if (!isEditorOpen() || present == count * 10000 + segments)
+        return isEditorOpen();
     present = count * 10000 + segments;
     VN_nbPolMax = 1 << 20;
     VN_GrafList *list = vn_currentGrafList();
@@ -132,6 +146,42 @@ static void Turn(benchmark::State &state)
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
 }
 
+static bool loadDemo()
+{
+    std::string folder = fs::temp_directory_path() / "editor_bench_XXXXXX";
+    const std::string program = built("sample_scene");
+    if (!mkdtemp(folder.data()))
+        return false;
+    const std::string database = folder + "/db";
+    const char *const make[] = {program.c_str(), database.c_str(), nullptr};
+    const bool isLoaded = VN_runProgram(make) == 0 && loadScene({"", database, "sample"});
+    fs::remove_all(folder);
+    return isLoaded;
+}
+
+// The demo's scene in a view that fills the whole area
+static void TurnDemo(benchmark::State &state)
+{
+    present = 0;
+    if (!isEditorOpen() || !loadDemo())
+        return state.SkipWithError("the resources or the demo aren't there");
+    VN_windowSetPerspectiveActive();
+    VN_windowZoomWin(VN_mdlPers);
+    VN_dispModeToggle(VN_mdlPers, state.range(0) ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE);
+    VN_Event event = {};
+    event.data = VN_mdlPers;
+    event.code = gl::LEFTMOUSE;
+    drag(state, VN_mdlPers, [&] { VN_tumbling(&event); });
+    VN_unZoomWindow(VN_mdlPers);
+}
+BENCHMARK(TurnDemo)
+    ->ArgName("shaded")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
 static void moveSelected()
 {
     VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, nullptr, '\0');
@@ -162,7 +212,10 @@ static void Undo(benchmark::State &state)
 
 static void scenes(benchmark::internal::Benchmark *each)
 {
-    each->ArgNames({"models", "segments", "shaded"})->Unit(benchmark::kMillisecond)->UseRealTime();
+    each->ArgNames({"models", "segments", "shaded"})
+        ->Unit(benchmark::kMillisecond)
+        ->UseRealTime()
+        ->MeasureProcessCPUTime();
     for (const auto &[models, segments] : {std::pair{100, 100}, {5000, 4}, {1, 1000}})
         each->Args({models, segments, 1});
 }

@@ -1,7 +1,10 @@
 #include "platform/gl/extent.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <utility>
+#include <vector>
 
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
@@ -32,6 +35,59 @@ void Extent::add(const Window &window, const Point &at, int margin)
     }
     const int x = spot.column(), y = spot.row(), reach = margin + window.lineWidth + 1;
     add({x - reach, x + reach, y - reach, y + reach});
+}
+
+namespace
+{
+// Of places over their w, which differ from pixels only by scale
+struct Reach {
+    Four low = Four{} + INFINITY, high = Four{} - INFINITY;
+    bool isKnown = true;
+
+    void add(Four place)
+    {
+        isKnown &= place[3] > 0;
+        place /= Four{} + place[3];
+        low = place < low ? place : low;
+        high = place > high ? place : high;
+    }
+    void add(const Reach &other)
+    {
+        isKnown &= other.isKnown;
+        low = other.low < low ? other.low : low;
+        high = other.high > high ? other.high : high;
+    }
+};
+} // namespace
+
+static Reach reachOf(const Points &points, const Matrix &clip, size_t from, size_t end)
+{
+    Four rows[4];
+    std::memcpy(rows, &clip, sizeof rows);
+    Reach reach;
+    const char *at = reinterpret_cast<const char *>(points.first) + from * points.stride;
+    for (size_t i = from; i < end && reach.isKnown; i++, at += points.stride) {
+        const float *point = reinterpret_cast<const float *>(at);
+        reach.add(point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3]);
+    }
+    return reach;
+}
+
+void Extent::add(const Window &window, const Points &points, int margin)
+{
+    constexpr size_t PART = 1 << 13;
+    const Matrix clip = clipMatrix(window);
+    std::vector<Reach> parts((points.count + PART - 1) / PART);
+    shareOut(parts.size(), [&](size_t i) {
+        parts[i] = reachOf(points, clip, i * PART, std::min((i + 1) * PART, points.count));
+    });
+    Reach all;
+    for (const Reach &part : parts)
+        all.add(part);
+    isKnown &= all.isKnown;
+    for (const Four &corner : {all.low, all.high})
+        if (isKnown && !parts.empty())
+            add(window, Point{corner[0], corner[1], 0, 1}, margin);
 }
 
 unsigned changes()

@@ -6,6 +6,7 @@
 namespace gl
 {
 
+struct Points;
 struct Window;
 
 // While one lives, what its thread draws is measured and leaves no pixels.
@@ -19,7 +20,9 @@ class Extent
     Box box;             // of the current window, a little larger than what was drawn; empty: nothing
     bool isKnown = true; // false: some of it lies behind the eye or far beside the view
 
-    void add(const Window &window, const Point &at, int margin = 0); // under the lock, from clip space
+    // Under the lock, from clip space, or from the caller's coordinates
+    void add(const Window &window, const Point &at, int margin = 0);
+    void add(const Window &window, const Points &points, int margin = 0);
     void add(const Box &pixels);
 
   private:

@@ -307,7 +307,7 @@ Vertex VertexStage::operator()(const GivenVertex &given) const
     if (!rgb)
         return v;
 
-    if (lighting.on && given.state.lit)
+    if (lights(given.state))
         lighting.colour(place * view, given.state.normal, v.colour);
     else
         for (int c = 0; c < 4; c++)

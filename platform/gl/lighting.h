@@ -45,6 +45,7 @@ class VertexStage
   public:
     explicit VertexStage(const Window &window);
     Vertex operator()(const GivenVertex &given) const;
+    bool lights(const VertexState &state) const { return rgb && lighting.on && state.lit; }
     Point place(float x, float y, float z) const { return Point{x, y, z, 1} * clip; } // in clip space
 
   private:

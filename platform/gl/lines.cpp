@@ -138,10 +138,21 @@ static void drawPlain(const Target &to, const Course &course, int shift, int64_t
     }
 }
 
+int lengthOf(const Spot &from, const Spot &end)
+{
+    return std::max(std::abs(end.column() - from.column()), std::abs(end.row() - from.row()));
+}
+
+static bool isGap(uint16_t dashes, int64_t pixel)
+{
+    return !(dashes >> (pixel & 15) & 1);
+}
+
 // Where many threads draw dense lines of one colour, most pixels have it already: not to write them again leaves them in the
 // caches of all.
-void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour)
+void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, uint16_t dashes)
 {
+    const auto &[from, end, phase, goesOn] = segment;
     const Course course(from, end);
     int64_t first = 0, last = course.length;
     if (!to.box.holds(from.column(), from.row()) || !to.box.holds(end.column(), end.row()))
@@ -152,7 +163,7 @@ void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_
     const uint32_t kept = ~to.mask, added = colour & to.mask;
     Pen pen(course, 0, first);
     for (int64_t i = first; i <= last; i++, pen.step())
-        for (int k = 0; k < to.buffers; k++) {
+        for (int k = 0; k < to.buffers && !isGap(dashes, phase + i); k++) {
             const std::atomic_ref<uint32_t> pixel(
                 to.pixels[k][static_cast<size_t>(pen.y()) * to.stride + pen.x()]);
             const uint32_t before = pixel.load(std::memory_order_relaxed), after = (before & kept) | added;
@@ -164,6 +175,7 @@ void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_
 namespace
 {
 
+// The window's line style while lines are drawn
 class Stroke
 {
   public:
@@ -179,7 +191,7 @@ class Stroke
         }
         const auto style = screen().lineStyles.find(w.lineStyle);
         if (w.lineStyle && style != screen().lineStyles.end())
-            bits = style->second;
+            dashes = style->second;
         if (rows)
             to.box = common(to.box, *rows);
     }
@@ -195,13 +207,34 @@ class Stroke
     void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
     {
         Spot from, end;
+        const Point first = a.at, last = b.at;
         if (to.box.empty() || !cutLine(a, b) || !place(frame, a.at, from) || !place(frame, b.at, end))
             return;
+        omitFirst = omitFirst && isSame(first, a.at);
+        omitLast = omitLast && isSame(last, b.at);
 
         const int margin = window.lineWidth + 1;
         low = std::min(low, std::min(from.row(), end.row()) / grain - margin);
         high = std::max(high, std::max(from.row(), end.row()) / grain + margin);
+        phase = window.stipple;
+        window.stipple += static_cast<unsigned>(draw(a, b, from, end, omitFirst, omitLast));
+    }
 
+    void part(const Segment &segment, const Vertex &colour)
+    {
+        phase = segment.phase;
+        draw(colour, colour, segment.from, segment.end, segment.goesOn, false);
+    }
+
+    const ClipFrame &placing() const { return frame; }
+
+  private:
+    static bool isSame(const Point &a, const Point &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+    // How long it is
+    int draw(const Vertex &a, const Vertex &b, const Spot &from, const Spot &end, bool omitFirst,
+             bool omitLast)
+    {
         const Course course(from, end);
         const int64_t begin = omitFirst && !to.hit, stop = course.length - (omitLast && !to.hit);
         if (smooth && !to.hit) {
@@ -211,14 +244,10 @@ class Stroke
             for (int k = 0; k < width; k++)
                 drawThin(course, a, b, from, end, begin, stop, k - (width - 1) / 2);
         }
-        if (!isPart)
-            window.stipple += static_cast<unsigned>(course.length);
+        return course.length;
     }
 
-    const ClipFrame &placing() const { return frame; }
-
-  private:
-    bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) / grain & 15) & 1); }
+    bool gap(int64_t step) const { return isGap(dashes, (phase + step) / grain); }
 
     uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
     {
@@ -253,7 +282,7 @@ class Stroke
         const bool even =
             !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
         uint32_t colour = colourAt(a, b, 1, 0);
-        if (even && bits == 0xffff && to.plain() && to.grain == 1)
+        if (even && dashes == SOLID_LINE && to.plain() && to.grain == 1)
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
@@ -307,7 +336,8 @@ class Stroke
     const bool isPart;
     int grain = 1;                     // pixels of `to` along the side of one of the window's
     int low = INT_MAX, high = INT_MIN; // rows that changed
-    unsigned bits = 0xffff;
+    uint16_t dashes = SOLID_LINE;
+    unsigned phase = 0; // pixels of the line before the present segment
     bool smooth = false;
 };
 
@@ -318,12 +348,12 @@ ClipFrame strokeFrame(Window &window)
     return Stroke(window).placing();
 }
 
-void strokeRows(Window &window, const Box &rows, const std::function<bool(Vertex &, Vertex &, bool &)> &next)
+void strokeRows(Window &window, const Box &rows, const Vertex &colour,
+                const std::function<bool(Segment &)> &next)
 {
     Stroke stroke(window, &rows);
-    Vertex from, end;
-    for (bool goesOn; next(from, end, goesOn);)
-        stroke.segment(from, end, goesOn, false);
+    for (Segment segment; next(segment);)
+        stroke.part(segment, colour);
 }
 
 void drawOpenLine(Window &window, Shape &shape)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstring>
+
 // Matrices and boxes of the drawing layer. A point is a row vector: p' = p M.
 namespace gl
 {
@@ -14,12 +16,15 @@ struct Point {
 
 inline constexpr Matrix IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
+// Computed together
+using Four = float __attribute__((vector_size(16)));
+
 inline Point operator*(const Point &p, const Matrix &a)
 {
-    const auto sum = [&](int c) {
-        return p.x * a.m[0][c] + p.y * a.m[1][c] + p.z * a.m[2][c] + p.w * a.m[3][c];
-    };
-    return {sum(0), sum(1), sum(2), sum(3)};
+    Four rows[4];
+    std::memcpy(rows, &a, sizeof rows);
+    const Four sum = p.x * rows[0] + p.y * rows[1] + p.z * rows[2] + p.w * rows[3];
+    return {sum[0], sum[1], sum[2], sum[3]};
 }
 
 Matrix operator*(const Matrix &a, const Matrix &b); // a acts first

@@ -1,7 +1,9 @@
 #include "platform/gl/point_arrays.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
+#include <span>
 
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
@@ -38,8 +40,14 @@ static void add(Window &window, PointDraw &&draw)
 
 static bool drawsPlainLines(const Window &window, const Target &to)
 {
-    return to.plain() && to.grain == 1 && !to.rgb && !window.lineStyle && window.lineWidth <= 1 &&
-           !thread().watched && !thread().picking.buffer;
+    return to.plain() && to.grain == 1 && !to.rgb && window.lineWidth <= 1 && !thread().watched &&
+           !thread().picking.buffer;
+}
+
+static uint16_t dashesOf(const Window &window)
+{
+    const auto style = screen().lineStyles.find(window.lineStyle);
+    return window.lineStyle && style != screen().lineStyles.end() ? style->second : SOLID_LINE;
 }
 
 bool batchIsOpen()
@@ -55,9 +63,10 @@ static bool isSame(const Box &a, const Box &b)
 // Whether lines can go on with those of the last draw
 static bool continues(const PointDraw &last, const PointDraw &next)
 {
-    return !last.ownCourse.empty() && last.colour == next.colour && last.to.mask == next.to.mask &&
-           last.to.buffers == next.to.buffers && last.to.pixels[0] == next.to.pixels[0] &&
-           isSame(last.to.box, next.to.box) && isSame(last.frame.viewport, next.frame.viewport) &&
+    return !last.ownCourse.empty() && last.colour == next.colour && last.dashes == next.dashes &&
+           last.to.mask == next.to.mask && last.to.buffers == next.to.buffers &&
+           last.to.pixels[0] == next.to.pixels[0] && isSame(last.to.box, next.to.box) &&
+           isSame(last.frame.viewport, next.frame.viewport) &&
            std::memcmp(&last.clip, &next.clip, sizeof last.clip) == 0;
 }
 
@@ -68,12 +77,16 @@ bool joinBatch(Window &window, const Shape &shape)
         return false;
     Target to = target(window, LINES);
     const uint32_t colour = given.front().state.colour;
-    if (!drawsPlainLines(window, to) ||
+    const uint16_t dashes = dashesOf(window);
+    const bool closes = shape.kind == CLOSED_LINE && given.size() > 2;
+    // Where a dashed line closes, its last pixel is its first one.
+    if (!drawsPlainLines(window, to) || (closes && dashes != SOLID_LINE) ||
         !std::ranges::all_of(given, [=](const GivenVertex &v) { return v.state.colour == colour; }))
         return false;
 
     PointDraw draw = drawOf(window, {}, std::move(to));
     draw.colour = colour;
+    draw.dashes = dashes;
     Waiting &waiting = *window.waiting;
     if (waiting.points.empty() || !continues(waiting.points.back(), draw))
         add(window, std::move(draw));
@@ -83,7 +96,7 @@ bool joinBatch(Window &window, const Shape &shape)
         into.ownCourse.push_back(static_cast<int32_t>(into.ownPoints.size()));
         into.ownPoints.push_back({v.x, v.y, v.z});
     }
-    if (shape.kind == CLOSED_LINE && given.size() > 2)
+    if (closes)
         into.ownCourse.push_back(first);
     into.ownCourse.push_back(-1);
     return true;
@@ -113,13 +126,6 @@ static Point clipPlace(const PointDraw &draw, size_t number)
     return Point{at[0], at[1], at[2], 1} * draw.clip;
 }
 
-static void measure(const Window &window, const Points &points, int margin)
-{
-    const PointDraw draw = {points, clipMatrix(window), {}, {}, 0};
-    for (size_t i = 0; i < points.count && thread().extent->isKnown; i++)
-        thread().extent->add(window, clipPlace(draw, i), margin);
-}
-
 void drawlines(const Points &points, const int32_t *course, size_t length)
 {
     {
@@ -127,16 +133,18 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
         if (!window || !length)
             return;
         if (thread().extent)
-            return measure(*window, points, 0);
+            return thread().extent->add(*window, points);
         Target to = target(*window, LINES);
         if (drawsPlainLines(*window, to)) {
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;
             draw.length = length;
+            draw.dashes = dashesOf(*window);
             return add(*window, std::move(draw));
         }
-        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth);
-        if (isLarge && !window->lineStyle && !thread().watched && !thread().picking.buffer)
+        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth),
+                   isEven = !VertexStage(*window).lights(window->next);
+        if (isLarge && isEven && !thread().watched && !thread().picking.buffer)
             return drawStyled(*window, points, course, length);
     }
     drawOneByOne(points, course, length);
@@ -148,7 +156,7 @@ void drawsquares(const Points &points, int size)
     if (!window || thread().picking.buffer || thread().object)
         return;
     if (thread().extent)
-        return measure(*window, points, size);
+        return thread().extent->add(*window, points, size);
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
     add(*window, std::move(draw));
@@ -180,10 +188,14 @@ static uint8_t outcode(const Point &at)
 
 namespace
 {
+// Of the points or the course of a draw, as much as one processor takes at a time
 struct Part {
     PointDraw *draw;
     size_t from, end;
-    int low, high; // rows that it reaches into
+    Bands bands = {};                  // of what it draws
+    std::vector<unsigned> phases = {}; // of the segments of dashed lines
+
+    size_t size() const { return end - from; }
 };
 } // namespace
 
@@ -200,84 +212,113 @@ static void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPo
 static void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count)
 {
     for (size_t from = 0; from < count; from += PART)
-        parts.push_back({&draw, from, std::min(from + PART, count), 0, 0});
+        parts.push_back({&draw, from, std::min(from + PART, count)});
 }
 
 // ---- Pixels ----
 
 namespace
 {
-// The points of one draw by their numbers; null: a break, or no such point
+// The points of one draw by their numbers
 struct Places {
     const PointDraw &draw;
     const PlacedPoint *first;
 
+    // Null: a break, or no such point
     const PlacedPoint *at(size_t step) const
     {
         const int32_t number = draw.course[step];
         return number >= 0 && static_cast<size_t>(number) < draw.points.count ? first + number : nullptr;
     }
+
+    // From where a line comes to a step, which becomes that one; null: it begins there. A number without a point is passed over.
+    const PlacedPoint *before(size_t &step) const
+    {
+        while (step > 0 && draw.course[step - 1] >= 0)
+            if (const PlacedPoint *point = at(--step))
+                return point;
+        return nullptr;
+    }
+
+    // The piece of a line that ends at a step; false: there is none to be seen
+    bool segment(size_t step, Segment &segment) const
+    {
+        const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
+        if (!from || from->outside & end->outside)
+            return false;
+        if (from->outside | end->outside)
+            return cut(from, end, segment);
+        segment = {from->spot(), end->spot(), 0, false};
+        return from->isPlaced && end->isPlaced;
+    }
+
+    // The same with its depths
+    bool deepSegment(size_t step, Segment &segment) const
+    {
+        const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
+        segment.goesOn = from && !from->outside && before(step);
+        return from && !(from->outside & end->outside) && cut(from, end, segment);
+    }
+
+  private:
+    bool cut(const PlacedPoint *from, const PlacedPoint *end, Segment &segment) const
+    {
+        Vertex a = {}, b = {};
+        a.at = clipPlace(draw, static_cast<size_t>(from - first));
+        b.at = clipPlace(draw, static_cast<size_t>(end - first));
+        return cutLine(a, b) && place(draw.frame, a.at, segment.from) && place(draw.frame, b.at, segment.end);
+    }
 };
 } // namespace
 
-// Lines that are cut may lie in any row.
-static void findRows(Part &part, const Places &places)
+static void drawSegment(const Part &part, const Places &places, const Target &to, uint32_t number)
 {
-    part.low = INT32_MAX;
-    part.high = INT32_MIN;
-    const int margin = part.draw->size;
-    const auto reach = [&](const PlacedPoint &point) {
-        part.low = std::min(part.low, point.row() - margin);
-        part.high = std::max(part.high, point.row() + margin);
-    };
-    const bool isLine = part.draw->course;
-    for (size_t i = isLine && part.from ? part.from - 1 : part.from; i < part.end; i++) {
-        const PlacedPoint *point = isLine ? places.at(i) : places.first + i;
-        if (isLine && point && (point->outside || !point->isPlaced)) {
-            part.low = INT32_MIN;
-            part.high = INT32_MAX;
-            return;
-        }
-        if (point && point->isPlaced)
-            reach(*point);
-    }
+    Segment segment;
+    if (!places.segment(part.from + number, segment))
+        return;
+    segment.phase = part.phases.empty() ? 0 : part.phases[number];
+    drawSharedLine(to, segment, part.draw->colour, part.draw->dashes);
 }
 
-static void drawSegments(const Part &part, const Places &places, const Target &to)
+static void drawSquare(const Part &part, const Places &places, const Target &to, uint32_t number)
 {
-    const PointDraw &draw = *part.draw;
-    const PlacedPoint *last = part.from ? places.at(part.from - 1) : nullptr;
-    for (size_t i = part.from; i < part.end; i++) {
-        const PlacedPoint *const from = last, *const end = places.at(i);
-        // A number without a point is passed over.
-        last = end || draw.course[i] < 0 ? end : last;
-        if (!from || !end || from->outside & end->outside)
-            continue;
-        if (!(from->outside | end->outside)) {
-            const int a = from->row(), b = end->row();
-            if (from->isPlaced && end->isPlaced && std::max(a, b) >= to.box.bottom &&
-                std::min(a, b) <= to.box.top)
-                drawSharedLine(to, from->spot(), end->spot(), draw.colour);
-            continue;
-        }
-        Vertex a = {}, b = {};
-        a.at = clipPlace(draw, static_cast<size_t>(from - places.first));
-        b.at = clipPlace(draw, static_cast<size_t>(end - places.first));
-        Spot cutFrom, cutEnd;
-        if (cutLine(a, b) && place(draw.frame, a.at, cutFrom) && place(draw.frame, b.at, cutEnd))
-            drawSharedLine(to, cutFrom, cutEnd, draw.colour);
-    }
+    const size_t point = part.from + number;
+    Spot spot;
+    if (!places.first[point].isPlaced || !place(part.draw->frame, clipPlace(*part.draw, point), spot))
+        return;
+    const int size = part.draw->size, left = spot.column() - size / 2, low = spot.row() - size / 2;
+    fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));
 }
 
-static void drawSquares(const Part &part, const Places &places, const Target &to)
+// ---- Dashes ----
+
+// Where the part alone is looked at, the line that comes from the one before begins there.
+static void addLengths(Part &part, const Places &places)
 {
-    const int size = part.draw->size;
-    for (size_t i = part.from; i < part.end; i++) {
-        Spot spot;
-        if (!places.first[i].isPlaced || !place(part.draw->frame, clipPlace(*part.draw, i), spot))
+    part.phases.resize(part.size() + 1);
+    unsigned length = 0;
+    for (size_t i = 0; i < part.size(); i++) {
+        part.phases[i] = length;
+        if (Segment segment; places.segment(part.from + i, segment))
+            length += static_cast<unsigned>(lengthOf(segment.from, segment.end));
+        else if (part.draw->course[part.from + i] < 0)
+            length = 0;
+    }
+    part.phases.back() = length;
+}
+
+static void joinLengths(std::vector<Part> &parts)
+{
+    unsigned before = 0;
+    for (Part &part : parts) {
+        if (part.phases.empty())
             continue;
-        const int left = spot.column() - size / 2, low = spot.row() - size / 2;
-        fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));
+        const int32_t *const course = part.draw->course + part.from;
+        const auto end = static_cast<size_t>(
+            std::find_if(course, course + part.size(), [](int32_t number) { return number < 0; }) - course);
+        for (size_t i = 0; i <= end && part.from; i++)
+            part.phases[i] += before;
+        before = part.phases.back();
     }
 }
 
@@ -341,14 +382,30 @@ static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedP
     }
     places.resize(count);
     share(work, parts.size(), [&](size_t i) {
-        const auto &[draw, from, end, low, high] = parts[i];
-        placePoints(*draw, from, end, places.data() + draw->firstPlace);
+        placePoints(*parts[i].draw, parts[i].from, parts[i].end, places.data() + parts[i].draw->firstPlace);
     });
 }
 
 static Places placesOf(const Part &part, const PlacedPoints &places)
 {
     return {*part.draw, places.data() + part.draw->firstPlace};
+}
+
+// What is drawn, by placed points
+static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t work,
+                                 const PlacedPoints &places)
+{
+    std::vector<Part> parts;
+    for (PointDraw *draw : draws)
+        addParts(parts, *draw, draw->course ? draw->length : draw->points.count);
+    if (std::ranges::all_of(draws, [](const PointDraw *draw) { return draw->dashes == SOLID_LINE; }))
+        return parts;
+    share(work, parts.size(), [&](size_t i) {
+        if (parts[i].draw->dashes != SOLID_LINE)
+            addLengths(parts[i], placesOf(parts[i], places));
+    });
+    joinLengths(parts);
+    return parts;
 }
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
@@ -373,43 +430,66 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     }
     if (together)
         ends.push_back(small.size());
+    const auto drawAll = [](const Part &part, const Places &of) {
+        for (uint32_t i = 0; i < part.size(); i++)
+            drawSegment(part, of, part.draw->to, i);
+    };
     share(work, ends.size(), [&](size_t i) {
         PlacedPoints own;
         for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
-            PointDraw &draw = *small[k];
-            own.resize(std::max(own.size(), draw.points.count));
-            placePoints(draw, 0, draw.points.count, own.data());
-            drawSegments({&draw, 0, draw.length, 0, 0}, {draw, own.data()}, draw.to);
+            Part whole = {small[k], 0, small[k]->length};
+            own.resize(std::max(own.size(), small[k]->points.count));
+            placePoints(*small[k], 0, small[k]->points.count, own.data());
+            const Places of = {*small[k], own.data()};
+            if (small[k]->dashes != SOLID_LINE)
+                addLengths(whole, of);
+            drawAll(whole, of);
         }
     });
 
     placeAll(large, work, places);
-    std::vector<Part> parts;
-    for (PointDraw *draw : large)
-        addParts(parts, *draw, draw->length);
-    share(work, parts.size(),
-          [&](size_t i) { drawSegments(parts[i], placesOf(parts[i], places), parts[i].draw->to); });
+    const std::vector<Part> parts = partsOf(large, work, places);
+    share(work, parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
 }
 
+// What of a part reaches into the target's box
 using Paint =
-    std::function<void(const Part &, const Places &, const Target &)>; // what lies in the target's box
+    std::function<void(const Part &, const Places &, const Target &, std::span<const uint32_t> numbers)>;
+
+static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
+{
+    const int margin = part.draw->size;
+    const auto rowsOf = [&](uint32_t number) {
+        std::pair rows = {INT_MAX, INT_MIN};
+        if (!part.draw->course) {
+            if (const PlacedPoint &point = places.first[part.from + number]; point.isPlaced)
+                rows = {point.row(), point.row()};
+        } else if (Segment segment; places.segment(part.from + number, segment)) {
+            rows = std::minmax({segment.from.row(), segment.end.row()});
+        }
+        return std::pair(std::max(rows.first, margin) - margin,
+                         std::min(rows.second, height - 1 - margin) + margin);
+    };
+    part.bands.sort(static_cast<uint32_t>(part.size()),
+                    static_cast<size_t>((height + bandHeight - 1) / bandHeight), bandHeight, rowsOf);
+}
 
 static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height,
                         const Paint &paint)
 {
     placeAll(draws, work, places);
-    std::vector<Part> parts;
-    for (PointDraw *draw : draws)
-        addParts(parts, *draw, draw->course ? draw->length : draw->points.count);
-    share(work, parts.size(), [&](size_t i) { findRows(parts[i], placesOf(parts[i], places)); });
-
+    std::vector<Part> parts = partsOf(draws, work, places);
     const int rows = work >= WORTH_SHARING ? BAND : height;
+    share(work, parts.size(),
+          [&](size_t i) { sortIntoBands(parts[i], placesOf(parts[i], places), height, rows); });
+
     share(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
         const int bottom = static_cast<int>(band) * rows, top = bottom + rows - 1;
         const PointDraw *present = nullptr;
         Target to;
         for (const Part &part : parts) {
-            if (part.high < bottom || part.low > top)
+            const std::span<const uint32_t> numbers = part.bands[band];
+            if (numbers.empty())
                 continue;
             if (present != part.draw) {
                 present = part.draw;
@@ -418,14 +498,16 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
                 to.box.top = std::min(to.box.top, top);
             }
             if (!to.box.empty())
-                paint(part, placesOf(part, places), to);
+                paint(part, placesOf(part, places), to, numbers);
         }
     });
 }
 
-static void drawPart(const Part &part, const Places &places, const Target &to)
+static void drawPart(const Part &part, const Places &places, const Target &to,
+                     std::span<const uint32_t> numbers)
 {
-    (part.draw->course ? drawSegments : drawSquares)(part, places, to);
+    for (const uint32_t number : numbers)
+        (part.draw->course ? drawSegment : drawSquare)(part, places, to, number);
 }
 
 // As in shaded views: tested by depth, wide or smooth
@@ -438,40 +520,24 @@ static void drawStyled(Window &window, const Points &points, const int32_t *cour
     draw.course = course;
     draw.length = length;
     draw.size = (window.lineWidth + 2) * grain;
-    const VertexStage stage(window);
+    draw.dashes = dashesOf(window);
     VertexState state = window.next;
     state.colour = window.colour();
-    const auto vertex = [&](const PlacedPoint *point, const Places &places) {
-        const auto *at =
-            reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
-                                            static_cast<size_t>(point - places.first) * points.stride);
-        return stage({at[0], at[1], at[2], state});
-    };
+    const Vertex colour = VertexStage(window)({0, 0, 0, state});
 
-    drawInOrder({&draw}, workOf(draw), window.waiting->places, window.height * grain,
-                [&](const Part &part, const Places &places, const Target &to) {
-                    const auto reaches = [&](const PlacedPoint &a, const PlacedPoint &b) {
-                        const bool isWhole = a.isPlaced && b.isPlaced && !(a.outside | b.outside);
-                        return !isWhole || (std::max(a.row(), b.row()) + draw.size >= to.box.bottom &&
-                                            std::min(a.row(), b.row()) - draw.size <= to.box.top);
-                    };
-                    size_t i = part.from;
-                    const PlacedPoint *last = nullptr; // where `end` still is
-                    strokeRows(window, to.box, [&](Vertex &from, Vertex &end, bool &goesOn) {
-                        for (; i < part.end; i++) {
-                            const PlacedPoint *a = i ? places.at(i - 1) : nullptr, *b = places.at(i);
-                            if (!a || !b || !reaches(*a, *b))
-                                continue;
-                            from = a == last ? end : vertex(a, places);
-                            end = vertex(b, places);
-                            last = b;
-                            goesOn = i > 1 && places.at(i - 2);
-                            i++;
-                            return true;
-                        }
-                        return false;
-                    });
-                });
+    drawInOrder(
+        {&draw}, workOf(draw), window.waiting->places, window.height * grain,
+        [&](const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers) {
+            auto number = numbers.begin();
+            strokeRows(window, to.box, colour, [&](Segment &segment) {
+                while (number != numbers.end()) {
+                    segment.phase = part.phases.empty() ? 0 : part.phases[*number];
+                    if (places.deepSegment(part.from + *number++, segment))
+                        return true;
+                }
+                return false;
+            });
+        });
     window.waiting->places.clear();
     changeRows(window, 0, window.height - 1);
 }

@@ -5,6 +5,8 @@
 #endif
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "platform/gl/lighting.h"
 #include "platform/gl/point_arrays.h"
@@ -83,8 +85,6 @@ struct Spot {
 
 // ---- Triangles that wait to be filled ----
 
-using Four = float __attribute__((vector_size(16)));
-
 struct Corner {
     int32_t x, y; // 1/256 pixel
     double z;
@@ -99,14 +99,49 @@ struct Triangle {
     int from, end; // rows of pixels
 };
 
+// Numbers of figures by the bands of rows that they reach into, so that each band can be drawn by another processor. They keep
+// their order in it
+class Bands
+{
+  public:
+    // rowsOf(i): the first row and the last of one, both inside the bands; none where it ends before it begins
+    template <class RowsOf>
+    void sort(uint32_t nbFigures, size_t nbBands, int height, const RowsOf &rowsOf)
+    {
+        starts.assign(nbBands + 1, 0);
+        const auto eachBand = [&](const auto &take) {
+            for (uint32_t i = 0; i < nbFigures; i++)
+                if (const auto [first, last] = rowsOf(i); first <= last)
+                    for (int band = first / height; band <= last / height; band++)
+                        take(i, starts[static_cast<size_t>(band)]);
+        };
+        eachBand([](uint32_t, uint32_t &number) { number++; });
+        uint32_t total = 0;
+        for (uint32_t &start : starts)
+            total += std::exchange(start, total);
+        order.resize(total);
+        eachBand([this](uint32_t i, uint32_t &next) { order[next++] = i; });
+
+        // Each start has moved on to the next one.
+        std::copy_backward(starts.begin(), starts.end() - 1, starts.end());
+        starts[0] = 0;
+    }
+
+    std::span<const uint32_t> operator[](size_t band) const
+    {
+        return {order.data() + starts[band], order.data() + starts[band + 1]};
+    }
+
+  private:
+    std::vector<uint32_t> order, starts;
+};
+
 // Some of them, in the order in which they were drawn
 struct Run {
     uint32_t nbShared = 0;       // corners with lower numbers are those of all vertex arrays
     std::vector<Corner> corners; // numbered from there on
     std::vector<Triangle> triangles;
-
-    // Their numbers by the bands of the window that they reach into, band i from bands[i] to bands[i + 1]
-    std::vector<uint32_t> order, bands;
+    Bands bands; // of the triangles
 
     void clear()
     {
@@ -143,6 +178,8 @@ struct Uncleared : std::allocator<T> {
     }
 };
 
+inline constexpr uint16_t SOLID_LINE = 0xffff;
+
 // Lines and marks on the points of an array (point_arrays.h), with the state of the moment in which they were drawn
 struct PointDraw {
     Points points;
@@ -152,8 +189,9 @@ struct PointDraw {
     uint32_t colour;
     const int32_t *course = nullptr; // null: squares
     size_t length = 0;
-    int size = 0;          // of the squares; rows beside a line that it may cover
-    size_t firstPlace = 0; // of its points among those of all
+    int size = 0;                 // of the squares; rows beside a line that it may cover
+    uint16_t dashes = SOLID_LINE; // the line's pattern
+    size_t firstPlace = 0;        // of its points among those of all
 
     // Of single lines, which nobody else keeps
     std::vector<std::array<float, 3>> ownPoints = {};
@@ -213,15 +251,16 @@ inline bool place(const ClipFrame &frame, const Point &p, Spot &spot)
     if (!(p.w > 0))
         return false;
 
+    using Two = double __attribute__((vector_size(16)));
     const Box &v = frame.viewport;
-    const double x = v.left + (double(p.x) / p.w + 1) * 0.5 * v.width();
-    const double y = v.bottom + (double(p.y) / p.w + 1) * 0.5 * v.height();
+    const Two corner = {double(v.left), double(v.bottom)}, size = {double(v.width()), double(v.height())};
+    const Two at = corner + (Two{p.x, p.y} / Two{p.w, p.w} + 1) * 0.5 * size;
     constexpr double LIMIT = 1 << 20;
-    if (!(x > -LIMIT && x < LIMIT && y > -LIMIT && y < LIMIT))
+    if (!(at[0] > -LIMIT && at[0] < LIMIT && at[1] > -LIMIT && at[1] < LIMIT))
         return false;
 
-    spot.x = rounded(x * 256);
-    spot.y = rounded(y * 256);
+    spot.x = rounded(at[0] * 256);
+    spot.y = rounded(at[1] * 256);
     const double depth = std::clamp((double(p.z) / p.w + 1) * 0.5, 0.0, 1.0);
     spot.z = frame.zNear + depth * (double(frame.zFar) - frame.zNear);
     return true;
@@ -281,13 +320,23 @@ void drawPointArrays(Window &window);
 bool batchIsOpen();
 // A line into an open batch (PointBatch); false: it has to be drawn
 bool joinBatch(Window &window, const Shape &shape);
-bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
-// To a plain target, into which others draw the same colour at the same time
-void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
+bool cutLine(Vertex &a, Vertex &b);              // where it leaves the view; false: nothing is left
+int lengthOf(const Spot &from, const Spot &end); // in pixels
 
-// Lines in the window's style, but for a dashed one, by several threads: each its own rows of stored pixels. `next` tells the
-// ends, and whether the segment goes on from the one before; false: there are no more
-void strokeRows(Window &window, const Box &rows, const std::function<bool(Vertex &, Vertex &, bool &)> &next);
+// A piece of a line. Its phase: pixels of the line that lie before it
+struct Segment {
+    Spot from, end;
+    unsigned phase;
+    bool goesOn; // from another one
+};
+
+// To a plain target, into which others draw the same colour at the same time
+void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, uint16_t dashes);
+
+// Lines of one colour in the window's style by several threads: each its own rows of stored pixels. `next` tells a segment;
+// false: there are no more
+void strokeRows(Window &window, const Box &rows, const Vertex &colour,
+                const std::function<bool(Segment &)> &next);
 ClipFrame strokeFrame(Window &window); // in which their places lie
 
 void placeArrays(Window &window);  // into runs

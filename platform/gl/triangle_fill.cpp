@@ -307,37 +307,21 @@ class Filler
 
 static constexpr int BAND = 32; // rows
 
-// A counting sort: they keep their order in each band.
-static void sortIntoBands(Run &run, size_t count)
-{
-    run.bands.assign(count + 1, 0);
-    const auto eachBand = [&run](const auto &take) {
-        for (uint32_t i = 0; i < run.triangles.size(); i++)
-            for (int band = run.triangles[i].from / BAND; band <= (run.triangles[i].end - 1) / BAND; band++)
-                take(i, run.bands[static_cast<size_t>(band)]);
-    };
-    eachBand([](uint32_t, uint32_t &number) { number++; });
-    uint32_t total = 0;
-    for (uint32_t &band : run.bands)
-        total += std::exchange(band, total);
-    run.order.resize(total);
-    eachBand([&run](uint32_t i, uint32_t &next) { run.order[next++] = i; });
-
-    // Each start has moved on to the next one.
-    std::copy_backward(run.bands.begin(), run.bands.end() - 1, run.bands.end());
-    run.bands[0] = 0;
-}
-
 static void fillTogether(Waiting &waiting, int height)
 {
     const size_t count = static_cast<size_t>(height + BAND - 1) / BAND;
-    shareOut(waiting.nbRuns, [&](size_t i) { sortIntoBands(waiting.runs[i], count); });
+    shareOut(waiting.nbRuns, [&](size_t i) {
+        const std::vector<Triangle> &triangles = waiting.runs[i].triangles;
+        waiting.runs[i].bands.sort(static_cast<uint32_t>(triangles.size()), count, BAND, [&](uint32_t k) {
+            return std::pair(triangles[k].from, triangles[k].end - 1);
+        });
+    });
     shareOut(count, [&](size_t band) {
         const int bottom = static_cast<int>(band) * BAND;
         for (size_t i = 0; i < waiting.nbRuns; i++) {
             const Run &run = waiting.runs[i];
-            for (uint32_t k = run.bands[band]; k < run.bands[band + 1]; k++) {
-                const Triangle &triangle = run.triangles[run.order[k]];
+            for (const uint32_t number : run.bands[band]) {
+                const Triangle &triangle = run.triangles[number];
                 Filler(waiting, run, triangle)
                     .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
             }

@@ -361,11 +361,9 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     const VertexStage stage(*window);
     if (viewportClips(*window) && isOutside(*arrays, stage))
         return;
-    if (Extent *extent = thread().extent) {
-        for (const Arrays::Vertex &vertex : arrays->vertices)
-            extent->add(*window, stage.place(vertex.place[0], vertex.place[1], vertex.place[2]));
-        return;
-    }
+    if (Extent *extent = thread().extent)
+        return extent->add(*window,
+                           {arrays->vertices[0].place, arrays->vertices.size(), sizeof arrays->vertices[0]});
 
     const uint32_t colour = window->colour();
     if (thread().picking.buffer || !window->rgbDrawn()) {

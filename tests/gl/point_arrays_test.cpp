@@ -73,6 +73,43 @@ TEST_F(PointArrays, HoldThePixelsOfSingleLines)
     EXPECT_EQ(single, batch);
 }
 
+// Each line begins its dashes anew, and they go on round its corners, however many processors draw it.
+TEST_F(PointArrays, HoldThePixelsOfDashedLines)
+{
+    deflinestyle(1, 0x0f35);
+    const auto drawSingle = [&] {
+        bgnline();
+        for (const int32_t number : course) {
+            if (number >= 0) {
+                v3f(points[size_t(number)].data());
+                continue;
+            }
+            endline();
+            bgnline();
+        }
+        endline();
+    };
+    const auto dashed = [&](const std::function<void()> &draw) {
+        return pictureOf([&] {
+            setlinestyle(1);
+            draw();
+            setlinestyle(0);
+        });
+    };
+    for (const size_t longest : {40, 100000}) {
+        if (longest > 40)
+            std::erase(course, -1);
+        const auto single = dashed(drawSingle);
+        EXPECT_GT(std::count(single.begin(), single.end(), 5u), 1000);
+        EXPECT_EQ(single, dashed([&] { drawlines(all(), course.data(), course.size()); })) << longest;
+        EXPECT_EQ(single, dashed([&] {
+                      const PointBatch open;
+                      drawSingle();
+                  }))
+            << longest;
+    }
+}
+
 // Of shaded views: other lines, drawn later, meet the depths that these left.
 TEST_F(PointArrays, HoldThePixelsOfTestedLines)
 {
@@ -90,13 +127,15 @@ TEST_F(PointArrays, HoldThePixelsOfTestedLines)
         }
         endline();
     };
-    const auto pictureWith = [&](int width, int smooth, bool together) {
+    deflinestyle(1, 0xaaaa);
+    const auto pictureWith = [&](int width, int smooth, int style, bool together) {
         zbuffer(1);
         czclear(0xff203040, Z_FAR);
         pushmatrix();
         perspective(600, 1.5f, 0.5f, 12);
         linewidth(width);
         linesmooth(smooth);
+        setlinestyle(style);
         RGBcolor(250, 200, 100);
         if (together)
             drawlines(all(), course.data(), course.size());
@@ -107,10 +146,12 @@ TEST_F(PointArrays, HoldThePixelsOfTestedLines)
         popmatrix();
         return values();
     };
-    for (const auto &[width, smooth] : {std::pair(1, +SML_OFF), {3, +SML_OFF}, {2, +SML_ON}}) {
-        const auto single = pictureWith(width, smooth, false);
+    for (const auto &[width, smooth, style] :
+         {std::tuple(1, +SML_OFF, 0), {3, +SML_OFF, 0}, {2, +SML_ON, 0}, {1, +SML_OFF, 1}}) {
+        const auto single = pictureWith(width, smooth, style, false);
         EXPECT_LT(std::count(single.begin(), single.end(), 0xff203040u), 50000);
-        EXPECT_EQ(single, pictureWith(width, smooth, true)) << width << " pixels wide, " << smooth;
+        EXPECT_EQ(single, pictureWith(width, smooth, style, true))
+            << width << " pixels wide, " << smooth << ", style " << style;
     }
 }
 
