@@ -29,6 +29,9 @@ static void saveTenLights(benchmark::State &state)
         QLN_lightCreate(&scene, VN_LIGHT_POINT, &light);
 
     int status = QLN_sceneSaveAs(&database, &scene, "lights");
+    for (int i = 0; i < state.range(0) / 100; ++i)
+        std::filesystem::copy(path + "/SCENES/lights.1-0.dsc",
+                              path + "/SCENES/s" + std::to_string(i) + ".1-0.dsc");
     float height = 0;
     for (auto _ : state) {
         ++height; // what stays as it was isn't written
@@ -42,4 +45,4 @@ static void saveTenLights(benchmark::State &state)
     QLN_databaseDelete("bench");
     std::filesystem::remove_all(folder);
 }
-BENCHMARK(saveTenLights)->Arg(0)->Arg(100000)->Iterations(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(saveTenLights)->Arg(0)->Arg(100000)->Iterations(100)->Unit(benchmark::kMillisecond);

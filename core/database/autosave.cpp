@@ -72,7 +72,7 @@ class KeptPaths
 
 void vn_autosaveWhileIdle()
 {
-    if (!VN_backupActive || vn_saveIsUnderWay() || gl::qtest())
+    if (!VN_backupActive || vn_saveUnderWay() || gl::qtest())
         return;
     for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
         if (vn_isPressed(button))

@@ -73,6 +73,9 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     // The first entry resembles the element and must not hide the second.
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
     EXPECT_EQ("4 car-big-wheel.2-0.hrc", check("car-big-wheel"));
+    writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.2-0 ;"); // now it needs the other one
+    EXPECT_EQ("4 car-big-wheel.1-0.hrc", check("car-big-wheel"));
+    writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
 
     VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), 1);
     EXPECT_EQ("4", check("car-big-wheel"));

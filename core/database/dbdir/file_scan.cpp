@@ -1,24 +1,20 @@
 #include "core/database/dbdir/file_scan.h"
 #include "core/system/errors.h"
+#include "core/system/folder_names.h"
 #include "core/system/latin.h"
 #include "core/system/status.h"
 
-#include <dirent.h>
 #include <stdio.h>
 #include <string.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <memory>
+#include <string_view>
 #include <utility>
 #include <vector>
 
 namespace
 {
-
-struct CloseDirectory {
-    void operator()(DIR *directory) const { closedir(directory); }
-};
 
 struct Walk {
     const FileScan &scan;
@@ -51,7 +47,15 @@ bool isVersion(const FileScan &scan, std::string_view name)
     return rest.substr(0, rest.find('.')) == scan.precision;
 }
 
-// Most are, and a folder may have many thousand.
+// A name may hold dots itself: any of them may begin the version.
+bool isOfElement(const FileScan &scan, const std::string &name)
+{
+    for (size_t dot = name.find('.'); dot != name.npos; dot = name.find('.', dot + 1))
+        if (scan.elements.contains(name.substr(0, dot)))
+            return true;
+    return false;
+}
+
 bool isPlain(const std::string &name)
 {
     return std::all_of(name.begin(), name.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
@@ -70,39 +74,38 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
         return access((directory + name).c_str(), X_OK) == 0 && !name.ends_with(".cus");
     case FileMatch::version:
         return isVersion(scan, VN_latinFromUtf8(name));
-    case FileMatch::chosen:
-        return scan.choose(isPlain(name) ? name : VN_latinFromUtf8(name));
+    case FileMatch::elements:
+        return hasSuffix(name, scan.argument) && isOfElement(scan, VN_latinFromUtf8(name));
     }
     return false;
 }
 
-// The kind that the directory tells saves a look at each of many thousand files.
-bool isDirectory(const std::string &directory, const dirent &entry)
+// How the names of files begin that can match, among which there may be very many others
+std::vector<std::string> beginnings(const FileScan &scan)
 {
-    if (entry.d_type != DT_UNKNOWN && entry.d_type != DT_LNK)
-        return entry.d_type == DT_DIR;
+    std::vector<std::string> all;
+    if (scan.match == FileMatch::version)
+        all = {scan.argument};
+    if (scan.match == FileMatch::elements)
+        all.assign(scan.elements.begin(), scan.elements.end());
 
-    struct stat status;
-    return stat((directory + entry.d_name).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+    // Other letters have two forms on the disk.
+    if (all.empty() || !std::all_of(all.begin(), all.end(), isPlain))
+        return {""};
+    for (std::string &name : all)
+        name += '.';
+    return all;
 }
 
 std::vector<std::string> selectNames(const FileScan &scan, const std::string &directory)
 {
     std::vector<std::string> names;
-    const std::unique_ptr<DIR, CloseDirectory> stream(opendir(directory.c_str()));
-    if (!stream)
-        return names;
-
-    while (const dirent *entry = readdir(stream.get())) {
-        const std::string name = entry->d_name;
-        const bool taken = isDirectory(directory, *entry)
-                               ? (scan.recurse || scan.directories) && name[0] != '.'
-                               : matches(scan, directory, name);
+    for (const vn_FolderEntry &entry : vn_folderEntries(directory, beginnings(scan))) {
+        const bool taken = entry.isFolder ? (scan.recurse || scan.directories) && entry.name[0] != '.'
+                                          : matches(scan, directory, entry.name);
         if (taken)
-            names.push_back(name);
+            names.push_back(entry.name);
     }
-    std::sort(names.begin(), names.end());
-
     return names;
 }
 

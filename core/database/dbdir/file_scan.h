@@ -4,8 +4,7 @@
 
 #include <functional>
 #include <string>
-#include <string_view>
-#include <vector>
+#include <unordered_set>
 
 // One walk through a directory of element files serves every listing, count and search of versions.
 
@@ -15,7 +14,7 @@ enum class FileMatch {
     executable, // by the user
     program,    // executable, but no description of an effect (".cus")
     version,    // argument: prefix and name of an element; all its versions
-    chosen      // those that `choose` takes, by their names
+    elements    // argument: suffix; only files of these `elements`
 };
 
 struct FileScan {
@@ -23,10 +22,10 @@ struct FileScan {
     std::string subdir = ""; // below root, where the walk starts: "" or ends in "/"
     FileMatch match = FileMatch::none;
     std::string argument = "";
-    std::string precision = ""; // of versions: this minor number only; "" any
-    std::function<bool(std::string_view name)> choose = nullptr;
-    bool recurse = false;       // into directories, each after it was found itself
-    bool directories = false;   // finds the directories without going into them
+    std::string precision = "";                    // of versions: this minor number only; "" any
+    std::unordered_set<std::string> elements = {}; // prefixes and names
+    bool recurse = false;                          // into directories, each after it was found itself
+    bool directories = false;                      // finds the directories without going into them
 };
 
 struct FoundFile {

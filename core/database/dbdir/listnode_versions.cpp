@@ -87,22 +87,13 @@ void setVersion(VN_DbListNode *node, int major)
 // The versions of an element that some scene of the database names. False when a scene can't be read.
 bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
 {
-    VN_ElemList scenes;
-    VN_elemlistInit(&scenes);
-    VN_dbListScenes(db, &scenes, 0);
-
-    bool known = true;
-    for (int i = 0; i < scenes.nbElems && known; ++i) {
-        SceneUses uses = readSceneUses(db, scenes.elems[i]);
-        known = uses.whole;
-        for (const std::string &entry : uses.chapters[chapter]) {
-            const ElementName name = parseName(entry);
-            if (name.prefixed == VN_latinFromUtf8(prefixed))
-                used->push_back(name.major);
-        }
+    std::vector<std::string> entries;
+    const bool known = NamedByScenes(db).beginningWith(chapter, prefixed, &entries);
+    for (const std::string &entry : entries) {
+        const ElementName name = parseName(entry);
+        if (name.prefixed == VN_latinFromUtf8(prefixed))
+            used->push_back(name.major);
     }
-    VN_elemlistDispose(&scenes, 0);
-
     return known;
 }
 
@@ -212,26 +203,15 @@ FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<
     if (!db->curChapPath)
         return;
 
-    // A name may hold dots itself: which of them begins the version is seen when it is taken apart.
-    std::unordered_set<std::string_view> wanted;
+    FileScan scan{.root = db->curChapPath, .match = FileMatch::elements, .argument = suffix, .recurse = true};
     for (const auto &[name, versions] : byName)
-        wanted.insert(name);
-    const std::string ending = std::string(".") + suffix;
-    FileScan scan{.root = db->curChapPath, .match = FileMatch::chosen, .recurse = true};
-    scan.choose = [&](std::string_view file) {
-        if (!file.ends_with(ending))
-            return false;
-        for (size_t dot = file.find('.'); dot != file.npos; dot = file.find('.', dot + 1))
-            if (wanted.contains(file.substr(0, dot)))
-                return true;
-        return false;
-    };
+        scan.elements.insert(name);
     scanFiles(scan, [&](const FoundFile &file) {
         const ElementName name = parseName(file.name);
         const auto found = byName.find(name.prefixed);
         if (found != byName.end() && name.major < INT_MAX && !S_ISDIR(file.status.st_mode))
             found->second.push_back(
-                {name.major, name.minor, file.name.substr(0, file.name.size() - ending.size()), file.path});
+                {name.major, name.minor, file.name.substr(0, file.name.rfind('.')), file.path});
     });
     for (auto &[name, versions] : byName)
         std::stable_sort(versions.begin(), versions.end(),

@@ -178,28 +178,10 @@ class MarkedElements
     std::unordered_multimap<std::string, __VN_Elem *> marked;
 };
 
-static void reportUnreadable(const __VN_Elem *scene)
+void reportUnreadable(const std::string &scene)
 {
     vn_printMessage(VN_SEVERITY_WARNING, "Scene %s cannot be read: all elements count as used.",
-                    scene->listNode->fullName);
-}
-
-bool NamedByScenes::contains(const char *chapter, const std::string &fullName)
-{
-    if (!read) {
-        VN_ElemList scenes;
-        VN_elemlistInit(&scenes);
-        forEachScene(db, &scenes, true, true, [this](const __VN_Elem *scene, const SceneUses &uses) {
-            for (const auto &[name, entries] : uses.chapters)
-                chapters[name].insert(entries.begin(), entries.end());
-            if (!uses.whole)
-                reportUnreadable(scene);
-            whole &= uses.whole;
-        });
-        VN_elemlistDispose(&scenes, 0);
-        read = true;
-    }
-    return !whole || chapters[chapter].contains(fullName);
+                    scene.c_str());
 }
 
 int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress)
@@ -211,7 +193,7 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
         scene->hierLevel = !used;
         count += used;
         if (!uses.whole) {
-            reportUnreadable(scene);
+            reportUnreadable(scene->listNode->fullName);
             marked.clearAll();
         }
     });
@@ -237,7 +219,7 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
                 count += marked[i].clearUsed(uses, dict->chapters[i].name) > 0;
         if (uses.whole)
             return;
-        reportUnreadable(scene);
+        reportUnreadable(scene->listNode->fullName);
         for (int i = 0; i < dict->nbChapters; ++i)
             if (i != own)
                 marked[i].clearAll();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <map>
-#include <set>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -16,19 +16,27 @@ struct SceneUses {
 };
 
 SceneUses readSceneUses(const std::string &path);
+void reportUnreadable(const std::string &scene);
 
 // of a scene from VN_dbListScenes, with its suffix or without
 SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene);
 
-// What all scenes of a database name. They are read at the first question: a database may have many.
+class KnownScenes;
+
+// What all scenes of a database name. They are looked at with the first question, and only those are read that are others
+// than at the last save: a database may have many
 class NamedByScenes
 {
   public:
     explicit NamedByScenes(VN_DbInfo *database) : db(database) {}
     bool contains(const char *chapter, const std::string &fullName); // always, when a scene can't be read
 
+    // Full names of a chapter's elements. False when a scene can't be read
+    bool beginningWith(const char *chapter, const std::string &beginning, std::vector<std::string> *names);
+
   private:
+    const KnownScenes &scenes();
+
     VN_DbInfo *db;
-    bool read = false, whole = true;
-    std::map<std::string, std::set<std::string>> chapters;
+    std::shared_ptr<const KnownScenes> known;
 };

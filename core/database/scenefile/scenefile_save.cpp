@@ -121,11 +121,11 @@ static void tellEffects(VN_CusCallState state)
         VN_cusSceneSave(state);
 }
 
-static int savesUnderWay = 0;
+static int savesUnderWay = 0, nbSaves = 0;
 
-int vn_saveIsUnderWay()
+int vn_saveUnderWay()
 {
-    return savesUnderWay > 0;
+    return savesUnderWay > 0 ? nbSaves : 0;
 }
 
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
@@ -136,6 +136,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
 
     int saved;
     ++savesUnderWay;
+    ++nbSaves;
     {
         const HybridIcons hybrids(dict);
         tellEffects(VN_CUS_STATE_PRE_SAVE);

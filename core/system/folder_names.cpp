@@ -1,0 +1,241 @@
+#include "core/system/folder_names.h"
+
+#include <dirent.h>
+#include <sys/inotify.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string_view>
+
+namespace
+{
+
+struct Names {
+    std::set<std::string, std::less<>> files;
+    std::set<std::string, std::less<>> others; // folders, links and what else may be one: looked at each time
+
+    void add(std::string_view name, bool isFile) { (isFile ? files : others).emplace(name); }
+    void drop(std::string_view name)
+    {
+        for (auto *names : {&files, &others})
+            if (const auto found = names->find(name); found != names->end())
+                names->erase(found);
+    }
+};
+
+// Calls found(name, whether it is a plain file) in the folder's own order
+template <class Found>
+void read(const std::string &folder, Found found)
+{
+    DIR *stream = opendir(folder.c_str());
+    if (!stream)
+        return;
+    while (const dirent *entry = readdir(stream)) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..")
+            found(name, entry->d_type != DT_DIR && entry->d_type != DT_LNK && entry->d_type != DT_UNKNOWN);
+    }
+    closedir(stream);
+}
+
+bool isFolder(const std::string &path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+// ---- What the system tells
+
+// On others it doesn't tell what is changed from elsewhere.
+bool isLocal(const std::string &folder)
+{
+    constexpr unsigned long ext = 0xEF53, xfs = 0x58465342, btrfs = 0x9123683E, f2fs = 0xF2F52010,
+                            zfs = 0x2FC12FC1, memory = 0x01021994, layers = 0x794C7630;
+    struct statfs status;
+    if (statfs(folder.c_str(), &status) != 0)
+        return false;
+    const auto kind = static_cast<unsigned long>(status.f_type) & 0xFFFFFFFF;
+    constexpr unsigned long local[] = {ext, xfs, btrfs, f2fs, zfs, memory, layers};
+    return std::find(std::begin(local), std::end(local), kind) != std::end(local);
+}
+
+class LargeFolders
+{
+  public:
+    ~LargeFolders() { end(); }
+
+    // Null where its names aren't kept
+    const Names *namesIn(const std::string &folder)
+    {
+        if (news >= 0 && owner != getpid())
+            return nullptr; // what a forked process takes of the news, the first one misses
+        if (news < 0 && !begin())
+            return nullptr;
+
+        // For a folder that is watched already this answers the same number; another one of that name has another.
+        const int watch = inotify_add_watch(news, folder.c_str(),
+                                            IN_ONLYDIR | IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO);
+        if (watch < 0)
+            return nullptr;
+        takeNews();
+        if (const auto known = kept.find(watch); known != kept.end()) {
+            known->second.folder = folder;
+            return &known->second;
+        }
+
+        Kept read_{{}, folder};
+        if (isLocal(folder))
+            read(folder, [&](std::string_view name, bool isFile) { read_.add(name, isFile); });
+        if (read_.files.size() < worthKeeping) {
+            inotify_rm_watch(news, watch);
+            return nullptr;
+        }
+        return &(kept[watch] = std::move(read_));
+    }
+
+  private:
+    struct Kept : Names {
+        std::string folder;
+    };
+
+    static constexpr size_t worthKeeping = 250; // fewer are read in no time
+
+    bool begin()
+    {
+        news = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+        owner = getpid();
+        return news >= 0;
+    }
+
+    void end()
+    {
+        if (news >= 0)
+            close(news);
+        news = -1;
+        kept.clear();
+    }
+
+    // What was read after a change may hold it already: the last word on a name is right all the same.
+    void takeNews()
+    {
+        alignas(inotify_event) char buffer[1 << 16];
+        for (ssize_t size; (size = ::read(news, buffer, sizeof buffer)) > 0;)
+            for (const char *at = buffer; at < buffer + size;) {
+                const auto &event = *reinterpret_cast<const inotify_event *>(at);
+                at += sizeof event + event.len;
+                take(event);
+            }
+    }
+
+    void take(const inotify_event &event)
+    {
+        if (event.mask & IN_Q_OVERFLOW)
+            return kept.clear();
+        const auto found = kept.find(event.wd);
+        if (found == kept.end())
+            return;
+        if (event.mask & IN_IGNORED) {
+            kept.erase(found);
+            return;
+        }
+        if (event.len == 0)
+            return;
+
+        Kept &names = found->second;
+        names.drop(event.name);
+        struct stat status;
+        if (event.mask & (IN_CREATE | IN_MOVED_TO))
+            names.add(event.name, lstat((names.folder + "/" + event.name).c_str(), &status) == 0 &&
+                                      S_ISREG(status.st_mode));
+    }
+
+    int news = -1;
+    pid_t owner = 0;
+    std::map<int, Kept> kept; // by the numbers of their watches
+};
+
+} // namespace
+
+// ---- Entries
+
+namespace
+{
+class Beginnings
+{
+  public:
+    // Sorted, and none that begins with another: so at most one fits a name, the last one that isn't behind it.
+    explicit Beginnings(std::vector<std::string> wanted)
+    {
+        std::sort(wanted.begin(), wanted.end());
+        for (std::string &beginning : wanted)
+            if (all.empty() || !beginning.starts_with(all.back()))
+                all.push_back(std::move(beginning));
+    }
+
+    bool fit(std::string_view name) const
+    {
+        const auto behind = std::upper_bound(all.begin(), all.end(), name);
+        return behind != all.begin() && name.starts_with(behind[-1]);
+    }
+
+    std::vector<std::string> all;
+};
+} // namespace
+
+// What lies there under names that are no plain files
+static void addOther(const std::string &folder, std::string_view name, const Beginnings &beginnings,
+                     std::vector<vn_FolderEntry> &entries)
+{
+    const bool leadsOn = isFolder(folder + "/" + std::string(name));
+    if (leadsOn || beginnings.fit(name))
+        entries.push_back({std::string(name), leadsOn});
+}
+
+static std::vector<vn_FolderEntry> readEntries(const std::string &folder, const Beginnings &beginnings)
+{
+    std::vector<vn_FolderEntry> entries;
+    read(folder, [&](std::string_view name, bool isFile) {
+        if (!isFile)
+            addOther(folder, name, beginnings, entries);
+        else if (beginnings.fit(name))
+            entries.push_back({std::string(name), false});
+    });
+    return entries;
+}
+
+static std::vector<vn_FolderEntry> keptEntries(const std::string &folder, const Names &names,
+                                               const Beginnings &beginnings)
+{
+    std::vector<vn_FolderEntry> entries;
+    for (const std::string &beginning : beginnings.all)
+        for (auto at = names.files.lower_bound(beginning);
+             at != names.files.end() && at->starts_with(beginning); ++at)
+            entries.push_back({*at, false});
+    for (const std::string &name : names.others)
+        addOther(folder, name, beginnings, entries);
+    return entries;
+}
+
+std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
+                                             const std::vector<std::string> &wanted)
+{
+    static std::mutex oneAtATime;
+    static LargeFolders folders;
+
+    // A thread that dies in here must not keep the emergency save waiting.
+    const Beginnings beginnings(wanted);
+    const std::unique_lock guard(oneAtATime, std::try_to_lock);
+    const bool isForAll = beginnings.fit("");
+    const Names *names = guard && !isForAll ? folders.namesIn(folder) : nullptr;
+    std::vector<vn_FolderEntry> entries =
+        names ? keptEntries(folder, *names, beginnings) : readEntries(folder, beginnings);
+    std::sort(entries.begin(), entries.end(),
+              [](const vn_FolderEntry &a, const vn_FolderEntry &b) { return a.name < b.name; });
+    return entries;
+}

@@ -1,0 +1,73 @@
+#include "core/system/folder_names.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace
+{
+
+namespace fs = std::filesystem;
+
+class LargeFolder : public testing::Test
+{
+  protected:
+    fs::path top, folder;
+
+    void SetUp() override
+    {
+        std::string name = fs::temp_directory_path() / "namesXXXXXX";
+        top = mkdtemp(name.data());
+        folder = top / "MODELS";
+        fill(folder);
+    }
+    void TearDown() override { fs::remove_all(top); }
+
+    static void make(const fs::path &file) { std::ofstream(file) << "x"; }
+    static void fill(const fs::path &folder)
+    {
+        fs::create_directory(folder);
+        for (int i = 0; i < 300; ++i)
+            make(folder / ("other" + std::to_string(i)));
+    }
+
+    std::string found() const
+    {
+        std::string all;
+        for (const vn_FolderEntry &entry : vn_folderEntries(folder, {"wheel.", "car.", "car.left."}))
+            all += entry.name + (entry.isFolder ? "/ " : " ");
+        return all;
+    }
+};
+
+// Whoever changes the folder, the next look sees it.
+TEST_F(LargeFolder, IsKnownAsItIsNow)
+{
+    const struct {
+        std::function<void()> change;
+        const char *found;
+    } steps[] = {
+        {[] {}, ""},
+        {[&] { make(folder / "wheel.1"); }, "wheel.1 "},
+        {[&] { make(folder / "car.left.1"); }, "car.left.1 wheel.1 "},
+        {[&] { fs::create_directory(folder / "old"); }, "car.left.1 old/ wheel.1 "},
+        {[&] { fs::rename(folder / "wheel.1", folder / "wheel.2"); }, "car.left.1 old/ wheel.2 "},
+        {[&] { fs::rename(folder / "wheel.2", folder / "old" / "wheel.2"); }, "car.left.1 old/ "},
+        {[&] { fs::create_directory_symlink("old", folder / "link"); }, "car.left.1 link/ old/ "},
+        {[&] { fs::create_symlink("other1", folder / "wheel.3"); }, "car.left.1 link/ old/ wheel.3 "},
+        {[&] { fs::remove_all(folder / "old"); }, "car.left.1 wheel.3 "},
+        {[&] { fs::rename(folder, top / "away"), fill(folder), make(folder / "car.1"); }, "car.1 "},
+        {[&] { fs::remove_all(folder); }, ""},
+    };
+    for (size_t i = 0; i < std::size(steps); ++i) {
+        steps[i].change();
+        EXPECT_EQ(steps[i].found, found()) << "after step " << i;
+    }
+}
+
+} // namespace
