@@ -80,6 +80,34 @@ TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
     EXPECT_LE(differFromOneByOne(frame, 1e-5f), 2); // on an edge
 }
 
+// Neighbours are coloured together, whatever material and light meet there.
+TEST(Sampling, ColoursManyPlainSurfacesAsOneByOne)
+{
+    Frame frame(40, 30);
+    for (const int model : {VN_SHADING_LAMBERT, VN_SHADING_PHONG, VN_SHADING_BLINN}) {
+        __VN_Material &material = frame.material(model, {0.3f, 0.2f * float(model), 0.5f, 0});
+        material.work.ambient = {0.1f, 0.05f, 0, 0};
+        for (int i = 0; i < 3; ++i)
+            frame.sphere({float(3 * i - 3), float(3 * ((i + model) % 3) - 3), -6 - float(model)}, 1.5f, 4,
+                         material);
+        frame.rectangle({float(5 * model - 22), -6, -12}, {5, 0, 0}, {0, 12, -3}, material);
+    }
+    frame.pointLight({-5, 6, 2}).shadowType = VN_SHADOW_TRACED;
+    light &near = frame.pointLight({4, -3, -3});
+    near.start = 3;
+    near.end = 9;
+    near.falloffOn = 1;
+    near.shadowType = VN_SHADOW_TRACED;
+    light &spot = frame.pointLight({0, 5, 0});
+    spot.type = VN_LIGHT_SPOT;
+    spot.interest = {0, 0, -8};
+    light &sun = frame.pointLight({1, 1, 1});
+    sun.type = VN_LIGHT_INFINITE;
+    VN_ren.antalias = 0;
+    frame.prepare();
+    EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
+}
+
 // Of the ghosts of a moving ball, which throw shadows on each other, not all are shaded.
 TEST(Sampling, SeesARowOfGhostsAsIfEachWereShaded)
 {

@@ -42,6 +42,8 @@ void vn_EyeSamples::begin(int count)
     nearest.assign(padded, -1);
     triangles.clear();
     layers.clear();
+    isLayered.clear();
+    arePlain = vn_PlainSurfaces::areThere();
     ahead.assign(padded, nullptr);
     nbAhead = 0;
 }
@@ -154,6 +156,10 @@ void vn_EyeSamples::finish()
             return a.sample < b.sample;
         return a.hit.key != b.hit.key ? a.hit.key > b.hit.key : a.hit.triangle > b.hit.triangle;
     });
+    if (!layers.empty())
+        isLayered.resize(nearest.size());
+    for (const Layer &layer : layers)
+        isLayered[layer.sample] = true;
 }
 
 // ---- One sample
@@ -223,6 +229,7 @@ vn_EyeSamples::Hit vn_EyeSamples::opaqueHit(int sample) const
     return {key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
 }
 
+// What they send to lights and mirrors, together
 void vn_EyeSamples::traceSecondary(const int *samples, int count)
 {
     for (int i = 0; i < nbAhead; ++i)
@@ -231,20 +238,10 @@ void vn_EyeSamples::traceSecondary(const int *samples, int count)
     if (!VN_database.boxes)
         return;
 
-    // Their surfaces have left the cache since the samples met them: all are fetched at once.
-    for (int i = 0; i < count; ++i)
-        if (const int32_t triangle = nearest[samples[i]]; triangle >= 0) {
-            __builtin_prefetch(triangles[triangle]);
-            __builtin_prefetch(&triangles[triangle]->renderFlags);
-        }
     for (int i = 0; i < count; ++i) {
         const int sample = samples[i];
         if (nearest[sample] < 0)
             continue;
-        for (const VN_RVertex *vertex : triangles[nearest[sample]]->vertex) {
-            __builtin_prefetch(&vertex->camPosition);
-            __builtin_prefetch(&vertex->camNormal.z);
-        }
         new (&raysAhead[nbAhead]) VN_Ray(rayTo(opaqueHit(sample), sample)); // in place, without a copy
         ahead[sample] = &raysAhead[nbAhead];
         owners[nbAhead++] = sample;
@@ -263,18 +260,9 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
 
 // ---- The whole colour
 
-VN_RGBAZO vn_EyeSamples::colour(int sample)
+VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
 {
     VN_RGBAZO colour = vn_background();
-    seen.clear();
-    if (layers.empty()) { // as in most pictures: what is seen is one opaque surface, or none
-        if (nearest[sample] < 0)
-            return colour;
-        VN_Ray ray = ahead[sample] ? *ahead[sample] : rayTo(opaqueHit(sample), sample);
-        seen.push_back(ray.triangle->elemIndex);
-        return VN_shade(&ray, colour, 1);
-    }
-
     gather(sample);
     const size_t nbVisible = measureShares();
     if (nbVisible < hits.size())
@@ -291,9 +279,54 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
             colour.a = part * colour.a + rest * behind.a;
         }
     }
+    return colour;
+}
+
+void vn_EyeSamples::colour(const int *samples, int count, VN_RGBAZO *colours)
+{
+    // Their surfaces have left the cache since the samples met them: all are fetched at once.
+    for (int i = 0; i < count; ++i)
+        if (const int32_t triangle = nearest[samples[i]]; triangle >= 0) {
+            __builtin_prefetch(triangles[triangle]);
+            __builtin_prefetch(&triangles[triangle]->renderFlags);
+        }
+
+    int others[vn_mostBundled], places[vn_mostBundled], nbOthers = 0;
+    for (int i = 0; i < count; ++i) {
+        const int sample = samples[i];
+        const int32_t number = nearest[sample];
+        if (number >= 0)
+            for (const VN_RVertex *vertex : triangles[number]->vertex) {
+                __builtin_prefetch(&vertex->camPosition);
+                __builtin_prefetch(&vertex->camNormal.z);
+            }
+        if ((!isLayered.empty() && isLayered[sample]) ||
+            (number >= 0 && !(arePlain && vn_PlainSurfaces::isPlain(*triangles[number])))) {
+            places[nbOthers] = i;
+            others[nbOthers++] = sample;
+        } else if (number < 0) {
+            colours[i] = vn_background();
+        } else {
+            plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]}, key[sample],
+                              {weights[0][sample], weights[1][sample], weights[2][sample]}, triangles[number],
+                              &colours[i]);
+        }
+    }
+    plainSurfaces.colour();
+    if (nbOthers == 0)
+        return;
+    traceSecondary(others, nbOthers);
+    for (int i = 0; i < nbOthers; ++i)
+        colours[places[i]] = colourLayers(others[i]);
+}
+
+const std::vector<int32_t> &vn_EyeSamples::models(int sample)
+{
+    gather(sample);
+    seen.clear();
     for (const Hit &hit : hits)
         seen.push_back(triangles[hit.triangle]->elemIndex);
-    return colour;
+    return seen;
 }
 
 // ---- A sample by itself

@@ -7,6 +7,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
+#include "core/render/shading/plain_surfaces.h"
 #include "core/render/shading/secondary_rays.h"
 
 struct __VN_Material;
@@ -25,13 +26,11 @@ class vn_EyeSamples
     void meet(const vn_EyeTriangle &triangle, int first, int last);
     void finish(); // when all triangles have come
 
-    // What is coloured soon after one another should have its secondary rays traced together: up to
-    // vn_mostBundled samples
-    void traceSecondary(const int *samples, int count);
-    VN_RGBAZO colour(int sample);
+    // Up to vn_mostBundled at once, which take less time together
+    void colour(const int *samples, int count, VN_RGBAZO *colours);
 
-    // Element indexes of the models that the sample coloured last shows, near to far
-    const std::vector<int32_t> &models() const { return seen; }
+    // Element indexes of the models that a sample shows, near to far; until the next call
+    const std::vector<int32_t> &models(int sample);
 
   private:
     struct Hit {
@@ -45,6 +44,9 @@ class vn_EyeSamples
         int sample;
         Hit hit;
     };
+
+    void traceSecondary(const int *samples, int count);
+    VN_RGBAZO colourLayers(int sample);
 
     Hit opaqueHit(int sample) const; // the nearest
     float leastOpacity(const Hit &hit) const;
@@ -87,12 +89,15 @@ class vn_EyeSamples
     std::vector<int32_t> nearest; // triangle of each sample, -1 none
     std::vector<tn *> triangles;
     std::vector<Layer> layers;
-    std::vector<Hit> hits; // of the sample in hand
+    std::vector<char> isLayered; // of each sample; empty without layers
+    std::vector<Hit> hits;       // of the sample in hand
     std::vector<float> shares;
     std::vector<Ghost> ghosts;
     std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
+    bool arePlain; // most surfaces
+    vn_PlainSurfaces plainSurfaces;
     vn_SecondaryRays secondaryRays;
     // To the opaque surface of each sample, null unless its secondary rays are traced
     std::vector<const VN_Ray *> ahead;

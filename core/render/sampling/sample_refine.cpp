@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <numeric>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
@@ -184,18 +185,10 @@ class Division
         places[0] = 0;
         places[cells] = 1;
         halve(0, 1);
-        for (int row = 0; row <= cells; ++row)
-            for (int column = 0; column <= cells; ++column) {
-                const bool corner = row % cells == 0 && column % cells == 0;
-                const bool used = places[row] >= 0 && places[column] >= 0 && !corner;
-                samples.push_back(used ? count++ : -1);
-            }
     }
 
     float place(int cell) const { return places[cell]; }
     int middle(int from, int to) const { return int((places[from] + places[to]) / 2 * float(cells)); }
-    int sample(int column, int row) const { return samples[row * (cells + 1) + column]; }
-    int nbSamples() const { return count; }
 
   private:
     void halve(float from, float to)
@@ -208,177 +201,172 @@ class Division
         halve(middle, to);
     }
 
-    int count = 0;
     std::vector<float> places;
-    std::vector<int> samples; // numbers of the samples inside and on the edges, -1 for corners
 };
 
+// Pixels become parts, and these again, level by level: all samples that a level needs are coloured together.
 class Refinement
 {
   public:
-    explicit Refinement(const Candidates &candidates)
-        : candidates(candidates), inside(size_t(division.cells + 1) * (division.cells + 1))
-    {
-    }
+    explicit Refinement(const Candidates &candidates) : candidates(candidates) {}
 
-    void begin(const vn_SampleRows &samples)
+    // So many pixels at once don't leave the cache.
+    size_t mostPixels() const { return std::max(65536 / ((division.cells + 1) * (division.cells + 1)), 8); }
+
+    void refine(const vn_SampleRows &corners, const std::pair<int, int> *coarse, size_t count,
+                const vn_SampleRows &pixels)
     {
-        corners = &samples;
-        width = corners->right - corners->left + 1;
-        for (int i = 0; i < 2; ++i) {
-            edges[i].resize(width * division.cells);
-            sides[i].assign(division.cells + 1, {});
+        begin(corners, coarse, count);
+        for (size_t from = 0, to; from < parts.size(); from = to) {
+            to = parts.size();
+            for (size_t i = from; i < to; ++i)
+                divide(i);
+            colourNewPlaces();
         }
-        inside.assign(inside.size(), {});
-    }
-
-    // What other rows find here: nothing. To clear all of it takes longer than to refine a few pixels
-    void forget(const std::vector<std::pair<int, int>> &pixels)
-    {
-        for (const auto &[column, row] : pixels)
-            for (std::vector<Entry> &edge : edges)
-                for (int cell = 0; cell < division.cells; ++cell)
-                    edge[cell * width + size_t(column - corners->left)].column = INT32_MIN;
-    }
-
-    // Pixels that are refined one after the other are looked at together.
-    static constexpr int mostPixels = 8;
-    void look(const std::pair<int, int> *pixels, int count)
-    {
-        const int cells = division.cells;
-        samples.begin(count * division.nbSamples());
-        nbAhead = 0;
-        for (int i = 0; i < count; ++i)
-            candidates.fetch(pixels[i].first, pixels[i].second);
-        for (int i = 0; i < count; ++i) {
-            moveTo(pixels[i], i);
-            for (int r = 0; r <= cells; ++r)
-                for (int c = 0; c <= cells; ++c)
-                    if (const int number = division.sample(c, r); number >= 0)
-                        samples.aim(first + number, float(column) + division.place(c),
-                                    float(row) + division.place(r));
-            // What all samples of the pixel meet: to look for them one by one takes as long.
-            candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
-                samples.meet(triangle, first, first + division.nbSamples() - 1);
-            });
-            traceAhead();
-        }
-        samples.finish();
-        int numbers[vn_mostBundled];
-        for (int i = 0; i < nbAhead; ++i)
-            numbers[i] = ahead[i].number;
-        samples.traceSecondary(numbers, nbAhead);
-    }
-
-    // The i-th of them
-    VN_RGBAZO refine(const std::pair<int, int> &pixel, int i)
-    {
-        moveTo(pixel, i);
-        return colour(0, division.cells, 0, division.cells);
+        for (size_t i = parts.size(); i-- > 0;)
+            join(parts[i]);
+        for (size_t i = 0; i < count; ++i)
+            *pixels.at(coarse[i].first, coarse[i].second) = parts[i].colour;
     }
 
   private:
-    void moveTo(const std::pair<int, int> &pixel, int i)
-    {
-        column = pixel.first;
-        row = pixel.second;
-        first = i * division.nbSamples();
-    }
-
-    // A sample that has its colour, by its place in cells
-    struct Entry {
-        int32_t column = INT32_MIN, row;
-        VN_RGBAZO colour;
-
-        bool isAt(int32_t atColumn, int32_t atRow) const { return column == atColumn && row == atRow; }
+    // Of a pixel; the first ones are whole pixels. Sides lie in cells, corners are places
+    struct Part {
+        int32_t pixel, left, right, low, high;
+        int32_t corners[4];
+        int32_t first = 0; // of the parts that stand for the coarse corners
+        unsigned coarse = 0;
+        VN_RGBAZO colour = {};
+    };
+    struct Place {
+        int32_t column, row; // in cells of the picture
+        int32_t pixel, cellColumn, cellRow;
     };
 
-    // Pixels share the samples on their edges: a whole row with those below, a side with the one to the right.
-    Entry &entryOf(int cellColumn, int cellRow)
+    void begin(const vn_SampleRows &corners, const std::pair<int, int> *coarse, size_t count)
     {
         const int cells = division.cells;
-        if (cellRow % cells == 0)
-            return edges[(row + cellRow / cells) & 1][cellColumn * width + size_t(column - corners->left)];
-        if (cellColumn % cells == 0)
-            return sides[(column + cellColumn / cells) & 1][cellRow];
-        return inside[cellRow * cells + cellColumn];
+        pixels = coarse;
+        parts.clear();
+        places.clear();
+        colours.clear();
+        found.assign(std::bit_ceil(2 * count * size_t(cells + 1) * size_t(cells + 1)), -1);
+        for (size_t i = 0; i < count; ++i) {
+            VN_RGBAZO c[4];
+            readCorners(corners, coarse[i].first, coarse[i].second, c);
+            const auto first = int32_t(colours.size());
+            colours.insert(colours.end(), c, c + 4);
+            places.resize(colours.size()); // nobody looks for these
+            parts.push_back({int32_t(i), 0, cells, 0, cells, {first, first + 1, first + 2, first + 3}});
+        }
     }
 
-    VN_RGBAZO colour(int left, int right, int low, int high)
+    void readPart(const Part &part, VN_RGBAZO (&c)[4]) const
     {
-        const int columns[4] = {left, right, left, right}, rows[4] = {low, low, high, high};
-        VN_RGBAZO c[4];
         for (int i = 0; i < 4; ++i)
-            c[i] = sample(columns[i], rows[i]);
-        const VN_RGBAZO middle = mean(c);
-        if (high - low <= 1 || !isSharp(middle))
-            return middle;
+            c[i] = colours[part.corners[i]];
+    }
 
-        const int h = division.middle(left, right), v = division.middle(low, high);
+    void divide(size_t number)
+    {
+        const Part part = parts[number];
+        VN_RGBAZO c[4];
+        readPart(part, c);
+        const VN_RGBAZO middle = mean(c);
+        parts[number].colour = middle;
+        if (part.high - part.low <= 1 || !isSharp(middle))
+            return;
+
+        const int h = division.middle(part.left, part.right), v = division.middle(part.low, part.high);
         const unsigned coarse = differing(c, middle);
+        parts[number].coarse = coarse;
+        parts[number].first = int32_t(parts.size());
         for (int i = 0; i < 4; ++i)
             if (coarse & 1u << i) {
                 const bool isRight = i & 1, isUpper = i & 2;
-                c[i] = colour(isRight ? h : left, isRight ? right : h, isUpper ? v : low, isUpper ? high : v);
+                Part own = {part.pixel,
+                            isRight ? h : part.left,
+                            isRight ? part.right : h,
+                            isUpper ? v : part.low,
+                            isUpper ? part.high : v,
+                            {}};
+                for (int k = 0; k < 4; ++k)
+                    own.corners[k] = k == i ? part.corners[i]
+                                            : placeOf(part.pixel, k & 1 ? own.right : own.left,
+                                                      k & 2 ? own.high : own.low);
+                parts.push_back(own);
             }
-        return coarse ? mean(c) : middle;
     }
 
-    // The samples that `colour` will ask for first, unless a neighbour has them
-    void traceAhead()
+    void join(Part &part) const
     {
-        VN_RGBAZO c[4];
-        readCorners(*corners, column, row, c);
-        const VN_RGBAZO middle = mean(c);
-        const int cells = division.cells, half = division.middle(0, cells);
-        const unsigned coarse = differing(c, middle);
-        for (int i = 0; i < 4; ++i)
-            if (coarse & 1u << i)
-                for (int corner = 0; corner < 4; ++corner)
-                    traceAhead(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
-                               i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
-    }
-
-    void traceAhead(int cellColumn, int cellRow)
-    {
-        const int number = division.sample(cellColumn, cellRow);
-        const int placeColumn = column * division.cells + cellColumn,
-                  placeRow = row * division.cells + cellRow;
-        if (number < 0 || nbAhead == vn_mostBundled ||
-            entryOf(cellColumn, cellRow).isAt(placeColumn, placeRow))
+        if (!part.coarse)
             return;
-        for (int i = 0; i < nbAhead; ++i)
-            if (ahead[i].column == placeColumn && ahead[i].row == placeRow)
-                return;
-        ahead[nbAhead++] = {placeColumn, placeRow, first + number};
+        VN_RGBAZO c[4];
+        readPart(part, c);
+        int next = part.first;
+        for (int i = 0; i < 4; ++i)
+            if (part.coarse & 1u << i)
+                c[i] = parts[next++].colour;
+        part.colour = mean(c);
     }
 
-    VN_RGBAZO sample(int cellColumn, int cellRow)
+    // Neighbours share those on their edges.
+    int32_t placeOf(int32_t pixel, int cellColumn, int cellRow)
     {
         const int cells = division.cells;
-        const int number = division.sample(cellColumn, cellRow);
-        if (number < 0)
-            return *corners->at(column + cellColumn / cells, row + cellRow / cells);
+        if (cellColumn % cells == 0 && cellRow % cells == 0)
+            return parts[pixel].corners[(cellColumn ? 1 : 0) + (cellRow ? 2 : 0)];
 
-        const int placeColumn = column * cells + cellColumn, placeRow = row * cells + cellRow;
-        Entry &entry = entryOf(cellColumn, cellRow);
-        if (!entry.isAt(placeColumn, placeRow))
-            entry = {placeColumn, placeRow, samples.colour(first + number)};
-        return entry.colour;
+        const int32_t column = pixels[pixel].first * cells + cellColumn,
+                      row = pixels[pixel].second * cells + cellRow;
+        size_t at = uint32_t(column) * 0x9e3779b1u ^ uint32_t(row) * 0x85ebca77u;
+        for (at ^= at >> 15;; ++at) {
+            int32_t &entry = found[at & (found.size() - 1)];
+            if (entry < 0) {
+                entry = int32_t(places.size());
+                places.push_back({column, row, pixel, cellColumn, cellRow});
+                return entry;
+            }
+            if (places[entry].column == column && places[entry].row == row)
+                return entry;
+        }
+    }
+
+    void colourNewPlaces()
+    {
+        const size_t known = colours.size(), count = places.size() - known;
+        const Place *added = places.data() + known;
+        samples.begin(int(count));
+        for (size_t i = 0, next; i < count; i = next) {
+            const auto [column, row] = pixels[added[i].pixel];
+            for (next = i; next < count && added[next].pixel == added[i].pixel; ++next)
+                samples.aim(int(next), float(column) + division.place(added[next].cellColumn),
+                            float(row) + division.place(added[next].cellRow));
+            // What all samples of the pixel meet: to look for them one by one takes as long.
+            candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
+                samples.meet(triangle, int(i), int(next) - 1);
+            });
+        }
+        samples.finish();
+
+        colours.resize(places.size());
+        int numbers[vn_mostBundled];
+        for (size_t i = 0; i < count; i += vn_mostBundled) {
+            const int together = int(std::min<size_t>(vn_mostBundled, count - i));
+            std::iota(numbers, numbers + together, int(i));
+            samples.colour(numbers, together, &colours[known + i]);
+        }
     }
 
     const Division division;
     const Candidates &candidates;
-    const vn_SampleRows *corners;
-    size_t width;                                  // of their rows
-    std::vector<Entry> edges[2], sides[2], inside; // edges: by cell, then by column
-
-    int column, row, first; // the pixel in hand, and its first sample
+    const std::pair<int, int> *pixels;
+    std::vector<Part> parts;
+    std::vector<Place> places;
+    std::vector<VN_RGBAZO> colours; // of the places
+    std::vector<int32_t> found;     // a hash table of places
     vn_EyeSamples samples;
-    struct {
-        int32_t column, row, number;
-    } ahead[vn_mostBundled];
-    int nbAhead = 0;
 };
 
 } // namespace
@@ -417,14 +405,6 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
         return;
 
     candidates.gather(spans);
-    refinement.begin(corners);
-    for (size_t i = 0; i < coarse.size(); i += Refinement::mostPixels) {
-        const int count = int(std::min<size_t>(Refinement::mostPixels, coarse.size() - i));
-        refinement.look(&coarse[i], count);
-        for (int k = 0; k < count; ++k) {
-            const auto &[column, row] = coarse[i + size_t(k)];
-            *pixels.at(column, row) = refinement.refine({column, row}, k);
-        }
-    }
-    refinement.forget(coarse);
+    for (size_t i = 0; i < coarse.size(); i += refinement.mostPixels())
+        refinement.refine(corners, &coarse[i], std::min(refinement.mostPixels(), coarse.size() - i), pixels);
 }

@@ -168,12 +168,9 @@ class Picture
     {
         int numbers[vn_mostBundled];
         std::iota(numbers, numbers + count, first);
-        samples.traceSecondary(numbers, count);
-        for (int i = 0; i < count; ++i) {
-            colours[i] = samples.colour(first + i);
-            if (VN_ren.dotabs)
-                tags.mark(samples.models(), column + i, row);
-        }
+        samples.colour(numbers, count, colours);
+        for (int i = 0; VN_ren.dotabs && i < count; ++i)
+            tags.mark(samples.models(first + i), column + i, row);
     }
 
     const vn_SpanIndex spans;

@@ -17,60 +17,17 @@
 #include "core/render/shading/shadow_map.h"
 #include "core/system/vector_operators.h"
 
-static void add(VN_RGBA &sum, const VN_RGBA &colour, const VN_RGBA &light, float part)
-{
-    sum.red += colour.red * light.red * part;
-    sum.green += colour.green * light.green * part;
-    sum.blue += colour.blue * light.blue * part;
-}
-
-static void dim(VN_RGBA &light, float part)
-{
-    light.red *= part;
-    light.green *= part;
-    light.blue *= part;
-}
-
 // ---- What arrives
 
 vn_Lit::vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
-    : surface(surface), ray(ray), isBack(dot(surface.facing, ray.direction) > 0.0001f),
+    : surface(surface), ray(ray), isBack(vn_isBack(surface.facing, ray.direction)),
       normal(isBack ? -own : own)
 {
 }
 
 bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine)
 {
-    auto &[towards, distance, arriving] = shine;
-    distance = 100000;
-    if (source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN) {
-        towards = source.direction;
-        if (fabsf(towards.x) < 0.0001f && fabsf(towards.y) < 0.0001f && fabsf(towards.z) < 0.0001f)
-            return false;
-    } else {
-        towards = source.renPosition - lit.surface.point;
-        distance = sqrtf(dot(towards, towards));
-        if (distance != 0)
-            towards *= 1 / distance;
-    }
-    if (!(dot(lit.normal, towards) >= 0.0001f))
-        return false;
-
-    arriving = source.colour;
-    if (source.falloffOn) {
-        if (distance > source.end)
-            return false;
-        if (distance > source.start)
-            dim(arriving, 1 - (distance - source.start) / (source.end - source.start));
-    }
-    if (source.type == VN_LIGHT_SPOT) {
-        const float cosine = -dot(source.spotDir, towards);
-        if (cosine < 0 || cosine <= source.outerCos)
-            return false;
-        if (cosine < source.innerCos)
-            dim(arriving, 1 - (cosine - source.innerCos) / source.cosSpan);
-    }
-    return true;
+    return vn_shinesOn(source, lit.surface.point, lit.normal, shine);
 }
 
 // ---- Shadows
@@ -110,23 +67,16 @@ static float mapShadow(const light &source, const VN_Vector &point)
     return float(std::clamp(part, 0.0, 1.0));
 }
 
-// A round surface is made of flat triangles. Near the border of its dark side these would shade one another in steps,
-// so the way to a light begins on the round surface: where the planes lie that touch it at the corners.
 static VN_Vector onRoundSurface(const vn_Lit &lit)
 {
     const vn_Surface &surface = lit.surface;
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
         return surface.point;
 
-    VN_Vector point = surface.point;
-    const float side = lit.isBack ? -1 : 1;
-    for (int i = 0; i < 3; ++i) {
-        const VN_RVertex &corner = *surface.triangle->vertex[i];
-        const float height = dot(surface.point - corner.camPosition, corner.camNormal);
-        if (height * side < 0)
-            point -= surface.weights[i] * height * corner.camNormal;
-    }
-    return point;
+    const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
+    const VN_Vector corners[3] = {vertex[0]->camPosition, vertex[1]->camPosition, vertex[2]->camPosition},
+                    normals[3] = {vertex[0]->camNormal, vertex[1]->camNormal, vertex[2]->camNormal};
+    return vn_onRoundSurface(surface.point, corners, normals, surface.weights, lit.isBack);
 }
 
 VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
@@ -140,84 +90,55 @@ VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
     return ray;
 }
 
+void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, int known,
+                         vn_LightOf<VN_Vector> &arriving)
+{
+    if (known == 1 + VN_CLEAR)
+        return;
+    const VN_RGBA passed = vn_sTrace(&way, from, way.t, &source, known);
+    arriving.red *= passed.red;
+    arriving.green *= passed.green;
+    arriving.blue *= passed.blue;
+}
+
+void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving)
+{
+    if (source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP)
+        vn_dim(arriving, mapShadow(source, point));
+}
+
 // What stands before a light, by its number, takes its share.
 static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Shine &shine)
 {
-    if (source.shadowType == VN_SHADOW_TRACED) {
-        const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
-        const int known =
-            secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
-        if (known == 1 + VN_CLEAR)
-            return;
-        VN_Ray ray = vn_wayToLight(lit, shine);
-        const VN_RGBA passed = vn_sTrace(&ray, lit.surface.triangle, shine.distance, &source, known);
-        shine.arriving.red *= passed.red;
-        shine.arriving.green *= passed.green;
-        shine.arriving.blue *= passed.blue;
-    } else if (source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP) {
-        dim(shine.arriving, mapShadow(source, lit.surface.point));
-    }
-}
+    if (source.shadowType != VN_SHADOW_TRACED)
+        return vn_castMappedShadow(source, lit.surface.point, shine.arriving);
 
-// ---- What the surface makes of it
-
-// Highlights make a transparent surface denser.
-static void cover(float &alpha, const VN_RGBA &colour, float part)
-{
-    if (!vn_renNoSpecAlpha)
-        alpha = std::min(1.0f, alpha + (colour.red + colour.green + colour.blue) / 3 * alpha * part);
-}
-
-static void addHighlight(vn_Lit &lit, const VN_Vector &towards, const VN_RGBA &light, float &alpha)
-{
-    const float least = 0.0001f;
-    const __VN_Material &material = *lit.surface.material;
-    const VN_RGBA &specular = lit.surface.work.specular;
-    const VN_Vector half = vn_unit(towards - lit.ray.direction);
-    const float cosine = dot(lit.normal, half);
-    if (!(cosine >= least))
+    const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
+    const int known =
+        secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
+    if (known == 1 + VN_CLEAR)
         return;
-    const float strength = vn_power(material.specularTable, cosine);
-    if (!(strength >= 0.000001f))
-        return;
-
-    if (material.shadingModel == VN_SHADING_PHONG) {
-        add(lit.colour, specular, light, strength);
-        cover(alpha, specular, strength);
-        return;
-    }
-
-    // Blinn's: small facets shade each other.
-    const VN_Vector eye = -lit.ray.direction;
-    const float eyeHalf = dot(eye, half), eyeNormal = dot(lit.normal, eye);
-    if (!(fabsf(eyeHalf) >= least && fabsf(eyeNormal) >= least))
-        return;
-    const float open = 2 * cosine / eyeHalf;
-    const float part =
-        strength * std::min({1.0f, open * eyeNormal, open * dot(lit.normal, towards)}) / eyeNormal;
-    const VN_RGBA shine = {specular.red * part, specular.green * part, specular.blue * part, 0};
-    add(lit.colour, shine, light, 1);
-    cover(alpha, shine, strength);
+    VN_Ray way = vn_wayToLight(lit, shine);
+    vn_castTracedShadow(source, way, lit.surface.triangle, known, shine.arriving);
 }
 
 void vn_addLights(vn_Lit &lit, float &alpha)
 {
-    const int model = lit.surface.material->shadingModel;
-    const bool isBent = lit.surface.triangle->renderFlags & VN_RENDER_TEXTURED;
+    const vn_Surface &surface = lit.surface;
+    const bool isBent = surface.triangle->renderFlags & VN_RENDER_TEXTURED;
     const vn_SecondaryHits *known = isBent ? nullptr : lit.ray.secondaryHits;
     int number = 0;
     for (const light *source = VN_database.lights; source; source = source->next, ++number) {
         vn_Shine shine;
         if (known && number < vn_SecondaryHits::mostLights && known->obstacles[number])
             shine = known->shines[number];
-        else if (!source->visible || !vn_lightReaches(source, lit.surface.triangle->elemIndex) ||
+        else if (!source->visible || !vn_lightReaches(source, surface.triangle->elemIndex) ||
                  !vn_shines(*source, lit, shine))
             continue;
         if (VN_ren.doshadow)
             castShadow(*source, number, lit, shine);
-        add(lit.colour, lit.surface.work.diffuse, shine.arriving, dot(lit.normal, shine.towards));
-        if (model == VN_SHADING_PHONG || model == VN_SHADING_BLINN)
-            addHighlight(lit, shine.towards, shine.arriving, alpha);
+        vn_addLight(*surface.material, surface.work, lit.ray.direction, lit.normal, shine, true, lit.colour,
+                    alpha);
     }
 }
 
@@ -229,7 +150,7 @@ VN_RGBA vn_faceDiffuse(const vn_Surface &surface)
     for (const light *source = VN_database.lights; source; source = source->next) {
         const float cosine = dot(normal, source->direction);
         if (source->visible && vn_lightReaches(source, surface.triangle->elemIndex) && cosine >= 0.0001f)
-            add(colour, surface.work.diffuse, source->colour, cosine);
+            vn_add(colour, surface.work.diffuse, source->colour, cosine, true);
     }
     return colour;
 }

@@ -20,13 +20,6 @@ vn_SecondaryHits::vn_SecondaryHits(const VN_Ray &hit)
 {
 }
 
-static bool isLit(const __VN_Material &material)
-{
-    return material.shadingModel != VN_SHADING_CONSTANT &&
-           material.shadingModel != VN_SHADING_VERTEX_COLOUR &&
-           material.shadingModel != VN_SHADING_FACE_DIFFUSE;
-}
-
 void vn_SecondaryRays::look(VN_Ray *hits, int count)
 {
     secondaryHits.clear();
@@ -56,7 +49,7 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
             vn_SecondaryHits &at = secondaryHits[i];
             const vn_Lit lit(at.surface, hits[i], at.normal);
             vn_Shine &shine = at.shines[number];
-            if (!isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
+            if (!vn_isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;
             new (&rays[nbRays]) VN_Ray(vn_wayToLight(lit, shine)); // in place, without a copy

@@ -68,8 +68,7 @@ static void setTerms(vn_Surface &surface, VN_Vector &normal)
 
 // ---- Distance
 
-// How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind.
-static float blurAt(float z)
+float vn_blurAt(float z)
 {
     const VN_Camera &camera = VN_database.camera;
     if (camera.dofType == VN_DOF_NONE)
@@ -103,15 +102,14 @@ static void addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point)
 
 // ---- All together
 
-// No number, as from a damaged file, is black.
-static float clampPart(float part)
-{
-    return part > 0 ? std::min(part, 1.0f) : 0;
-}
-
 static VN_RGBAZO result(const VN_RGBA &colour, float alpha, float z, float o)
 {
-    return {clampPart(colour.red), clampPart(colour.green), clampPart(colour.blue), clampPart(alpha), z, o};
+    return {vn_clampPart(colour.red),
+            vn_clampPart(colour.green),
+            vn_clampPart(colour.blue),
+            vn_clampPart(alpha),
+            z,
+            o};
 }
 
 static void mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
@@ -163,7 +161,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
 
-    float o = blurAt(surface.point.z);
+    float o = vn_blurAt(surface.point.z);
     if (eye && o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o))
         o = behind.o;
     if (eye && VN_database.bspRoot)
@@ -185,7 +183,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (opacity < 0.0001f)
         return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
 
-    const float covered = opacity + behind.a - behind.a * opacity;
+    const float covered = vn_covered(opacity, behind.a);
     if (material.shadingModel == VN_SHADING_FACE_DIFFUSE)
         return result(vn_faceDiffuse(surface), covered, surface.point.z, o);
 

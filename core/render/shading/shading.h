@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/render/ray.h"
+#include "core/render/shading/light_formulas.h"
 #include "core/render/shading/surface.h"
 
 struct __VN_Material;
@@ -29,10 +30,27 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
 
 VN_RGBAZO vn_background();
 
+// How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind
+float vn_blurAt(float z);
+
+// The alpha of a surface over another
+inline float vn_covered(float opacity, float behind)
+{
+    return opacity + behind - behind * opacity;
+}
+
 // How much a triangle hides at least of what lies behind it, wherever a ray meets it
 float vn_leastOpacity(const tn &triangle);
 
 // ---- Lights, and the rays that surfaces send out
+
+// Whether lights change its colour, each in its place
+inline bool vn_isLit(const __VN_Material &material)
+{
+    const int model = material.shadingModel;
+    return model != VN_SHADING_CONSTANT && model != VN_SHADING_VERTEX_COLOUR &&
+           model != VN_SHADING_FACE_DIFFUSE;
+}
 
 // A ray's hit under the lights
 struct vn_Lit {
@@ -45,13 +63,6 @@ struct vn_Lit {
     vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own);
 };
 
-// Where a light stands, and what arrives from it
-struct vn_Shine {
-    VN_Vector towards;
-    float distance;
-    VN_RGBA arriving;
-};
-
 // As long as nothing is between; false: none arrives
 bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 
@@ -60,6 +71,12 @@ VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
 
 // All lights, with their shadows, into lit.colour. Highlights make a transparent surface denser, which alpha tells
 void vn_addLights(vn_Lit &lit, float &alpha);
+
+// What its shadow leaves of a light: of one that is traced on its way from a triangle, where `known` is as for vn_sTrace, or
+// of one with a map at a point
+void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, int known,
+                         vn_LightOf<VN_Vector> &arriving);
+void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 
 // The colour under the simplest shading model
 VN_RGBA vn_faceDiffuse(const vn_Surface &surface);

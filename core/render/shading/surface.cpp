@@ -6,6 +6,7 @@
 #include "core/model/model.h"
 #include "core/render/ray.h"
 #include "core/render/ray/triangle_plane.h"
+#include "core/render/shading/light_formulas.h"
 
 // Only textures are the model's own business; all else is in the triangle.
 static const __VN_Model *texturedModel(const tn &triangle)
@@ -32,6 +33,6 @@ VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth)
     const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
     if (!smooth)
         return vertex[0]->camNormal;
-    const float(&w)[3] = surface.weights;
-    return vn_unit(w[0] * vertex[0]->camNormal + w[1] * vertex[1]->camNormal + w[2] * vertex[2]->camNormal);
+    const VN_Vector normals[3] = {vertex[0]->camNormal, vertex[1]->camNormal, vertex[2]->camNormal};
+    return vn_smoothNormal(normals, surface.weights);
 }

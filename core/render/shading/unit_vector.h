@@ -1,12 +1,12 @@
 #pragma once
 
-#include <math.h>
-
+#include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
-// What has no length stays as it is.
-inline VN_Vector vn_unit(const VN_Vector &v)
+// One vector, or eight (lane_vectors.h). What has no length stays as it is.
+template <class Vector>
+VN_LANES_INLINE Vector vn_unit(const Vector &v)
 {
-    const float square = dot(v, v);
-    return square == 0 ? v : v * (1 / sqrtf(square));
+    const VN_NumberOf<Vector> square = dot(v, v);
+    return v * (square == 0.0f ? 1.0f : 1.0f / vn_squareRoot(square));
 }

@@ -1,0 +1,196 @@
+#pragma once
+
+#include "core/matter/jitter.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/render/shading/surface.h"
+#include "core/render/shading/unit_vector.h"
+#include "core/system/lane_vectors.h"
+
+// What a light does to a surface, for one hit or for eight at once: each function stands for VN_Vector with float and bool, and
+// for VN_Vectors with their lanes. Where a single hit would turn away, a mask says what counts.
+
+// ---- The surface
+
+template <class Vector>
+VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3])
+{
+    return vn_unit(weights[0] * normals[0] + weights[1] * normals[1] + weights[2] * normals[2]);
+}
+
+// Does the ray meet the back of a triangle? `facing` is its own normal, of any length
+template <class Vector>
+VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &direction)
+{
+    return dot(facing, direction) > 0.0001f;
+}
+
+// ---- What arrives of a light
+
+template <class Vector>
+struct vn_LightOf {
+    VN_NumberOf<Vector> red, green, blue;
+};
+
+// Where a light stands, and what arrives from it
+template <class Vector>
+struct vn_ShineOf {
+    Vector towards;
+    VN_NumberOf<Vector> distance;
+    vn_LightOf<Vector> arriving;
+};
+using vn_Shine = vn_ShineOf<VN_Vector>;
+
+template <class Vector>
+VN_LANES_INLINE void vn_dim(vn_LightOf<Vector> &light, const VN_NumberOf<Vector> &part)
+{
+    light.red *= part;
+    light.green *= part;
+    light.blue *= part;
+}
+
+// Which hits the light reaches as long as nothing is between. The normal faces the ray
+template <class Vector>
+VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector &point, const Vector &normal,
+                                              vn_ShineOf<Vector> &shine)
+{
+    using Number = VN_NumberOf<Vector>;
+    auto &[towards, distance, arriving] = shine;
+    vn_spread(100000, distance);
+    if (source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN) {
+        const VN_Vector &d = source.direction;
+        vn_spread(d, towards);
+        if (fabsf(d.x) < 0.0001f && fabsf(d.y) < 0.0001f && fabsf(d.z) < 0.0001f)
+            return VN_MaskOf<Vector>{};
+    } else {
+        vn_spread(source.renPosition, towards);
+        towards = towards - point;
+        distance = vn_squareRoot(dot(towards, towards));
+        towards = towards * (distance != 0.0f ? 1.0f / distance : 1.0f);
+    }
+    VN_MaskOf<Vector> reaches = dot(normal, towards) >= 0.0001f;
+
+    vn_spread(source.colour.red, arriving.red);
+    vn_spread(source.colour.green, arriving.green);
+    vn_spread(source.colour.blue, arriving.blue);
+    if (source.falloffOn) {
+        reaches &= !(distance > source.end);
+        const Number part = 1.0f - (distance - source.start) / (source.end - source.start);
+        vn_dim<Vector>(arriving, distance > source.start ? part : 1.0f);
+    }
+    if (source.type == VN_LIGHT_SPOT) {
+        Vector spotDir;
+        vn_spread(source.spotDir, spotDir);
+        const Number cosine = -dot(spotDir, towards);
+        reaches &= !((cosine < 0.0f) | (cosine <= source.outerCos));
+        const Number part = 1.0f - (cosine - source.innerCos) / source.cosSpan;
+        vn_dim<Vector>(arriving, cosine < source.innerCos ? part : 1.0f);
+    }
+    return reaches;
+}
+
+// A round surface is made of flat triangles. Near the border of its dark side these would shade one another in steps,
+// so the way to a light begins on the round surface: where the planes lie that touch it at the corners.
+template <class Vector>
+VN_LANES_INLINE Vector vn_onRoundSurface(const Vector &point, const Vector (&corners)[3],
+                                         const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3],
+                                         const VN_MaskOf<Vector> &isBack)
+{
+    Vector round = point;
+    for (int i = 0; i < 3; ++i) {
+        const VN_NumberOf<Vector> height = dot(point - corners[i], normals[i]);
+        const VN_MaskOf<Vector> isBelow = height * (isBack ? -1.0f : 1.0f) < 0.0f;
+        round = vn_choose(isBelow, round - weights[i] * height * normals[i], round);
+    }
+    return round;
+}
+
+// ---- What the surface makes of it
+
+template <class Number>
+VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, const Number &part,
+                            const auto &where)
+{
+    sum.red = where ? sum.red + colour.red * light.red * part : sum.red;
+    sum.green = where ? sum.green + colour.green * light.green * part : sum.green;
+    sum.blue = where ? sum.blue + colour.blue * light.blue * part : sum.blue;
+}
+
+// Entries of a table of powers for cosines (vn_power)
+VN_LANES_INLINE VN_Floats vn_power(const VN_PowEntry (&table)[200], const VN_Floats &cosines)
+{
+    const VN_Floats places = cosines > 0.0f ? 200.0f * cosines : 0.0f;
+    const VN_Ints at = __builtin_convertvector(places < 199.0f ? places : 199.0f, VN_Ints);
+    VN_Floats values, slopes;
+    for (int i = 0; i < 8; ++i) {
+        values[i] = table[at[i]].value;
+        slopes[i] = table[at[i]].slope;
+    }
+    return cosines < 1.0f ? values + (places - __builtin_convertvector(at, VN_Floats)) * slopes : 1.0f;
+}
+
+// Highlights make a transparent surface denser.
+template <class Number>
+VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &part, const auto &where)
+{
+    if (vn_renNoSpecAlpha)
+        return;
+    const Number sum = alpha + (colour.red + colour.green + colour.blue) / 3.0f * alpha * part;
+    alpha = where ? (sum < 1.0f ? sum : 1.0f) : alpha;
+}
+
+// By Phong's model or Blinn's, for a ray of that direction
+template <class Vector, class Colour>
+VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const VN_RGBA &specular,
+                                     const Vector &direction, const Vector &normal,
+                                     const vn_ShineOf<Vector> &shine, const VN_MaskOf<Vector> &where,
+                                     Colour &sum, VN_NumberOf<Vector> &alpha)
+{
+    using Number = VN_NumberOf<Vector>;
+    const float least = 0.0001f;
+    const Vector half = vn_unit(shine.towards - direction);
+    const Number cosine = dot(normal, half), strength = vn_power(material.specularTable, cosine);
+    VN_MaskOf<Vector> isSeen = where & (cosine >= least) & (strength >= 0.000001f);
+    if (material.shadingModel == VN_SHADING_PHONG) {
+        vn_add(sum, specular, shine.arriving, strength, isSeen);
+        vn_cover(alpha, specular, strength, isSeen);
+        return;
+    }
+
+    // Blinn's: small facets shade each other.
+    const Vector eye = -direction;
+    const Number eyeHalf = dot(eye, half), eyeNormal = dot(normal, eye);
+    isSeen &= ((eyeHalf >= least) | (eyeHalf <= -least)) & ((eyeNormal >= least) | (eyeNormal <= -least));
+    const Number open = 2.0f * cosine / eyeHalf, out = open * eyeNormal,
+                 in = open * dot(normal, shine.towards);
+    Number passed = out < 1.0f ? out : 1.0f;
+    passed = in < passed ? in : passed;
+    const Number part = strength * passed / eyeNormal;
+    const vn_LightOf<Vector> facets = {specular.red * part, specular.green * part, specular.blue * part};
+    Number whole;
+    vn_spread(1, whole);
+    vn_add(sum, facets, shine.arriving, whole, isSeen);
+    vn_cover(alpha, facets, strength, isSeen);
+}
+
+// All that a light adds which arrives; the normal is that of vn_shinesOn
+template <class Vector, class Colour>
+VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const VN_MatSample &terms,
+                                 const Vector &direction, const Vector &normal,
+                                 const vn_ShineOf<Vector> &shine, const VN_MaskOf<Vector> &where, Colour &sum,
+                                 VN_NumberOf<Vector> &alpha)
+{
+    const VN_NumberOf<Vector> cosine = dot(normal, shine.towards);
+    vn_add(sum, terms.diffuse, shine.arriving, cosine, where);
+    if (material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN)
+        vn_addHighlight(material, terms.specular, direction, normal, shine, where, sum, alpha);
+}
+
+// Of the finished colour. No number, as from a damaged file, is black
+template <class Number>
+VN_LANES_INLINE Number vn_clampPart(const Number &part)
+{
+    return part > 0.0f ? (part > 1.0f ? 1.0f : part) : 0.0f;
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/system/lanes.h"
+#include "core/system/vector.h"
+
+// Eight vectors that go through the same steps at once. The operators are those of single ones (vector_operators.h), term
+// after term in the same order, so that a template gives each lane the digits that it gives a VN_Vector.
+
+// All is inlined: no lanes are ever passed between functions, whatever their processors would agree on.
+#pragma GCC diagnostic ignored "-Wpsabi"
+
+struct VN_Vectors {
+    VN_Floats x, y, z;
+};
+
+VN_LANES_INLINE VN_Vectors operator+(const VN_Vectors &a, const VN_Vectors &b)
+{
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+
+VN_LANES_INLINE VN_Vectors operator-(const VN_Vectors &a, const VN_Vectors &b)
+{
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+
+VN_LANES_INLINE VN_Vectors operator-(const VN_Vectors &v)
+{
+    return {-v.x, -v.y, -v.z};
+}
+
+VN_LANES_INLINE VN_Vectors operator*(const VN_Vectors &v, const VN_Floats &factor)
+{
+    return {v.x * factor, v.y * factor, v.z * factor};
+}
+
+VN_LANES_INLINE VN_Vectors operator*(const VN_Floats &factor, const VN_Vectors &v)
+{
+    return v * factor;
+}
+
+VN_LANES_INLINE VN_Floats dot(const VN_Vectors &a, const VN_Vectors &b)
+{
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+VN_LANES_INLINE VN_Vectors cross(const VN_Vectors &a, const VN_Vectors &b)
+{
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+// ---- For templates over one vector or eight
+
+template <class Vector>
+using VN_NumberOf = decltype(Vector::x);
+template <class Vector>
+using VN_MaskOf = decltype(VN_NumberOf<Vector>{} < VN_NumberOf<Vector>{}); // true or false of each
+
+// The same in each lane
+VN_LANES_INLINE void vn_spread(float value, float &all)
+{
+    all = value;
+}
+
+VN_LANES_INLINE void vn_spread(const VN_Vector &v, VN_Vector &all)
+{
+    all = v;
+}
+
+VN_LANES_INLINE void vn_spread(const VN_Vector &v, VN_Vectors &all)
+{
+    vn_spread(v.x, all.x);
+    vn_spread(v.y, all.y);
+    vn_spread(v.z, all.z);
+}
+
+template <class Vector>
+VN_LANES_INLINE Vector vn_choose(const VN_MaskOf<Vector> &which, const Vector &a, const Vector &b)
+{
+    return {which ? a.x : b.x, which ? a.y : b.y, which ? a.z : b.z};
+}
+
+VN_LANES_INLINE float vn_squareRoot(const float &square)
+{
+    return __builtin_sqrtf(square);
+}
+
+VN_LANES_INLINE VN_Floats vn_squareRoot(const VN_Floats &squares)
+{
+    VN_Floats roots = squares;
+    vn_squareRoots(roots);
+    return roots;
+}
