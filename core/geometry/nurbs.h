@@ -72,19 +72,20 @@ struct VN_NurbsDir {
     double *knots;     // owned, rising. In linear working curves of trims the way to the next point
     double start, end; // valid range, from the knots
     int16_t closed;
-    int16_t countsBack; // 1 = it was reversed: knots that are made of lengths are still those of its former end
+    int16_t
+        countsBack; // 1 = it was reversed: knots that are made of lengths are still those of its former end
 };
 
 // curve, model type 9; by value in faces. VN_nurbsCrvAllocate, VN_nurbsCrvCopy, VN_nurbsCrvDispose;
 // a face's curves VN_nurbsCrvInit, their owner frees the arrays
 struct __VN_NurbsCrv {
-    VN_NurbsDir dir;       // first
-    int32_t uniformity;    // parametrisation, below
-    int32_t rational;      // carried; evaluation always divides by w
-    VN_NurbsPoint *points; // owned, dir.noPoints
-    int32_t curveDraw;     // = 1; last closing mode: 1 normal, 2 smooth, 4 linear
-    int32_t noStep;        // = 10; samples per span
-    uint32_t flags;        // VN_NurbsFlag
+    VN_NurbsDir dir;          // first
+    int32_t uniformity;       // parametrisation, below
+    int32_t rational;         // carried; evaluation always divides by w
+    VN_NurbsPoint *points;    // owned, dir.noPoints
+    int32_t curveDraw;        // = 1; last closing mode: 1 normal, 2 smooth, 4 linear
+    int32_t noStep;           // = 10; samples per span
+    uint32_t flags;           // VN_NurbsFlag
     double pickParam;         // marked parameter
     int32_t highlighted;      // draw it
     VN_NurbsSegments *auxRef; // not owned, not copied
@@ -109,7 +110,7 @@ struct VN_NurbsSrf {
     int32_t rational;
     VN_NurbsPoint *points; // owned; (u, v) at v x uDir.noPoints + u: the reverse of a patch
     uint32_t flags;        // VN_NurbsFlag
-    int16_t autoBorder; // 1 = the first trim loop is the automatic border
+    int16_t autoBorder;    // 1 = the first trim loop is the automatic border
     int32_t noTrims;
     VN_NurbsCompCrv **trims; // owned with its curves
     int32_t noProjs;
@@ -326,7 +327,7 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve); // 1 = some went
 
 // 0 its row (same V), else its column; 0 = refused
 int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column);
-void VN_nurbsCapping(VN_NurbsSrf *srf);                            // all capped ends again
+void VN_nurbsCapping(VN_NurbsSrf *srf); // all capped ends again
 
 // sides 0 vStart, 1 vEnd, 2 uStart, 3 uEnd; average 1: to the mean of the row, 0: to its first
 // point

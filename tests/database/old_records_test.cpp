@@ -2,8 +2,8 @@
 #include <string.h>
 
 #include "core/anim/fcurve.h"
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

@@ -111,10 +111,18 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
         bool may;
         const char *why;
     } cases[] = {
-        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 0, false, "the hole lies in that corner"},
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}},
+         {0, 1, 2, 3, -1, 4, 5, 6},
+         0,
+         false,
+         "the hole lies in that corner"},
         {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 2, true, "it lies in the other one"},
         {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, -1, 4, 5, 6}, 4, true, "the hole gets smaller"},
-        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}, {0, 1, 2, 3, 0, 4, 5, 6, 4}, 1, false, "an edge leads to the hole"},
+        {{{1, 1, 0}, {1, 2, 0}, {2, 1, 0}},
+         {0, 1, 2, 3, 0, 4, 5, 6, 4},
+         1,
+         false,
+         "an edge leads to the hole"},
         {{{2, 2, 0}, {2, 8, 0}, {8, 8, 0}, {5, 5, 0}, {8, 2, 0}},
          {0, 1, 2, 3, -1, 4, 5, 6, 7, 8},
          7,
@@ -275,9 +283,9 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
     EXPECT_EQ(vn_addPolygonToMesh(cube.get(), {0, 1, 2}), VN_POLYGON_CLOSED);
 
     // Three sides of a tip, and a sheet that touches it: the fourth side would close the ring beside the sheet.
-    MeshPtr tip = linked(
-        makeMesh({{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {1, 0, 2}, {0, 1, 2}},
-                 {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
+    MeshPtr tip =
+        linked(makeMesh({{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {1, 0, 2}, {0, 1, 2}},
+                        {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
     EXPECT_EQ(vn_addPolygonToMesh(tip.get(), {0, 4, 1}), VN_POLYGON_CLOSED);
     EXPECT_EQ(tip->nbPolygons, 4);
     EXPECT_EQ(VN_validMesh(tip.get(), 1), 1);

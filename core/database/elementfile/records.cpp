@@ -61,7 +61,8 @@ static constexpr FieldGroup metaSystemFields[] = {{0, {1, 2, 3, 4, 5}}};
 static constexpr FieldGroup metaGroupFields[] = {{0, {1, 2}}};
 static constexpr FieldGroup metaBlendFields[] = {{0, {1}}};
 static constexpr FieldGroup shaderFields[] = {{0, {1, 2, 3, 4}}};
-static constexpr FieldGroup nurbsCurveFields[] = {{0, {1, 2, 3, 4, 5}}, {2.69, {6, 7}}, {3.0, {0x0208}}, {from(3.7), {0x0209}}};
+static constexpr FieldGroup nurbsCurveFields[] = {
+    {0, {1, 2, 3, 4, 5}}, {2.69, {6, 7}}, {3.0, {0x0208}}, {from(3.7), {0x0209}}};
 static constexpr FieldGroup nurbsSurfaceFields[] = {
     {0, {1, 2, 3, 4, 5, 6, 7}},
     {2.69, {8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25}},

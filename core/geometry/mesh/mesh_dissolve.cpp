@@ -307,7 +307,8 @@ bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
     polygon.normal = vn_polygonNormal(mesh, polygon);
     const auto facesAway = [&](int part) { return dot(mesh->polygons[part].normal, polygon.normal) <= 0; };
     VN_FlatPolygon flat;
-    return !(facesAway(edge.polygon1) || facesAway(edge.polygon2)) || !flat.lay(mesh, polygon) || flat.strayCorner() < 0;
+    return !(facesAway(edge.polygon1) || facesAway(edge.polygon2)) || !flat.lay(mesh, polygon) ||
+           flat.strayCorner() < 0;
 }
 
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)
