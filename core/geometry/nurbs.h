@@ -72,8 +72,7 @@ struct VN_NurbsDir {
     double *knots;     // owned, rising. In linear working curves of trims the way to the next point
     double start, end; // valid range, from the knots
     int16_t closed;
-    int16_t
-        countsBack; // 1 = it was reversed: knots that are made of lengths are still those of its former end
+    int16_t countsBack; // 1 = reversed: knots that are made of lengths go by its former start
 };
 
 // curve, model type 9; by value in faces. VN_nurbsCrvAllocate, VN_nurbsCrvCopy, VN_nurbsCrvDispose;

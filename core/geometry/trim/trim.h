@@ -99,3 +99,10 @@ Trim *vn_trimFrom(const __VN_TrimmingData &data, VN_NurbsSrf *result, const __VN
 
 // From now on `trimmed` is the source, trimmed by this curve and those before it. Takes the data over
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data);
+
+bool vn_trimIsLive(__VN_Model *trimmed);
+
+// Takes a curve off a live surface, one of VN_nurbsTrimRemvPtsOnBorder or VN_nurbsSrfGetProjCrv. It doesn't come back: what
+// it is the image of makes it no longer, and a relation that has no other image ends. The new surface; null: none of the
+// curves made it, as the source has it itself
+VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn);

@@ -89,16 +89,25 @@ void DeleteDialog::remove()
         return;
 
     // On a copy: when it fails, nothing has happened.
-    vn_NurbsSrfPtr changed(VN_nurbsSrfCopy(surface()));
-    const bool done =
-        changed && (kind == surfaceOpTrim ? VN_nurbsNoBorderTrimDelete(changed.get(), curves.data(), index)
+    vn_historyNextStep();
+    const int saved = VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    vn_NurbsSrfPtr changed;
+    if (vn_trimIsLive(model)) {
+        vn_modelSaveHistoryRelations(node, VN_REL_TRIM_OR_PROJECTION);
+        changed.reset(vn_trimTakeAway(model, kind, *curves[size_t(index)]));
+        if (!changed)
+            return displayStatusWarning("The source surface has this curve: delete it there.");
+    } else {
+        changed.reset(VN_nurbsSrfCopy(surface()));
+        const bool done = changed && (kind == surfaceOpTrim
+                                          ? VN_nurbsNoBorderTrimDelete(changed.get(), curves.data(), index)
                                           : VN_nurbsProjectedCurveDelete(changed.get(), index));
-    if (!done)
-        return VN_displayStatusError("Internal error, operation not performed.");
+        if (!done)
+            return VN_displayStatusError("Internal error, operation not performed.");
+    }
 
     vn_showDrawnCurves(surface(), {});
-    vn_historyNextStep();
-    deleted += VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    deleted += saved;
     undone = 0;
     vn_giveDrawnCurves(model, *changed, kind);
     list(-1);
@@ -146,8 +155,11 @@ void DeleteDialog::run(int chosen)
     dialog->changeHook = nullptr;
     names.clear(dialog, LIST);
     vn_showDrawnCurves(surface(), {});
-    if (item == CANCEL)
+    if (item == CANCEL) {
+        while (deleted > 0 && VN_historyUndoRedo(0)) // with the relations that have ended
+            --deleted;
         vn_giveDrawnCurves(model, *initial, kind);
+    }
     VN_dialogClose(dialog);
     VN_refreshSelectedBothBuffers(1);
 }

@@ -11,13 +11,13 @@
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/system/status.h"
+#include "editor/geometry/extrude_command.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
-#include "editor/geometry/extrude_command.h"
 #include "editor/geometry/revolve_command.h"
-#include "editor/geometry/zip_command.h"
 #include "editor/geometry/trim/trim_command.h"
+#include "editor/geometry/zip_command.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
@@ -692,6 +692,59 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
         EXPECT_EQ(holes(sheet), row.left) << row.what;
         EXPECT_EQ(surfaceOf(sheet).curveList2, nullptr);
     }
+}
+
+// A curve that cuts twice, and two whose cuts have grown together
+TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
+{
+    VN_glbManip.modellingRelation = 1;
+    const std::vector<__VN_Model *> windows = {addWindow(2.5f, 2.5f), addWindow(-2, -2), addWindow(-1, -3)};
+    for (__VN_Model *window : windows)
+        trimBy(window, {{ALONG_Y}, {ACCEPT}});
+    enum { CUSTOM = 7, X, Y, Z };
+    trimBy(windows[0], {{CUSTOM},
+                        DialogUser::typed(X, "2"),
+                        DialogUser::typed(Y, "1"),
+                        DialogUser::typed(Z, "0"),
+                        {ACCEPT}}); // from the side: at -1.5
+    ownNew();
+    __VN_Model *follower = models.back();
+    VN_unselectGrafnode(list, nodeOf(sheet));
+    VN_selectGrafnode(list, nodeOf(follower), VN_SELECT_NODE);
+    at(0);
+    ASSERT_EQ(holes(follower), 3);
+
+    float time = 1;
+    const auto holesOnceMoved = [&] {
+        for (__VN_Model *window : windows) {
+            const VN_Vector one = {1, 1, 1}, none = {}, place = {0.1f * time, 0, 0};
+            VN_modelSetState(window, &one, &none, &place);
+        }
+        at(time++);
+        return holes(follower);
+    };
+    enum { LIST = 3, DELETE = 5, UNDO };
+    for (int cut = 0; cut < 3; ++cut) {
+        vn_historyBeginCommand("Delete Trim Curve");
+        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {CANCEL}});
+        vn_historyEndCommand();
+        EXPECT_EQ(holesOnceMoved(), 3) << "cancelled";
+
+        vn_historyBeginCommand("Delete Trim Curve");
+        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {ACCEPT}});
+        vn_historyEndCommand();
+        EXPECT_EQ(holes(follower), 2);
+        EXPECT_EQ(holesOnceMoved(), 2) << cut;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(holesOnceMoved(), 3) << cut;
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(holesOnceMoved(), 2) << cut;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    }
+
+    takeOff(surfaceOpTrim, {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {ACCEPT}});
+    EXPECT_EQ(holesOnceMoved(), 0);
+    EXPECT_FALSE(vn_trimIsLive(follower));
 }
 
 TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
