@@ -70,8 +70,9 @@ class HillyScene
         VN_standaloneRenderer = 1;
         VN_matterInit();
         VN_animationInfoInit();
-        folder = (std::filesystem::temp_directory_path() / "lumacast_bench").string();
-        std::filesystem::create_directories(folder);
+        folder = (std::filesystem::temp_directory_path() / "lumacast_benchXXXXXX").string();
+        if (!mkdtemp(folder.data()))
+            abort();
         VN_picturePath = folder.data();
 
         VN_procData->dictIndex = VN_elemdictAdd();
@@ -387,10 +388,13 @@ void measurePeakFromHere()
     }
 }
 
-// What each patch or NURBS surface takes: as it stands in the scene, and at most while a frame is rendered
+// What each patch or NURBS surface takes: as it stands in the scene, and at most while a frame is rendered. From nearby a
+// fifth of them is seen
 void SurfaceMemory(benchmark::State &state)
 {
     HillyScene scene(2, int(state.range(2)));
+    if (state.range(3))
+        scene.lookFrom({0, 3, 5});
     VN_sequenceRender();
     malloc_trim(0);
     const int64_t before = kilobytesOf("VmRSS:");
@@ -565,8 +569,8 @@ BENCHMARK(Memory)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 BENCHMARK(SurfaceMemory)
-    ->ArgNames({"type", "count", "rays"})
-    ->ArgsProduct({{VN_MODELTYPE_PATCH, VN_MODELTYPE_NURBS_SURFACE}, {2000}, {NONE, SHADOWS}})
+    ->ArgNames({"type", "count", "rays", "nearby"})
+    ->ArgsProduct({{VN_MODELTYPE_PATCH, VN_MODELTYPE_NURBS_SURFACE}, {2000}, {NONE, SHADOWS}, {0, 1}})
     ->Iterations(2)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();

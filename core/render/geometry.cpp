@@ -17,6 +17,7 @@
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
+#include "core/render/out_of_sight.h"
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
@@ -384,6 +385,7 @@ void vn_processTriangles(__VN_Model *model)
 // ---- A hierarchy
 
 static std::unordered_set<const __VN_Model *> *collected;
+static vn_OutOfSight outOfSight;
 
 vn_CollectOnce::vn_CollectOnce()
 {
@@ -405,15 +407,31 @@ static void collect(__VN_Model *model)
     VN_stats.tcoords += model->nbTcoord;
 }
 
+// False: it has no triangles, or nobody needs them here
+static bool collectSeen(__VN_Model *model)
+{
+    if (!outOfSight.has(model)) {
+        const VN_RenderStats before = VN_stats;
+        collect(model);
+        if (!outOfSight.hasMade(model))
+            return model->nbRenTri > 0;
+        VN_stats = before;
+        if (collected)
+            collected->erase(model);
+    }
+
+    // The camera looks last.
+    if (!VN_database.isForShadowMap && !(collected && collected->contains(model)))
+        vn_freeRenderArrays(model);
+    return false;
+}
+
 static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
 {
     for (__VN_Model *model = root; model; model = model->brother) {
         vn_renInterruptPoll();
-        if (vn_modelHasSurface(model)) {
-            collect(model);
-            if (model->nbRenTri > 0)
-                models->push_back(model);
-        }
+        if (vn_modelHasSurface(model) && collectSeen(model))
+            models->push_back(model);
         gather(model->son, models);
     }
 }
@@ -421,6 +439,7 @@ static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
 void vn_traverse(__VN_Model *root)
 {
     std::vector<__VN_Model *> models;
+    outOfSight.begin();
     gather(root, &models);
     transformModels(models);
     vn_renInterruptPoll();

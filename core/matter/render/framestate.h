@@ -38,7 +38,8 @@ struct VN_FrameState {
     light *lights;    // a chain; without lights in the scene the default one
     __VN_Model *root; // a chain of wrappers (render_scene.h)
     light *defaultLight;
-    glb_map *maps; // pictures of the textures
+    glb_map *maps;       // pictures of the textures
+    bool isForShadowMap; // a light looks, before the camera does
 
     // Where the picture lies
     int32_t xMin, xMax, yMin, yMax; // all of it, pixels

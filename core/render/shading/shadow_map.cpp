@@ -146,6 +146,7 @@ static void lookFrom(const light &source)
     VN_ren.prvsbfrm = VN_ren.rndsbfrm = 0;
     VN_ren.resume = 0; // that is about the picture's lines
     VN_ren.rtflags = 0;
+    VN_database.isForShadowMap = true;
 
     VN_Camera &camera = VN_database.camera;
     camera.position = source.position;

@@ -1,0 +1,115 @@
+#include "core/render/out_of_sight.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
+#include "core/model/model.h"
+#include "core/render/render_matrix.h"
+
+static bool mayGoWithout(const __VN_Model *model)
+{
+    const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
+    const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur; // reaches beyond its triangles
+    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;      // it may move into the picture
+    return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
+}
+
+static VN_Bound boxOf(const __VN_Model *model)
+{
+    VN_Bound box = {INFINITY, -INFINITY, INFINITY, -INFINITY, INFINITY, -INFINITY};
+    for (const VN_RVertex *vertex = model->renVrt; vertex < model->renVrt + model->nbRenVrt; ++vertex) {
+        const VN_Vector &p = vertex->position;
+        box = {std::min(box.xMin, p.x), std::max(box.xMax, p.x), std::min(box.yMin, p.y),
+               std::max(box.yMax, p.y), std::min(box.zMin, p.z), std::max(box.zMax, p.z)};
+    }
+    return box;
+}
+
+namespace
+{
+// What lies beyond it, where the sum is above 0, isn't seen
+struct Side {
+    double x, y, z, away;
+
+    double beyond(const double (&p)[3]) const { return x * p[0] + y * p[1] + z * p[2] + away; }
+    double size() const { return fabs(x) + fabs(y) + fabs(z); }
+};
+} // namespace
+
+// A sample's column or row is a quotient: it is beyond a limit where this is above 0.
+static Side sideAt(int direction, double limit, int sign)
+{
+    const float(&m)[4][4] = VN_database.projMatrix;
+    const auto part = [&](int i) { return sign * (m[i][direction] - limit * m[i][3]); };
+    return {part(0), part(1), part(2), part(3)};
+}
+
+// Whether its box lies beyond one of the sides. With some room, since triangles get into camera space by other sums
+static bool isBeside(const VN_Bound &box, const __VN_Model *model)
+{
+    const VN_FrameState &frame = VN_database;
+    constexpr double room = 2; // samples
+    const Side sides[] = {sideAt(0, frame.winXMin - room, -1),
+                          sideAt(0, frame.winXMax + room, 1),
+                          sideAt(1, frame.winYMin - room, -1),
+                          sideAt(1, frame.winYMax + room, 1),
+                          {0, 0, 1, -frame.nearZ},
+                          {0, 0, -1, frame.farZ}};
+    float way[4][4];
+    VN_mmul((model->latdep ? model->latdep : model)->gmat, frame.viewMatrix, way);
+    if (way[0][3] != 0 || way[1][3] != 0 || way[2][3] != 0 || way[3][3] != 1)
+        return false;
+
+    unsigned beyond = (1 << std::size(sides)) - 1;
+    for (int corner = 0; corner < 8; ++corner) {
+        const double p[3] = {corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
+                             corner & 4 ? box.zMax : box.zMin};
+        double place[3], largest = 0;
+        for (int i = 0; i < 3; ++i) {
+            const double parts[] = {p[0] * way[0][i], p[1] * way[1][i], p[2] * way[2][i], way[3][i]};
+            place[i] = parts[0] + parts[1] + parts[2] + parts[3];
+            for (const double part : parts)
+                largest = std::max(largest, fabs(part));
+        }
+        for (size_t i = 0; i < std::size(sides); ++i)
+            if (!(sides[i].beyond(place) > 1e-4 * largest * sides[i].size()))
+                beyond &= ~(1u << i);
+    }
+    return beyond != 0;
+}
+
+// ---- What is known of them
+
+void vn_OutOfSight::begin()
+{
+    if (!(VN_ren.rtflags & VN_TRACES_RAYS))
+        before = std::exchange(boxes, {});
+}
+
+bool vn_OutOfSight::has(const __VN_Model *model)
+{
+    if (!mayGoWithout(model))
+        return false;
+    const uint64_t source = vn_renderSource(model);
+    if (const auto known = before.find(source); known != before.end())
+        boxes.insert(*known);
+    const auto box = boxes.find(source);
+    return box != boxes.end() && isBeside(box->second, model);
+}
+
+bool vn_OutOfSight::hasMade(const __VN_Model *model)
+{
+    if (!model->renSource || !mayGoWithout(model))
+        return false;
+    const auto [box, isNew] = boxes.try_emplace(model->renSource);
+    if (isNew)
+        box->second = boxOf(model);
+    return isBeside(box->second, model);
+}
