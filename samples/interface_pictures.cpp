@@ -99,7 +99,7 @@ class Sheets
 
 void addMenu(Sheets &sheets, __VN_Menu *menu)
 {
-    vn_popupPrepared(menu, 400, 900);
+    vn_popupPrepared(menu, 400, VN_ymaxscreen - 100);
     vn_popupDraw(menu);
     sheets.add(seen({menu->x1, menu->x2, menu->y1, menu->y2}));
     gl::drawmode(gl::PUPDRAW);
@@ -146,6 +146,7 @@ int main(int count, char **arguments)
     gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
     VN_sysid = gl::winopen("main");
     VN_graphicInit();
+    VN_eventInitPos();
     VN_initEvent();
     gl::play({gl::pointer(1, 1)}); // somebody is there
     if (!VN_canvasReadColor((rsrc + "Colours.rsrc").c_str(), 1))

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <stdlib.h>
+#include <string.h>
 
+#include <algorithm>
 #include <deque>
 #include <string>
 #include <utility>
@@ -171,13 +173,72 @@ TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
         VN_network[i].canvas = nullptr;
 }
 
-TEST_P(ScreenOf, HoldsAllDialogs)
+bool isBox(const VN_Scroll &item)
 {
-    for (const __VN_Dialog &dialog : VN_systemDialog)
+    return item.type == VN_ITEM_CHECKBOX || item.type == VN_ITEM_RADIO;
+}
+
+// Programs draw into areas, and lay lists over them.
+bool isCanvas(const VN_Scroll &item)
+{
+    return item.type == VN_ITEM_AREA || item.type == VN_ITEM_TEXTVIEW;
+}
+
+// Not that of text edits, which may have been typed into by now, and which move what is too long
+bool hasText(const VN_Scroll &item)
+{
+    return item.type == VN_ITEM_LABEL || item.type == VN_ITEM_BUTTON || isBox(item);
+}
+
+int textWidth(const VN_Scroll &item)
+{
+    return hasText(item) ? VN_texwidth * int(strlen(static_cast<VN_TitleData *>(item.data)->title)) : 0;
+}
+
+// All that is drawn for it; the text of a box stands at its right
+VN_Irect extent(const VN_Scroll &item)
+{
+    const int bar = item.type == VN_ITEM_TEXTVIEW ? 20 : 0;
+    const int text = isBox(item) ? item.x1 + (VN_screenRes == 1 ? 24 : 28) + textWidth(item) : 0;
+    return {item.x1, std::max(item.x2 + bar, text), item.y1 - (item.type == VN_ITEM_LABEL ? 3 : 0), item.y2};
+}
+
+std::string checkItems(const __VN_Dialog &dialog)
+{
+    const VN_Irect body = {dialog.x1, dialog.x2, dialog.y1, dialog.y2};
+    std::string found;
+    for (int i = 0; i < dialog.nitems; ++i) {
+        const VN_Scroll &item = dialog.items[i];
+        const std::string name = " " + std::to_string(i + 1);
+        if (item.type == VN_ITEM_PLACEHOLDER || !item.visible)
+            continue;
+        const VN_Irect own = extent(item);
+        if (item.number != i + 1)
+            found += name + " has another number;";
+        if (own.xmin < body.xmin || own.xmax > body.xmax || own.ymin < body.ymin || own.ymax > body.ymax ||
+            own.xmin >= own.xmax || own.ymin >= own.ymax)
+            found += name + " leaves the dialog;";
+        if (!isBox(item) && textWidth(item) > item.x2 - item.x1 - (item.type == VN_ITEM_BUTTON ? 10 : 0))
+            found += name + " is too narrow for its text;";
+        for (int j = 0; j < i; ++j) {
+            const VN_Scroll &other = dialog.items[j];
+            if (other.type != VN_ITEM_PLACEHOLDER && other.visible && !(isCanvas(item) && isCanvas(other)) &&
+                overlap(own, extent(other)))
+                found += name + " lies over " + std::to_string(j + 1) + ";";
+        }
+    }
+    return found;
+}
+
+TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
+{
+    for (const __VN_Dialog &dialog : VN_systemDialog) {
+        EXPECT_EQ("", checkItems(dialog)) << "dialog " << dialog.number;
         EXPECT_TRUE(dialog.x1 >= 0 && dialog.x2 <= VN_xmaxscreen && dialog.y1 >= 0 &&
                     dialog.y2 + 20 <= VN_ymaxscreen)
             << dialog.number << " " << dialog.title << ": " << dialog.x2 - dialog.x1 << " x "
             << dialog.y2 - dialog.y1;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Displays, ScreenOf,
