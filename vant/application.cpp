@@ -203,6 +203,12 @@ bool findLatestScene(Options *options)
     return !options->scene.empty();
 }
 
+void forgetDatabase(const Options &options)
+{
+    if (VN_DbInfo *db = findDatabase(options.database))
+        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 0, 0, nullptr);
+}
+
 std::string whatIsMissing(const Options &options)
 {
     VN_DbInfo *db = findDatabase(options.database);

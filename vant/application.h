@@ -19,6 +19,7 @@ const char *readOptions(int count, const char *const *arguments, Options *option
 bool startCore(const Options &options);
 std::string whatIsMissing(const Options &options); // of database and scene, in a sentence; empty: nothing
 bool findLatestScene(Options *options);            // of its database; false: it holds none
+void forgetDatabase(const Options &options);       // it is no longer listed; its files stay
 bool openScreen(const std::string &resources);     // false: something is missing there, and was told
 bool loadScene(const Options &options);            // the same; the screen stays empty then
 

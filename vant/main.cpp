@@ -30,12 +30,12 @@ static bool loadRescued()
     if (!findLatestScene(&rescued))
         return false;
 
-    if (VN_dialogRequest2("The last session ended early. Its scene was saved in", place.c_str(), "Load it?",
-                          "Yes", "No") != 0)
-        return false;
+    const bool isWanted = VN_dialogRequest2("The last session ended early. Its scene was saved in", place.c_str(),
+                                            "Load it?", "Yes", "No") == 0;
     VN_DbInfo *const target = VN_pDbiout;
-    const bool isLoaded = loadScene(rescued);
-    VN_pDbiin = VN_pDbiout = target; // the rescued one lies among temporary files
+    const bool isLoaded = isWanted && loadScene(rescued);
+    forgetDatabase(rescued); // it lies among temporary files: nothing else should be saved there
+    VN_pDbiin = VN_pDbiout = target;
     if (isLoaded)
         vn_noteUnsavedWork();
     return isLoaded;

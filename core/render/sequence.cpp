@@ -34,4 +34,6 @@ void VN_sequenceRender()
     VN_closeRenderWindow(&VN_ren);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
+    else if (VN_ren.outtofil)
+        vn_tellWritten(VN_ren);
 }

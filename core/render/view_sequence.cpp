@@ -8,6 +8,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/render_choice.h"
 #include "core/system/errors.h"
@@ -30,8 +31,8 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     const int32_t current = VN_frameCurrent;
     bool goesOn = true;
     const int step = std::max<int>(control.rfrminc, 1);
-    for (int frame = control.rstrtfrm, index = 0; goesOn && frame <= control.rendfrm && !isStopped();
-         frame += step, ++index) {
+    int frame = control.rstrtfrm;
+    for (int index = 0; goesOn && frame <= control.rendfrm && !isStopped(); frame += step, ++index) {
         vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", frame);
         if (control.outtofil)
             vn_runFrameScript(control, control.prescrpt, frame, index, 1);
@@ -45,6 +46,8 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     }
     if (goesOn && !control.outtofil)
         vn_waitForClick();
+    else if (goesOn && frame > control.rendfrm)
+        vn_tellWritten(control);
 
     if (std::exchange(VN_frameCurrent, current) != current)
         VN_sceneFrameUpdate(current);

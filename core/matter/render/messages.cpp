@@ -1,5 +1,7 @@
 #include "core/matter/render/messages.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <stdio.h>
 #include <string>
 
@@ -45,6 +47,17 @@ void VN_warning(const char *text1, const char *text2, int seconds)
     if (VN_ren.renmode == 1)
         keepMessage(text);
     vn_tellOverPicture(text.c_str(), seconds);
+}
+
+void vn_tellWritten(const VN_RenControl &control)
+{
+    if (VN_standaloneRenderer)
+        return;
+    const int step = std::max<int>(control.rfrminc, 1), count = (control.rendfrm - control.rstrtfrm) / step + 1;
+    std::error_code error;
+    const std::string folder = std::filesystem::absolute(control.rleprefx, error).parent_path();
+    vn_printMessage(VN_SEVERITY_MESSAGE, count == 1 ? "%d frame written into %s" : "%d frames written into %s",
+                    count, folder.c_str());
 }
 
 // ---- The user's stop

@@ -2,6 +2,8 @@
 
 #include <exception>
 
+struct VN_RenControl;
+
 // What the renderer tells while it works, and the ways out of it.
 
 // Thrown by vn_fatal and by a user's stop, through everything up to VN_image, which leaves in order. Whoever calls
@@ -18,6 +20,9 @@ extern char VN_renMessage[1024];
 
 // As vn_fatal, but the render goes on
 void VN_warning(const char *text1, const char *text2, int seconds);
+
+// How many frames of a sequence have been written, and where; nothing without a screen
+void vn_tellWritten(const VN_RenControl &control);
 
 // Asks the user whether to stop. 0 go on; a stop doesn't return, but for status 9, which gives 1. useStatusLine 1: the
 // question stands there, else over the picture

@@ -1,15 +1,11 @@
 // Looks at pictures and sequences, and at what their files say.
 
-#include <stdio.h>
-
 #include <initializer_list>
 #include <string>
 
 #include "core/database/playctrl.h"
-#include "core/picture/picture.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
@@ -31,25 +27,6 @@ enum : int {
 };
 static constexpr std::initializer_list<int> actions = {PICTURE, SEQUENCE, PICTURE_BY_RATIO, SEQUENCE_BY_RATIO,
                                                        INFORMATION};
-
-// Up to where the sequence goes that the picture belongs to; 0: to none
-static int lastFrame(const std::string &path)
-{
-    int frame = 0, field = 0;
-    const int numbers = vn_getSequenceNumber(path.c_str(), ".pic", &frame, &field);
-    const std::string name = vn_sequenceName(path), end = numbers == 2 ? "." + std::to_string(field) : "";
-    if (numbers == 0)
-        return 0;
-    const auto isThere = [&](int number) {
-        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
-                                 nullptr, 0);
-        VN_pictureClose(file, nullptr);
-        return file != nullptr;
-    };
-    while (isThere(frame + 1))
-        ++frame;
-    return frame;
-}
 
 static void show(__VN_Dialog *dialog, const std::string &path)
 {
@@ -78,7 +55,7 @@ static void browse(__VN_Dialog *dialog)
         if (files.path() == named)
             return;
         named = files.path();
-        shownFrame = lastFrame(named);
+        shownFrame = vn_lastFrame(named);
         VN_setTexed(dialog, FRAME, std::to_string(shownFrame).c_str());
     };
     follow();

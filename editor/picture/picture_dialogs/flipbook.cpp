@@ -3,7 +3,10 @@
 #include "core/dialog/typed_text.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/textlist.h"
 #include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
@@ -40,10 +43,16 @@ static vn_Flipbook read(__VN_Dialog *dialog, const vn_FileView &files)
     return book;
 }
 
+// Where the last sequence was, played or rendered
+static std::string startDirectory()
+{
+    return VN_flipbookPath && !vn_directoryObstacle(VN_flipbookPath) ? VN_flipbookPath : vn_currentDirectory();
+}
+
 // False: cancelled
 static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 {
-    vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
+    vn_FileView files(dialog, ".pic", startDirectory().c_str());
     const vn_FormerTexts former(dialog, {FIRST, LAST, STEP, RATE, ZOOM_X, ZOOM_Y});
     files.show();
     for (;;) {
@@ -54,10 +63,14 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
             return false;
         }
         const vn_FileView::Answer answer = files.handle(event);
+        if (const int last = answer != vn_FileView::NOTHING ? vn_lastFrame(files.path()) : 0)
+            VN_setTexed(dialog, LAST, std::to_string(last).c_str());
         if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY)) {
             *book = read(dialog, files);
-            if (isPlayable(*book))
+            if (isPlayable(*book)) {
+                VN_strSet(&VN_flipbookPath, files.directory().c_str());
                 return true;
+            }
         }
     }
 }

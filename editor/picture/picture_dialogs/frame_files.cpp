@@ -1,8 +1,10 @@
 #include "editor/picture/picture_dialogs/frame_files.h"
 
+#include <stdio.h>
 #include <stdlib.h>
 
 #include "core/dialog/dialog.h"
+#include "core/picture/picture.h"
 #include "core/system/text.h"
 #include "editor/ui/file_lists.h"
 
@@ -24,6 +26,24 @@ std::string vn_pictureName(const std::string &path)
 {
     std::string name = path;
     return vn_removeFileExtension(name.data(), 0, ".pic");
+}
+
+int vn_lastFrame(const std::string &path)
+{
+    int frame = 0, field = 0;
+    const int numbers = vn_getSequenceNumber(path.c_str(), ".pic", &frame, &field);
+    const std::string name = vn_sequenceName(path), end = numbers == 2 ? "." + std::to_string(field) : "";
+    if (numbers == 0)
+        return 0;
+    const auto isThere = [&](int number) {
+        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
+                                 nullptr, 0);
+        VN_pictureClose(file, nullptr);
+        return file != nullptr;
+    };
+    while (isThere(frame + 1))
+        ++frame;
+    return frame;
 }
 
 vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item)

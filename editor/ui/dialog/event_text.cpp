@@ -1,5 +1,5 @@
-// A press in a text edit: the middle button selects a word, the right one all; the left one places the cursor and selects as
-// far as it is dragged.
+// A press in a text edit: the middle button selects a word, the right one and a double click all; the left one places the
+// cursor and selects as far as it is dragged.
 
 #include <algorithm>
 

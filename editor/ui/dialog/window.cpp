@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/database/mouse_settings.h"
+#include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
@@ -247,19 +248,27 @@ static void drawItems(__VN_Dialog *dialog)
     }
 }
 
-// The keys go to its first text, all of which the first of them replaces.
+// The keys go to its first text, all of which the first of them replaces. A name goes before its prefix, which few have.
 static void activateFirstText(__VN_Dialog *dialog)
 {
-    for (int i = 0; i < dialog->nitems; ++i) {
-        const VN_Scroll &item = dialog->items[i];
-        if (item.type != VN_ITEM_TEXTEDIT || !item.visible || !item.data || item.state == VN_STATE_GHOSTED)
+    int first = 0;
+    std::string label;
+    for (const int item : vn_dialogReadingOrder(dialog)) {
+        const VN_Scroll *scroll = vn_dialogItem(dialog, item);
+        if (const auto *title = vn_dataOf<VN_TitleData>(scroll))
+            label = title->title ? title->title : "";
+        if (!vn_dataOf<VN_TextEdit>(scroll) || scroll->state == VN_STATE_GHOSTED)
             continue;
-        auto *edit = static_cast<VN_TextEdit *>(item.data);
-        dialog->active = i;
-        edit->firstVisible = edit->anchor = edit->cursor = 0;
-        edit->selectionEnd = edit->text ? int32_t(strlen(edit->text)) : 0;
-        return;
+        first = item;
+        if (label != "Prefix")
+            break;
     }
+    if (!first)
+        return;
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, first);
+    dialog->active = first - 1;
+    edit->firstVisible = edit->anchor = edit->cursor = 0;
+    edit->selectionEnd = edit->text ? int32_t(strlen(edit->text)) : 0;
 }
 
 // As the user prefers: to the button that Return chooses, or to the middle

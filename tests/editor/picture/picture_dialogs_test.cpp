@@ -8,6 +8,7 @@
 #include "core/picture/picture_fields.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/text.h"
 #include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
@@ -251,6 +252,15 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{{10, -1, "walk.1", name}, {1}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[frameField]) << "as far as the sequence goes";
+
+    const int files = 6, firstFile = 2;
+    std::filesystem::create_directory(path("rendered"));
+    for (const int frame : {1, 2, 3, 4, 5})
+        put("rendered/run." + std::to_string(frame), "abc|def");
+    VN_strSet(&VN_flipbookPath, path("rendered").c_str()); // as a render of the sequence does
+    user.dialogs = {{{files, firstFile}, {1}}};
+    vn_dialogFlipbook();
+    EXPECT_EQ("5", user.seen.back()[last]) << "as far as the sequence goes";
 }
 
 TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)
