@@ -100,6 +100,13 @@ static void selectOnly(__VN_GrafNode *node)
     VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
 }
 
+// As before each wait for the user
+static void lookAsTheProgram()
+{
+    vn_refreshChanged();
+    gl::finish();
+}
+
 static void Click(benchmark::State &state)
 {
     if (!fill(int(state.range(0)), int(state.range(1))))
@@ -107,8 +114,7 @@ static void Click(benchmark::State &state)
     int number = 0;
     for (auto _ : state) {
         selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
-        vn_refreshChanged(); // as before each wait for the user
-        gl::finish();
+        lookAsTheProgram();
     }
 }
 
@@ -201,12 +207,12 @@ static void Undo(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     selectOnly(someModel(0));
     const VN_Vector way = {1, 0, 0};
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, &way, '+');
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+');
     int redo = 0;
     for (auto _ : state) {
         VN_historyUndoRedo(redo);
         redo = !redo;
-        gl::finish();
+        lookAsTheProgram();
     }
 }
 

@@ -13,7 +13,7 @@ int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings 
 
 extern int32_t VN_optionRotoscopy;                                // = 1; displays over pictures are there
 int VN_dispModeConvert(__VN_Grafport *view, VN_DisplayType type); // it; no such type: WIRE and a message
-void VN_drawOver2ShadeDo(__VN_Grafport *view);                    // lines over a picture become surfaces over it
+void VN_drawOver2ShadeDo(__VN_Grafport *view); // lines over a picture become surfaces over it
 
 // ---- Windows of their own
 

@@ -8,7 +8,8 @@ struct VN_GrafList;
 
 // Drawing the objects of a scene into a view of lines that was made current.
 
-void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int unused, int drawSelected, int ghostSelected);
+void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int unused, int drawSelected,
+                     int ghostSelected);
 
 // One of them. stateNode: node itself, or the instance that shows its master's node
 void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode,

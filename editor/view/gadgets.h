@@ -114,7 +114,8 @@ void vn_windowGadjetAll(int frontBuffer);
 void VN_viewSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
 void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // VIEW event, or type 0
 VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y);           // NONE: nothing there
-void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_Grafport *view); // a known part
+void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part,
+                         __VN_Grafport *view); // a known part
 
 // How a gadget ends its work: nothing is left to do, or an event is
 void vn_clickDone(VN_Event *event);

@@ -41,7 +41,8 @@ void VN_setCurrentCam(__VN_Grafport *view, int slot); // another kind, with its 
 
 // The view's present settings go into the slot of its camera, whose index is the answer
 int vn_windowSaveSlot(__VN_Grafport *view);
-void vn_windowPrepareKind(__VN_Grafport *view, int slot); // size and display of the kind that the view will be
+void vn_windowPrepareKind(__VN_Grafport *view,
+                          int slot); // size and display of the kind that the view will be
 
 void VN_windowSetFcurveActive();      // a view shows the f-curve editor
 void VN_windowSetPerspectiveActive(); // the upper right one is shown, in perspective
@@ -60,7 +61,8 @@ void VN_unZoomWindowWin(__VN_Grafport *view);  // back to its place
 void VN_unZoomWindow(__VN_Grafport *view);     // draws the frames, too
 void vn_windowZoomToggle(__VN_Grafport *view); // one or the other, and draws the frame
 
-VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from, const VN_Irect &to); // the same part of it
+VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from,
+                        const VN_Irect &to); // the same part of it
 
 // The views keep their parts of the area that had the size of VN_template's
 void vn_layoutFollow(const VN_Irect &area);

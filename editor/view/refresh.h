@@ -11,6 +11,8 @@ struct VN_GrafList;
 // ---- Views are marked, and drawn before the program waits for the next event
 
 void vn_refreshChanged(); // all, when something that they show is another since the last time
+void vn_refreshEvaluated(
+    int nodes); // all, after the scene was evaluated. VN_REFRESH_ALL, or 0 for the selection
 void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
 void VN_refreshAllUnderDialog(int unused);
 void VN_refreshSelectedUnderDialog(int unused, int ghostSelected);
@@ -25,9 +27,11 @@ void VN_refreshSchematics(int unused);
 void VN_redrawEverything(int restoreColourMap); // the whole screen
 void VN_rgbRefresh();                           // shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
-void VN_initShadeViewLowLevel(__VN_Grafport *view); // after lights or ambience changed; null: all active views
+void VN_initShadeViewLowLevel(
+    __VN_Grafport *view); // after lights or ambience changed; null: all active views
 
-void VN_sceneFrameRefreshLoop(int frame); // of a playback: becomes VN_frameCurrent, and the scene is evaluated there
+void VN_sceneFrameRefreshLoop(
+    int frame); // of a playback: becomes VN_frameCurrent, and the scene is evaluated there
 
 // The first flag that is 1 moves the current frame; all 0: it stays, and is evaluated in any case
 void VN_sceneStepFrame(int next, int previous, int first, int last);

@@ -7,7 +7,7 @@ struct VN_Ruler;
 
 enum { VN_RULER_HORIZONTAL = 1, VN_RULER_VERTICAL = 2, VN_RULER_DOPESHEET = 3 };
 
-VN_Ruler vn_rulerDefault(int type); // as a new view has it, not shown
+VN_Ruler vn_rulerDefault(int type);                        // as a new view has it, not shown
 void vn_rulerTransfer(const VN_Ruler *from, VN_Ruler *to); // all fields, view pointer too
 void VN_rulerSetActive(VN_Ruler *ruler, int active);       // shows it and fits the view
 void VN_rulerDraw(VN_Ruler *ruler);

@@ -9,8 +9,8 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
@@ -18,7 +18,7 @@
 
 void vn_showEvaluated(int nodes)
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    vn_refreshEvaluated(nodes);
     VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);

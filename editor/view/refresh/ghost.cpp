@@ -17,8 +17,8 @@
 #include "core/system/event.h"
 #include "draw/view_projection.h"
 #include "editor/view/camera_control.h"
-#include "editor/view/fastplay.h"
 #include "editor/view/draw_list.h"
+#include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 

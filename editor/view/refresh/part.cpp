@@ -2,8 +2,16 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/settings.h"
+#include "core/deform/lattice.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
@@ -20,8 +28,8 @@
 #include "draw/planes.h"
 #include "draw/scene_parts.h"
 #include "draw/view_projection.h"
-#include "editor/view/pick.h"
 #include "editor/view/draw_list.h"
+#include "editor/view/pick.h"
 #include "editor/view/refresh/seen.h"
 #include "editor/view/view.h"
 #include "platform/gl/extent.h"
@@ -32,6 +40,7 @@ namespace
 // Where a node is drawn, in the view's window
 struct Place {
     bool isMeasured = false, isKnown = false; // not known: it may be anywhere
+    bool isFree = false;                      // how others are drawn doesn't depend on where it is
     gl::Box box;
 
     bool reachesInto(const gl::Box &part) const { return !isKnown || !common(box, part).empty(); }
@@ -91,24 +100,73 @@ static bool standsAlone(const __VN_GrafNode &node)
     }
 }
 
-// The numbers of nodes that are selected now and weren't, or the other way round. None: more than that has changed
-static std::optional<std::vector<size_t>> newlySelected(const vn_Seen &before, const vn_Seen &now)
+// Bones reach to the models below them, and who is tied to one may be drawn with a line to it, or as its image.
+static bool isFree(const __VN_GrafNode &node)
 {
-    if (before.rest != now.rest || before.nodes.size() != now.nodes.size())
-        return {};
-    std::vector<size_t> changed;
-    for (size_t i = 0; i < now.nodes.size(); ++i) {
-        const vn_SeenNode &was = before.nodes[i], &is = now.nodes[i];
-        if (was == is)
-            continue;
-        const bool isSelection = was.node == is.node && was.looks == is.looks &&
-                                 !was.selected != !is.selected && standsAlone(*is.node) &&
-                                 (!was.selected || was.tags == vn_seenTags(*is.node));
-        if (!isSelection)
-            return {};
-        changed.push_back(i);
+    __VN_Model *model = standsAlone(node) ? vn_grafnodeModel(&node) : nullptr;
+    const __VN_Elem *elem =
+        model ? VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+    if (!elem || (model->son && VN_shwLnk) || (model->latdep && VN_modelLattice(model, nullptr)) ||
+        (model->father && model->father->type == VN_MODELTYPE_JOINT))
+        return false;
+    for (int i = 0; i < elem->backward.nbGroups; ++i) {
+        const VN_RelList &ties = elem->backward.groups[i];
+        if (!std::all_of(ties.rels, ties.rels + ties.nbRels,
+                         [](const VN_ARelation *tie) { return tie->id == VN_REL_PARENT_LINK; }))
+            return false;
     }
-    return changed;
+    return true;
+}
+
+namespace
+{
+// Two moments, by the numbers of their nodes; -1: there is none
+struct Difference {
+    struct Change {
+        int before, now;
+    };
+    std::vector<int> former; // number of each node now
+    std::vector<Change> changes;
+};
+} // namespace
+
+static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
+{
+    std::vector<int> numbers(now.nodes.size(), -1);
+    std::unordered_map<const __VN_GrafNode *, int> others; // from where the lists differ
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        if (others.empty() && i < before.nodes.size() && before.nodes[i].node == now.nodes[i].node) {
+            numbers[i] = int(i);
+            continue;
+        }
+        for (size_t k = i; others.empty() && k < before.nodes.size(); ++k)
+            others.emplace(before.nodes[k].node, int(k));
+        if (const auto known = others.find(now.nodes[i].node); known != others.end())
+            numbers[i] = known->second;
+    }
+    return numbers;
+}
+
+// None: more has changed than some nodes
+static std::optional<Difference> differenceOf(const vn_Seen &before, const vn_Seen &now)
+{
+    if (before.rest != now.rest)
+        return {};
+    Difference difference = {formerNumbers(before, now), {}};
+    int next = 0; // of those before
+    for (size_t i = 0; i < now.nodes.size(); ++i) {
+        const int former = difference.former[i];
+        if (former >= 0 && former < next)
+            return {}; // what is drawn later lies above the rest
+        for (; next < former; ++next)
+            difference.changes.push_back({next, -1});
+        if (former < 0 || before.nodes[size_t(former)] != now.nodes[i])
+            difference.changes.push_back({former, int(i)});
+        next = std::max(next, former + 1);
+    }
+    for (; next < int(before.nodes.size()); ++next)
+        difference.changes.push_back({next, -1});
+    return difference;
 }
 
 // ---- Where they are
@@ -169,7 +227,7 @@ static void drawSurface(__VN_Model *model)
 static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 {
     if (node->display == VN_SHOW_HIDDEN)
-        return {true, true, {}};
+        return {true, true, isFree(*node), {}};
     const vn_PlanesKept kept;
     const gl::Extent extent;
     const int before = node->selected;
@@ -183,15 +241,41 @@ static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
     const int reach = view->displayType == VN_DISPLAY_WIRE ? 0 : int(view->gprops->highlightWidth) + 1;
     if (!box.empty())
         box = {box.left - reach, box.right + reach, box.bottom - reach, box.top + reach};
-    return {true, extent.isKnown, box};
+    return {true, extent.isKnown, isFree(*node), box};
 }
 
-static void measureAll(Picture &picture, __VN_Grafport *view)
+// Places of nodes that look as they did
+static std::vector<Place> placesKept(const Picture &picture, const Difference &difference)
 {
-    picture.places.resize(picture.seen->nodes.size());
-    for (size_t i = 0; i < picture.places.size(); ++i)
-        if (!picture.places[i].isMeasured)
-            picture.places[i] = measure(view, picture.seen->nodes[i].node, picture.seen->nodes[i].selected);
+    std::vector<Place> places(difference.former.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        if (difference.former[i] >= 0)
+            places[i] = picture.places[size_t(difference.former[i])];
+    for (const auto &[before, now] : difference.changes)
+        if (now >= 0)
+            places[size_t(now)] = {};
+    return places;
+}
+
+// Where a change is seen: two places. None: it may be seen anywhere
+static std::optional<std::pair<Place, Place>> placesOf(__VN_Grafport *view, const Picture &picture,
+                                                       const vn_Seen &seen, const Difference::Change &change)
+{
+    static const Place nowhere = {true, true, true, {}};
+    const vn_SeenNode *const was = change.before >= 0 ? &picture.seen->nodes[size_t(change.before)] : nullptr,
+                             *const is = change.now >= 0 ? &seen.nodes[size_t(change.now)] : nullptr;
+    const bool isSelection = was && is && was->looks == is->looks;
+    if (isSelection && !standsAlone(*is->node))
+        return {};
+
+    Place before = was ? picture.places[size_t(change.before)] : nowhere;
+    if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_seenTags(*is->node)))
+        before = measure(view, is->node, was->selected);
+    const Place now = is ? measure(view, is->node, is->selected) : nowhere;
+    const bool isAlone = isSelection || (before.isFree && now.isFree);
+    if (!before.isMeasured || !before.isKnown || !now.isKnown || !isAlone)
+        return {};
+    return std::pair(before, now);
 }
 
 // Parts that overlap become one.
@@ -218,12 +302,13 @@ static gl::Box areaOf(const __VN_Grafport &view)
                                                : gl::Box{0, area.xmax - area.xmin, 0, area.ymax - area.ymin};
 }
 
-static std::vector<__VN_GrafNode *> nodesIn(const Picture &picture, const gl::Box &part)
+static std::vector<__VN_GrafNode *> nodesIn(const vn_Seen &seen, const std::vector<Place> &places,
+                                            const gl::Box &part)
 {
     std::vector<__VN_GrafNode *> nodes;
-    for (size_t i = 0; i < picture.places.size(); ++i)
-        if (picture.places[i].reachesInto(part))
-            nodes.push_back(picture.seen->nodes[i].node);
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i].reachesInto(part))
+            nodes.push_back(seen.nodes[i].node);
     return nodes;
 }
 
@@ -239,37 +324,43 @@ static void drawLines(__VN_Grafport *view, const Picture &picture, const std::ve
     for (const gl::Box &part : parts) {
         gl::scrmask(part.left, part.right, part.bottom, part.top);
         vn_clearAll();
-        vn_drawNodes(view, nodesIn(picture, part));
+        vn_drawNodes(view, nodesIn(*picture.seen, picture.places, part));
     }
 }
 
-bool vn_redrawParts(__VN_Grafport *view, const vn_Seen &seen)
+static bool isTouched(const __VN_Grafport &view, const Picture &picture)
+{
+    if (view.displayType == VN_DISPLAY_WIRE)
+        return false;
+    gl::winset(view.glWindow);
+    const bool isTouched = gl::changes() != picture.changes;
+    gl::winset(VN_sysid);
+    return isTouched;
+}
+
+bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
 {
     Picture &picture = pictureOf(view);
     const bool isWire = view->displayType == VN_DISPLAY_WIRE;
-    if (!picture.seen || !showsSceneAlone(*view))
+    if (!picture.seen || !showsSceneAlone(*view) || isTouched(*view, picture))
         return false;
-    if (!isWire) {
-        gl::winset(view->glWindow);
-        const bool isTouched = gl::changes() != picture.changes;
-        gl::winset(VN_sysid);
-        if (isTouched)
-            return false;
-    }
-    const auto changed = newlySelected(*picture.seen, seen);
-    if (!changed)
+    const auto difference = differenceOf(*picture.seen, *seen);
+    constexpr size_t FEW = 1000; // more are drawn faster than found
+    if (!difference || difference->changes.size() > FEW)
         return false;
 
     const gl::Box area = areaOf(*view);
     std::vector<gl::Box> parts;
     {
         const Drawn drawn(view);
-        measureAll(picture, view);
-        for (const size_t i : *changed) {
-            const Place now = measure(view, seen.nodes[i].node, seen.nodes[i].selected);
-            for (const Place &place : {picture.places[i], now}) {
-                if (!place.isKnown)
-                    return false;
+        std::vector<Place> places = placesKept(picture, *difference);
+        for (const Difference::Change &change : difference->changes) {
+            const auto changed = placesOf(view, picture, *seen, change);
+            if (!changed)
+                return false;
+            if (change.now >= 0)
+                places[size_t(change.now)] = changed->second;
+            for (const Place &place : {changed->first, changed->second}) {
                 gl::Box part = common(place.box, area);
                 if (part.empty())
                     continue;
@@ -278,17 +369,38 @@ bool vn_redrawParts(__VN_Grafport *view, const vn_Seen &seen)
                     part = {area.left, area.right, part.bottom, part.top};
                 addPart(parts, part);
             }
-            picture.places[i] = now;
         }
+        for (size_t i = 0; i < places.size() && !parts.empty(); ++i)
+            if (!places[i].isMeasured)
+                places[i] = measure(view, seen->nodes[i].node, seen->nodes[i].selected);
+        picture.places = std::move(places);
+        picture.seen = seen;
     }
     if (isWire)
         drawLines(view, picture, parts);
     else if (!parts.empty())
-        vn_refreshShadedParts(view, parts, [&](const gl::Box &part) { return nodesIn(picture, part); });
+        vn_refreshShadedParts(view, parts,
+                              [&](const gl::Box &part) { return nodesIn(*seen, picture.places, part); });
     return true;
 }
 
 // ---- Keeping
+
+// What is selected will likely change next: where it was has to be known then. That takes its time once all is shown.
+static void measureSelected(Picture &picture, __VN_Grafport *view)
+{
+    constexpr size_t FEW = 100;
+    const std::vector<vn_SeenNode> &nodes = picture.seen->nodes;
+    std::vector<size_t> unknown;
+    for (size_t i = 0; i < nodes.size(); ++i)
+        if (nodes[i].selected && !picture.places[i].isMeasured)
+            unknown.push_back(i);
+    if (unknown.empty() || unknown.size() > FEW)
+        return;
+    const Drawn drawn(view);
+    for (const size_t i : unknown)
+        picture.places[i] = measure(view, nodes[i].node, nodes[i].selected);
+}
 
 void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
 {
@@ -297,9 +409,13 @@ void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
         picture = {view, {}, {}, 0, {}};
         return;
     }
-    if (picture.seen && !newlySelected(*picture.seen, *seen))
-        picture.places.clear();
-    picture.seen = std::move(seen);
+    if (picture.seen != seen) {
+        const auto difference = picture.seen ? differenceOf(*picture.seen, *seen) : std::nullopt;
+        picture.places =
+            difference ? placesKept(picture, *difference) : std::vector<Place>(seen->nodes.size());
+        picture.seen = std::move(seen);
+    }
+    measureSelected(picture, view);
 
     if (view->displayType != VN_DISPLAY_WIRE) {
         gl::winset(view->glWindow);

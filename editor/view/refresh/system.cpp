@@ -266,7 +266,7 @@ namespace
 struct DueView {
     __VN_Grafport *view;
     int flags;
-    bool isAsked; // else it is only known by what is seen that something has changed
+    bool isAsked; // else what is seen tells all that has changed
 };
 } // namespace
 
@@ -308,7 +308,7 @@ static void draw(const std::vector<DueView> &views)
         seen = std::make_shared<const vn_Seen>(vn_seenNow());
     for (const auto &[view, flags, isAsked] : views) {
         const QuickLook look(view->gprops);
-        if (!isAsked && seen && vn_redrawParts(view, *seen))
+        if (!isAsked && seen && vn_redrawParts(view, seen))
             continue;
         if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
             refreshOne(view, flags);
@@ -372,6 +372,11 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 {
     if (!VN_standaloneRenderer)
         markViews(only, list, flags, true);
+}
+
+void vn_refreshEvaluated(int nodes)
+{
+    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR, false);
 }
 
 void vn_refreshChanged()

@@ -1,11 +1,11 @@
 // One view drawn anew, into the buffers that the caller chooses
 
+#include "core/model/view.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "draw/planes.h"

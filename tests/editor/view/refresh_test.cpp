@@ -210,17 +210,68 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     look();
     look();
 
-    for (const int number : {4, 5, 2, 0, 9, 9, 1, 2}) {
-        SCOPED_TRACE(number);
-        nodes[size_t(number)]->selected =
-            nodes[size_t(number)]->selected ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+    const auto toggle = [&](int number) {
+        return [&nodes, number] {
+            VN_SelectState &state = reinterpret_cast<VN_SelectState &>(nodes[size_t(number)]->selected);
+            state = state ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+        };
+    };
+    const auto move = [&](int number, float way) {
+        return [&nodes, number, way] {
+            auto *ball = static_cast<__VN_Model *>(nodes[size_t(number)]->data);
+            ball->trans.x += way;
+            VN_modelUpdateSonState(nullptr, ball, 1);
+        };
+    };
+    const auto display = [&](int number, VN_ShowState state) {
+        return [&nodes, number, state] { nodes[size_t(number)]->display = state; };
+    };
+    const struct {
+        const char *what;
+        std::function<void()> change;
+        bool inParts = false; // is watched, too
+    } steps[] = {{"select 4", toggle(4), true},
+                 {"select 5", toggle(5)},
+                 {"select a ghost", toggle(2)},
+                 {"select the square", toggle(0)},
+                 {"select 9", toggle(9)},
+                 {"unselect it", toggle(9)},
+                 {"select 1", toggle(1)},
+                 {"unselect the ghost", toggle(2)},
+                 {"move a selected one", move(5, 1.5f), true},
+                 {"move two", [&] { move(5, -2)(), move(1, 0.4f)(); }},
+                 {"move and unselect", [&] { move(5, 3)(), toggle(5)(); }},
+                 {"move an unselected one", move(7, 1)},
+                 {"edit",
+                  [&] {
+                      auto *ball = static_cast<__VN_Model *>(nodes[4]->data);
+                      static_cast<VN_Mesh *>(ball->definition)->vertices[9].position.z += 2;
+                      VN_modelTouchGeometry(ball);
+                  }},
+                 {"hide", display(4, VN_SHOW_HIDDEN), true},
+                 {"show as a ghost", display(4, VN_SHOW_GHOSTED)},
+                 {"move half out of the views", move(1, 12)},
+                 {"move out of the views", move(1, 100)},
+                 {"move back", move(1, -112)},
+                 {"make another",
+                  [&] {
+                      __VN_Model *ball = VN_modelGetNode(VN_meshSphere(1, 8, 12), VN_MODELTYPE_MESH, "new");
+                      models.push_back(ball);
+                      VN_modelUpdateSonState(nullptr, ball, 1);
+                      nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
+                      nodes.back()->selected = VN_SELECTED_NODE;
+                  },
+                  true}};
+    for (const auto &[what, change, inParts] : steps) {
+        SCOPED_TRACE(what);
+        change();
         int parts = 0;
-        if (number == 4)
+        if (inParts)
             for (const std::string &call : gl::record(look))
                 parts += call.starts_with("scrmask");
         else
             look();
-        if (number == 4)
+        if (inParts)
             EXPECT_GE(parts, 4) << "one in each view";
         const auto drawn = seen();
         VN_refreshAll(1);
