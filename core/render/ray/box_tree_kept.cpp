@@ -50,23 +50,21 @@ void vn_fitLane(const vn_BoxTree &boxes, vn_TriangleBlock &block, int lane, int3
         block.corners[1][k][lane] = p.y;
         block.corners[2][k][lane] = p.z;
     }
-    block.kind[lane] = vn_blockMember |
-                       (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
-                       (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
-    block.triangle[lane] = number;
+    block.members[lane] = {number, (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS) != 0,
+                           (triangle.renderFlags & VN_RENDER_SEE_THROUGH) != 0};
 }
 
 static vn_Box fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block)
 {
     vn_Box box;
-    for (int lane = 0; lane < lanes; ++lane)
-        if (block.kind[lane])
-            for (const VN_RVertex *vertex : boxes.triangle(block.triangle[lane])->vertex)
+    for (const vn_BlockMember member : block.members)
+        if (member.isThere())
+            for (const VN_RVertex *vertex : boxes.triangle(member.number())->vertex)
                 __builtin_prefetch(&vertex->camPosition);
     for (int lane = 0; lane < lanes; ++lane)
-        if (block.kind[lane]) {
-            vn_fitLane(boxes, block, lane, block.triangle[lane]);
-            box.add(vn_boxOf(*boxes.triangle(block.triangle[lane])));
+        if (const vn_BlockMember member = block.members[lane]; member.isThere()) {
+            vn_fitLane(boxes, block, lane, member.number());
+            box.add(vn_boxOf(*boxes.triangle(member.number())));
         }
     return box;
 }
@@ -143,7 +141,6 @@ static float costOf(const vn_KeptBoxTree &tree)
         sum += part;
     return float(sum / boxOf(tree.boxes.nodes[tree.boxes.root]).surface());
 }
-
 
 static const vn_TrianglePage *makePages(const vn_TriangleRun *runs, int64_t *count)
 {

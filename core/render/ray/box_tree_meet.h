@@ -112,12 +112,13 @@ struct vn_FoundHit {
     {
         for (unsigned lanes = hits.lanes; lanes; lanes &= lanes - 1) {
             const int i = __builtin_ctz(lanes);
-            const int32_t other = block.triangle[i];
+            const vn_BlockMember member = block.members[i];
+            const int32_t other = member.number();
             const float t = hits.t[i];
             if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from)
                 continue;
             if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
-                if (!(block.kind[i] & vn_blockSeeThrough)) {
+                if (!member.isSeeThrough()) {
                     kind = VN_OPAQUE;
                     return true;
                 }
@@ -129,8 +130,8 @@ struct vn_FoundHit {
                                        boxes.triangle(other)});
             } else {
                 if (seek == vn_Seek::TRACED &&
-                    (block.kind[i] & vn_blockHidden ||
-                     (block.kind[i] & vn_blockSeeThrough && !vn_isInMirrors(*boxes.triangle(other), from))))
+                    (member.isHidden() ||
+                     (member.isSeeThrough() && !vn_isInMirrors(*boxes.triangle(other), from))))
                     continue;
                 farthest = t;
                 number = other;

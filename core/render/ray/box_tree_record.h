@@ -14,14 +14,31 @@ struct alignas(64) vn_BoxNode {
 };
 constexpr int32_t vn_noChild = INT32_MAX;
 
-// Up to eight triangles
+// A triangle's number, and what a hit has to know of it
+class vn_BlockMember
+{
+  public:
+    vn_BlockMember() = default;
+    vn_BlockMember(int32_t number, bool isHidden, bool isSeeThrough)
+        : bits(uint32_t(number) << 2 | uint32_t(isHidden) << 1 | uint32_t(isSeeThrough))
+    {
+    }
+
+    bool isThere() const { return bits != UINT32_MAX; }
+    int32_t number() const { return int32_t(bits >> 2); }
+    bool isHidden() const { return bits & 2; }
+    bool isSeeThrough() const { return bits & 1; }
+
+  private:
+    uint32_t bits = UINT32_MAX;
+};
+
+// Up to eight triangles, in five lines of the cache: most of the memory that rays need
 struct alignas(64) vn_TriangleBlock {
     VN_Floats corners[3][3]; // x of the three, then y, then z. All 0 in unused lanes, which no ray hits
-    VN_Ints kind;            // the flags below
-    int32_t triangle[8];     // numbers
+    vn_BlockMember members[8];
 };
-constexpr int32_t vn_blockMember = 1; // there is a triangle, if only one that is as good as a line
-constexpr int32_t vn_blockHidden = 2, vn_blockSeeThrough = 4;
+static_assert(sizeof(vn_TriangleBlock) == 320);
 
 // Triangles under running numbers, wherever they lie: pages of neighbours, of which the last ones of a model are shorter
 struct vn_TrianglePage {
