@@ -32,6 +32,7 @@
 #include "core/render/sampling/unfinished_picture.h"
 #include "core/render/shading/texture_maps.h"
 #include "core/render/statistics.h"
+#include "core/render/still_picture.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
@@ -206,7 +207,9 @@ static bool openPicture()
 
 static void renderPicture(float time)
 {
+    const vn_KeepStillPixels keeper;
     VN_update(time);
+    vn_leaveOutStillPixels();
     setSunText();
     if (VN_ren.dither)
         VN_fsDitherInit(VN_ren.noise ? VN_ren.noiseamt : 0, VN_database.xMax + 1);

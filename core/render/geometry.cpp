@@ -436,12 +436,22 @@ static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
     }
 }
 
-void vn_traverse(__VN_Model *root)
+std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
 {
     std::vector<__VN_Model *> models;
     outOfSight.begin();
     gather(root, &models);
+    return models;
+}
+
+void vn_fileModels(std::span<__VN_Model *const> models)
+{
     transformModels(models);
     vn_renInterruptPoll();
     processModels(models);
+}
+
+void vn_traverse(__VN_Model *root)
+{
+    vn_fileModels(vn_gatherModels(root));
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 struct __VN_Model;
 struct tn;
 
@@ -14,6 +17,10 @@ struct vn_CollectOnce {
     vn_CollectOnce(const vn_CollectOnce &) = delete;
     vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
 };
+
+// Its two halves: all models that show triangles, with their render arrays; and from there to the samples
+std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root);
+void vn_fileModels(std::span<__VN_Model *const> models);
 
 // The model of the scene that an expanded instance, or a part of one, stands for; others are their own
 __VN_Model *vn_sceneModel(__VN_Model *model);

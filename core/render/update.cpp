@@ -21,6 +21,7 @@
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/texture_maps.h"
 #include "core/render/statistics.h"
+#include "core/render/still_picture.h"
 
 // ---- What of the picture differs from the background
 
@@ -81,9 +82,10 @@ static void fileGeometry(float time)
 
     vn_traverseExpandedInstance(frame.root);
     if (VN_ren.renmode == 2 && VN_ren.motnblur)
-        vn_blurGeometry(time);
-    else
-        vn_traverse(frame.root);
+        return vn_blurGeometry(time);
+    const std::vector<__VN_Model *> models = vn_gatherModels(frame.root);
+    if (!vn_isAsInLastFrame(models))
+        vn_fileModels(models);
 }
 
 void VN_update(float time)

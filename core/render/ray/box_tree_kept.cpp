@@ -2,6 +2,7 @@
 
 #include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
+#include "core/render/kept_frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
@@ -171,9 +172,7 @@ const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs)
 
     // Beyond this it takes less time to build a tree than to go on with one that has become loose.
     constexpr float loosest = 1.5f;
-    if (!vn_keptForNextFrame)
-        vn_keptForNextFrame = std::make_shared<vn_KeptBoxTree>();
-    auto *const kept = static_cast<vn_KeptBoxTree *>(vn_keptForNextFrame.get());
+    vn_KeptBoxTree *const kept = &vn_keptFrame().boxes;
     if (kept->boxes.nodes && !hasStrays && counts == kept->counts) {
         kept->boxes.pages = pages;
         fit(*kept);

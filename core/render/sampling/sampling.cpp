@@ -19,6 +19,8 @@
 #include "core/render/sampling/sample_spans.h"
 #include "core/render/sampling/tag_rows.h"
 #include "core/render/shading/shading.h"
+#include "core/render/still_picture.h"
+#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/object_pool.h"
@@ -84,12 +86,15 @@ class Picture
     void render(const std::function<void(VN_RGBAZO *row, int line)> &write)
     {
         const VN_FrameState &frame = VN_database;
-        std::vector<VN_RGBAZO> line(frame.xMax + 1, vn_background());
+        std::vector<VN_RGBAZO> background(frame.xMax + 1, vn_background());
         vn_RowWork work(steps, frame.lineMin, frame.lineMax);
         work.run([&](int number) {
-            std::copy_n(steps.back().row(number), frame.colMax - frame.colMin + 1,
-                        line.begin() + frame.colMin);
-            write(line.data(), number);
+            const VN_RGBAZO *row = steps.back().row(number);
+            const int count = frame.colMax - frame.colMin + 1;
+            VN_CHECK(vn_isAsKept(number, frame.colMin, row, count));
+            VN_RGBAZO *const kept = vn_keptLine(number), *line = kept ? kept : background.data();
+            std::copy_n(row, count, line + frame.colMin);
+            write(line, number);
         });
     }
 
@@ -217,25 +222,28 @@ void render(bool adaptive)
     Picture picture(adaptive);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
-    const auto writeBackground = [&](int from, int to) {
+    const auto writeOthers = [&](int from, int to) { // background, or what was sampled before
         for (int line = from; line >= to; --line) {
-            vn_outputBackground(area.left, area.low, area.width, depthFile);
+            if (VN_RGBAZO *kept = vn_keptLine(line))
+                VN_Output(kept, area.left, area.low, area.width, depthFile);
+            else
+                vn_outputBackground(area.left, area.low, area.width, depthFile);
             picture.tags.write(line);
         }
     };
 
     VN_database.line = VN_ren.resume ? frame.lineMax : area.high();
     if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax) {
-        writeBackground(VN_database.line, area.low);
+        writeOthers(VN_database.line, area.low);
     } else {
-        writeBackground(VN_database.line, frame.lineMax + 1);
+        writeOthers(VN_database.line, frame.lineMax + 1);
         picture.render([&](VN_RGBAZO *row, int line) {
             if (!VN_standaloneRenderer)
                 vn_renInterruptPoll();
             VN_Output(row, area.left, area.low, area.width, depthFile);
             picture.tags.write(line);
         });
-        writeBackground(frame.lineMin - 1, area.low);
+        writeOthers(frame.lineMin - 1, area.low);
     }
 
     if (depths && !depths->keep())

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+
+#include "core/render/ray/box_tree_kept.h"
+
+struct vn_StillPicture;
+
+// What a frame leaves for the next one of its scene, besides the triangles of its models. It goes with the scene
+struct vn_KeptFrame {
+    vn_KeptBoxTree boxes;
+    std::unique_ptr<vn_StillPicture> picture; // still_picture.cpp
+
+    vn_KeptFrame();
+    ~vn_KeptFrame();
+};
+vn_KeptFrame &vn_keptFrame();

@@ -1,0 +1,561 @@
+#include "core/render/still_picture.h"
+
+#include <math.h>
+#include <stddef.h>
+#include <string.h>
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "core/geometry/surface_of_curves.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
+#include "core/model/model.h"
+#include "core/render/frame.h"
+#include "core/render/geometry.h"
+#include "core/render/kept_frame.h"
+#include "core/render/render_flags.h"
+#include "core/render/render_matrix.h"
+#include "core/render/shading/shading.h"
+#include "core/system/check.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+// ---- What all pixels depend on
+
+// Of a record that is read while samples are coloured, without what they don't depend on
+template <class Record>
+static void addRecord(vn_Digest *digest, const Record &record, void (*forget)(Record &copy))
+{
+    alignas(Record) char bytes[sizeof(Record)];
+    memcpy(bytes, &record, sizeof record); // with what lies between the fields
+    forget(*reinterpret_cast<Record *>(bytes));
+    digest->add(bytes, sizeof bytes);
+}
+
+static bool isBlurred(const VN_Jitter &jitter)
+{
+    return jitter.amount > 0.01f; // by random numbers of its frame
+}
+
+static bool addLight(vn_Digest *digest, const light &source)
+{
+    const bool hasMap = source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP;
+    if (source.selective || isBlurred(source.jitter) || (hasMap && source.visible))
+        return false;
+    addRecord<light>(digest, source, [](light &copy) {
+        copy.next = nullptr;
+        copy.map = nullptr;
+        copy.dirty = 0;
+    });
+    return true;
+}
+
+// 0: pixels may differ for other reasons too
+static uint64_t stateOfView()
+{
+    const VN_FrameState &frame = VN_database;
+    if (VN_ren.motnblur || VN_ren.onfields || VN_ren.dotabs || VN_ren.dither || VN_ren.resume ||
+        frame.camera.dofType != VN_DOF_NONE)
+        return 0;
+
+    vn_Digest digest;
+    for (const light *source = frame.lights; source; source = source->next)
+        if (!addLight(&digest, *source))
+            return 0;
+    addRecord<VN_RenControl>(&digest, VN_ren, [](VN_RenControl &copy) {
+        copy.rcurfrm = copy.rstrtfrm = copy.rendfrm = copy.rfrminc = 0;
+        copy.rleprefx = copy.prescrpt = copy.pstscrpt = nullptr;
+        copy.statfile = nullptr;
+        copy.tracer = {};
+    });
+    digest.add(vn_renNoSpecAlpha);
+    digest.add(&frame.viewMatrix, sizeof frame.viewMatrix);
+    digest.add(&frame.projMatrix, sizeof frame.projMatrix);
+    digest.add(&frame.gridOrigin, sizeof frame.gridOrigin);
+    digest.add(&frame.gridStep, sizeof frame.gridStep);
+    for (const float limit :
+         {frame.nearZ, frame.farZ, frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax})
+        digest.add(limit);
+    return digest.value();
+}
+
+// ---- What a model shows
+
+namespace
+{
+struct Look {
+    uint64_t state = 0; // 0: can't tell
+    bool showsOthers = false;
+};
+
+class Looks
+{
+  public:
+    const Look &of(const __VN_Material *material)
+    {
+        const auto [entry, isNew] = known.try_emplace(material);
+        if (isNew)
+            entry->second = make(*material);
+        return entry->second;
+    }
+
+  private:
+    static Look make(const __VN_Material &material)
+    {
+        if (material.texture2D || material.texture3D || material.staticBlur ||
+            isBlurred(material.reflectBlur) || isBlurred(material.transpBlur))
+            return {};
+        // Its tables of powers follow from the exponents before them.
+        vn_Digest digest;
+        const auto add = [&](size_t from, size_t to) {
+            digest.add(reinterpret_cast<const char *>(&material) + from, to - from);
+        };
+        add(0, offsetof(__VN_Material, specularTable));
+        add(offsetof(__VN_Material, reflect), offsetof(__VN_Material, next));
+        add(offsetof(__VN_Material, work), offsetof(__VN_Material, decayTable));
+        return {digest.value(), (material.renderFlags & VN_RENDER_NEEDS_RAYS) != 0};
+    }
+
+    std::unordered_map<const __VN_Material *, Look> known;
+};
+} // namespace
+
+static const float (&placeOf(const __VN_Model *model))[4][4]
+{
+    return (model->latdep ? model->latdep : model)->gmat;
+}
+
+static Look lookOf(const __VN_Model *model, Looks *looks)
+{
+    // Metaballs are made anew from the same source: they drop what was made of them when they change.
+    if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM || model->txt || model->txt3D)
+        return {};
+    vn_Digest digest;
+    digest.add(model->renSource);
+    digest.add(&placeOf(model), sizeof(float[4][4]));
+    digest.add(vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags);
+    bool showsOthers = false;
+    for (int i = 0; i < std::max(model->nbMtrl, 1); ++i) {
+        const __VN_Material *material = i < model->nbMtrl ? model->mtrl[i] : nullptr;
+        const Look &look = looks->of(material ? material : &VN_defaultMaterial);
+        if (!look.state)
+            return {};
+        digest.add(look.state);
+        showsOthers |= look.showsOthers;
+    }
+    return {digest.value(), showsOthers};
+}
+
+// ---- Where it is
+
+static void include(VN_Bound *box, const VN_Vector &point)
+{
+    *box = {std::min(box->xMin, point.x), std::max(box->xMax, point.x), std::min(box->yMin, point.y),
+            std::max(box->yMax, point.y), std::min(box->zMin, point.z), std::max(box->zMax, point.z)};
+}
+
+static VN_Vector cornerOf(const VN_Bound &box, int i)
+{
+    return {i & 1 ? box.xMax : box.xMin, i & 2 ? box.yMax : box.yMin, i & 4 ? box.zMax : box.zMin};
+}
+
+static constexpr VN_Bound nothing = {INFINITY, -INFINITY, INFINITY, -INFINITY, INFINITY, -INFINITY};
+static constexpr int64_t piece = 16384;
+
+// In the model's own space
+static VN_Bound boxOf(const __VN_Model *model)
+{
+    std::vector<VN_Bound> boxes(size_t(model->nbRenVrt / piece) + 1, nothing);
+    VN_parallelFor(model->nbRenVrt, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            include(&boxes[size_t(first / piece)], model->renVrt[i].position);
+    });
+    VN_Bound all = nothing;
+    for (const VN_Bound &box : boxes)
+        if (box.xMin <= box.xMax)
+            for (const int corner : {0, 7})
+                include(&all, cornerOf(box, corner));
+    return all;
+}
+
+// How far a smooth surface bulges over its triangles at most: shadow rays begin there (lighting.cpp)
+static float bulgeOf(const __VN_Model *model)
+{
+    std::vector<float> highest(size_t(model->nbRenTri / piece) + 1);
+    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+        float height = 0;
+        for (int64_t i = first; i < last; ++i)
+            for (const VN_RVertex *a : model->renTri[i].vertex)
+                for (const VN_RVertex *b : model->renTri[i].vertex)
+                    height = std::max(height, fabsf(dot(b->camPosition - a->camPosition, a->camNormal)));
+        highest[size_t(first / piece)] = height;
+    });
+    return *std::max_element(highest.begin(), highest.end());
+}
+
+// ---- On the picture
+
+namespace
+{
+// Pixels, all ends included
+struct Area {
+    int left = 1 << 24, right = -(1 << 24), low = 1 << 24, high = -(1 << 24);
+
+    bool isEmpty() const { return left > right || low > high; }
+    void add(const Area &other)
+    {
+        if (other.isEmpty())
+            return;
+        left = std::min(left, other.left);
+        right = std::max(right, other.right);
+        low = std::min(low, other.low);
+        high = std::max(high, other.high);
+    }
+    void cut(const Area &other)
+    {
+        left = std::max(left, other.left);
+        right = std::min(right, other.right);
+        low = std::max(low, other.low);
+        high = std::min(high, other.high);
+    }
+};
+} // namespace
+
+static constexpr Area everywhere = {-(1 << 24), 1 << 24, -(1 << 24), 1 << 24};
+
+// What the hull of these points of the scene covers, with the pixels that share samples with it
+template <size_t count>
+static Area areaOf(const VN_Vector (&points)[count])
+{
+    float left = INFINITY, right = -INFINITY, low = INFINITY, high = -INFINITY;
+    for (const VN_Vector &point : points) {
+        VN_Vector seen;
+        VN_rawToWorld(&point, &seen);
+        if (!(seen.z <= VN_database.nearZ))
+            return everywhere;
+        VN_Pspoint place;
+        VN_worldToPrsp2(&seen, &place);
+        if (!(fabsf(place.x) < 1e6f && fabsf(place.y) < 1e6f))
+            return everywhere;
+        left = std::min(left, place.x);
+        right = std::max(right, place.x);
+        low = std::min(low, place.y);
+        high = std::max(high, place.y);
+    }
+    constexpr float margin = 3;
+    const auto sampling = float(VN_ren.sampling);
+    return {int(floorf(left / sampling - margin)), int(ceilf(right / sampling + margin)),
+            int(floorf(low / sampling - margin)), int(ceilf(high / sampling + margin))};
+}
+
+// ---- Shadows
+
+static constexpr float VN_Vector::*const axes[] = {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z};
+
+// Where shadows of a box fall on what lies in another one. On each plane across an axis they are the hull of what its corners
+// cast there, and from plane to plane these places go along straight lines: so those on the outermost planes tell it all.
+static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)[8], float bulge,
+                       const light &source)
+{
+    const bool isFar = source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN;
+    VN_Vector from = source.position;
+    if (isFar)
+        vn_worldToRaw(&source.direction, &from);
+
+    Area area = everywhere;
+    for (const auto axis : axes) {
+        float low = INFINITY, high = -INFINITY, casterLow = INFINITY, casterHigh = -INFINITY;
+        for (int i = 0; i < 8; ++i) {
+            low = std::min(low, receiver[i].*axis - bulge);
+            high = std::max(high, receiver[i].*axis + bulge);
+            casterLow = std::min(casterLow, caster[i].*axis);
+            casterHigh = std::max(casterHigh, caster[i].*axis);
+        }
+
+        // Across a light that shines along the planes there are no such places.
+        const float margin = 1e-3f * (isFar ? 1 : casterHigh - casterLow + fabsf(from.*axis));
+        const bool isAbove = isFar ? from.*axis > margin : from.*axis > casterHigh + margin;
+        const bool isBelow = isFar ? from.*axis < -margin : from.*axis < casterLow - margin;
+        if (isAbove)
+            high = std::min(high, casterHigh);
+        else if (isBelow)
+            low = std::max(low, casterLow);
+        else
+            continue;
+        if (low > high)
+            return {}; // it lies on the light's side
+
+        VN_Vector places[16];
+        for (int i = 0; i < 16; ++i) {
+            const VN_Vector &corner = caster[i / 2];
+            const VN_Vector way = isFar ? from : corner - from;
+            const float start = isFar ? corner.*axis : from.*axis;
+            places[i] = (isFar ? corner : from) + ((i % 2 ? high : low) - start) / (way.*axis) * way;
+        }
+        area.cut(areaOf(places));
+    }
+    return area;
+}
+
+// ---- From frame to frame
+
+namespace
+{
+struct Shown {
+    Look look;
+    uint64_t source = 0;  // of the box
+    VN_Bound box = {};    // in the model's own space
+    VN_Vector corners[8]; // of the box, in the scene
+    bool hasPlace = false;
+    float bulge = -1; // below 0: not known yet
+
+    void place(const __VN_Model *model)
+    {
+        if (!look.state || model->renSource != source)
+            box = boxOf(model);
+        source = model->renSource;
+        for (int i = 0; i < 8; ++i) {
+            const VN_Vector corner = cornerOf(box, i);
+            vn_pointThrough(&corner, placeOf(model), &corners[i]);
+        }
+        hasPlace = true;
+        bulge = -1;
+    }
+};
+} // namespace
+
+struct vn_StillPicture {
+    void compare(std::span<__VN_Model *const> compared);
+    void leaveOut();
+    VN_RGBAZO *line(int number);
+    bool isAs(int number, int first, const VN_RGBAZO *sampled, int count) const;
+
+    bool hasChanged() const { return !goesOn || !changed.empty(); }
+
+  private:
+    Area changedArea();
+    void addShadows(const VN_Vector (&caster)[8], Area *area);
+
+    uint64_t view = 0;
+    std::vector<Shown> shown;
+    int64_t visible = 0;
+    std::vector<VN_RGBAZO> samples; // by line and column; none until the second frame of a view
+    int nbLines = 0;                // that have been asked for
+
+    // Of the frame in work
+    bool goesOn = false, isKept = false; // from the last frame; for the next one
+    bool isCompared = false;
+    std::vector<__VN_Model *> models;
+    std::vector<size_t> changed;
+    std::vector<Shown> former; // the changed ones, as they were
+    Area sampled = everywhere;
+};
+
+#ifdef LUMACAST_CHECKS
+static constexpr bool samplesAll = true; // and compares
+#else
+static constexpr bool samplesAll = false;
+#endif
+
+// In the first frame of a view nobody knows whether it stays. The second one is kept, and the third goes on from there.
+void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
+{
+    const uint64_t before = std::exchange(view, stateOfView());
+    const bool isSameView = view && view == before && compared.size() == shown.size();
+    isCompared = true;
+    goesOn = isSameView && isKept && nbLines == vn_renderedArea().height;
+    isKept = isSameView;
+    nbLines = 0;
+    if (!isSameView)
+        samples = {};
+    models.assign(compared.begin(), compared.end());
+    changed.clear();
+    former.clear();
+
+    Looks looks;
+    shown.resize(models.size());
+    for (size_t i = 0; i < models.size(); ++i) {
+        Shown &own = shown[i];
+        const Look look = lookOf(models[i], &looks);
+        const bool isStill = isSameView && look.state && look.state == own.look.state;
+        if (isStill && own.hasPlace)
+            continue;
+        if (!isStill)
+            changed.push_back(i);
+        if (own.hasPlace)
+            former.push_back(own);
+        own.look = look;
+        own.hasPlace = false;
+        if (isSameView)
+            own.place(models[i]);
+    }
+}
+
+void vn_StillPicture::addShadows(const VN_Vector (&caster)[8], Area *area)
+{
+    for (size_t i = 0, next = 0; i < shown.size(); ++i) {
+        if (next < changed.size() && changed[next] == i) {
+            ++next; // all of it is sampled in any case
+            continue;
+        }
+        Shown &receiver = shown[i];
+        const Area own = areaOf(receiver.corners);
+        if (receiver.look.showsOthers)
+            area->add(own);
+        if (receiver.bulge < 0)
+            receiver.bulge = bulgeOf(models[i]);
+        for (const light *source = VN_ren.doshadow ? VN_database.lights : nullptr; source;
+             source = source->next)
+            if (source->visible && source->shadowType == VN_SHADOW_TRACED) {
+                Area shaded = shadowArea(caster, receiver.corners, receiver.bulge, *source);
+                shaded.cut(own);
+                area->add(shaded);
+            }
+    }
+}
+
+Area vn_StillPicture::changedArea()
+{
+    for (const size_t i : changed)
+        former.push_back(shown[i]);
+    Area area;
+    for (const Shown &one : former)
+        area.add(areaOf(one.corners));
+
+    // Many are looked at as one.
+    if (constexpr size_t most = 1 << 14; former.size() * shown.size() > most) {
+        VN_Bound all = nothing;
+        for (const Shown &one : former)
+            for (const VN_Vector &corner : one.corners)
+                include(&all, corner);
+        VN_Vector corners[8];
+        for (int i = 0; i < 8; ++i)
+            corners[i] = cornerOf(all, i);
+        addShadows(corners, &area);
+    } else {
+        for (const Shown &one : former)
+            addShadows(one.corners, &area);
+    }
+    return area;
+}
+
+void vn_StillPicture::leaveOut()
+{
+    VN_FrameState &frame = VN_database;
+    const vn_PictureArea whole = vn_renderedArea();
+    const Area picture = {whole.left, whole.right(), whole.low, whole.high()};
+    sampled = everywhere;
+    isKept &= std::exchange(isCompared, false); // moving models blur
+    if (isKept) {
+        sampled = changedArea();
+        sampled.cut(picture);
+
+        // To keep a picture that changes nearly everywhere costs more than it saves.
+        const auto width = int64_t(sampled.right) - sampled.left + 1,
+                   height = int64_t(sampled.high) - sampled.low + 1;
+        isKept = sampled.isEmpty() || 5 * width * height < 4 * int64_t(whole.width) * whole.height;
+    }
+    if (!isKept) {
+        samples = {};
+        goesOn = false;
+    } else if (goesOn && !samplesAll) {
+        // Background, too, where something has gone from
+        frame.colMin = sampled.left;
+        frame.colMax = sampled.right;
+        frame.lineMin = sampled.low;
+        frame.lineMax = sampled.high;
+        if (changed.empty())
+            VN_stats.visible = visible;
+    }
+    visible = VN_stats.visible;
+}
+
+VN_RGBAZO *vn_StillPicture::line(int number)
+{
+    if (!isKept)
+        return nullptr;
+    const auto width = size_t(VN_database.xMax) + 1;
+    if (samples.empty())
+        samples.resize(width * (size_t(VN_database.yMax) + 1));
+    VN_RGBAZO *line = &samples[width * size_t(number)];
+    if (!goesOn || samplesAll)
+        std::fill_n(line, width, vn_background());
+    ++nbLines;
+    return line;
+}
+
+bool vn_StillPicture::isAs(int number, int first, const VN_RGBAZO *row, int count) const
+{
+    if (!goesOn)
+        return true;
+    const VN_RGBAZO *line = &samples[(size_t(VN_database.xMax) + 1) * size_t(number)];
+    for (int i = 0; i < count; ++i) {
+        const bool isLeftOut = number < sampled.low || number > sampled.high || first + i < sampled.left ||
+                               first + i > sampled.right;
+        if (isLeftOut && memcmp(&row[i], &line[first + i], sizeof *row) != 0)
+            return false;
+    }
+    return true;
+}
+
+// ---- The way in
+
+static int nbKeepers;
+
+vn_KeepStillPixels::vn_KeepStillPixels()
+{
+    ++nbKeepers;
+}
+vn_KeepStillPixels::~vn_KeepStillPixels()
+{
+    --nbKeepers;
+}
+
+static vn_StillPicture *keptPicture()
+{
+    return nbKeepers > 0 ? vn_keptFrame().picture.get() : nullptr;
+}
+
+bool vn_isAsInLastFrame(std::span<__VN_Model *const> models)
+{
+    vn_StillPicture *picture = keptPicture();
+    if (!picture)
+        return false;
+    picture->compare(models);
+    return !picture->hasChanged() && !samplesAll;
+}
+
+void vn_leaveOutStillPixels()
+{
+    if (vn_StillPicture *picture = keptPicture())
+        picture->leaveOut();
+}
+
+VN_RGBAZO *vn_keptLine(int line)
+{
+    vn_StillPicture *picture = keptPicture();
+    return picture ? picture->line(line) : nullptr;
+}
+
+bool vn_isAsKept(int line, int first, const VN_RGBAZO *sampled, int count)
+{
+    const vn_StillPicture *picture = keptPicture();
+    return !picture || picture->isAs(line, first, sampled, count);
+}
+
+vn_KeptFrame::vn_KeptFrame() : picture(std::make_unique<vn_StillPicture>()) {}
+vn_KeptFrame::~vn_KeptFrame() = default;
+
+vn_KeptFrame &vn_keptFrame()
+{
+    if (!vn_keptForNextFrame)
+        vn_keptForNextFrame = std::make_shared<vn_KeptFrame>();
+    return *static_cast<vn_KeptFrame *>(vn_keptForNextFrame.get());
+}

@@ -1,0 +1,131 @@
+// Pixels that can't have changed since the last frame are kept. Whatever changes, the picture must be the one that a first
+// frame gives, to the last bit.
+
+#include <functional>
+
+#include "core/matter/render/rendertri.h"
+#include "core/model/transform.h"
+#include "tests/render/worked_out.h"
+
+namespace
+{
+
+class StillPicture : public WorkedOut
+{
+  protected:
+    void SetUp() override
+    {
+        WorkedOut::SetUp();
+        VN_defaultControl.xres = 120;
+        VN_defaultControl.yres = 90;
+        VN_defaultControl.antalias = VN_ANTIALIAS_ADAPTIVE;
+        camera.aspect = 4 / 3.0f;
+        camera.position = {0, 6, 14};
+        camera.interest = {0, 1, 0};
+
+        ground = addSurface("ground", lit("ground", {0.7f, 0.6f, 0.5f, 0}),
+                            {{-8, 0, 8}, {8, 0, 8}, {8, 0, -8}, {-8, 0, -8}}, {{0, 1, 2, 3}});
+        ball = addSphere("ball", lit("ball", {0.9f, 0.2f, 0.1f, 0}), {0, 0, 0}, 0.7f);
+        move(ball, {-2.5f, 1.5f, 2});
+        bump = addSphere("bump", lit("bump", {0.2f, 0.5f, 0.9f, 0}), {3, 0, 1}, 1,
+                         8); // its shadows lie on a round surface
+        lamp = addLight(VN_LIGHT_POINT, {-6, 9, 5});
+        lamp->shadowType = VN_SHADOW_TRACED;
+    }
+
+    __VN_Material *lit(const char *name, const VN_RGBA &colour)
+    {
+        __VN_Material *material = addMaterial(name);
+        material->diffuse = colour;
+        return material;
+    }
+
+    static void move(__VN_Model *model, const VN_Vector &place)
+    {
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+    }
+
+    void renderFrames(int count)
+    {
+        for (int i = 0; i < count; ++i)
+            VN_sequenceRender();
+    }
+
+    // The part of the picture that the last frame has sampled
+    static double sampledPart()
+    {
+        const VN_FrameState &frame = VN_database;
+        const int columns = std::max(frame.colMax - frame.colMin + 1, 0),
+                  lines = std::max(frame.lineMax - frame.lineMin + 1, 0);
+        return double(columns) * lines / ((frame.xMax + 1) * (frame.yMax + 1));
+    }
+
+    void expectAsAnew(const std::string &what)
+    {
+        const VN_Picture &goneOn = picture(pictureName());
+        vn_keptForNextFrame.reset();
+        const VN_Picture &anew = render();
+        const size_t size = size_t(anew.width) * size_t(anew.height);
+        for (uint8_t *const VN_Picture::*channel :
+             {&VN_Picture::red, &VN_Picture::green, &VN_Picture::blue, &VN_Picture::alpha})
+            EXPECT_TRUE(std::equal(anew.*channel, anew.*channel + size, goneOn.*channel)) << what;
+    }
+
+    __VN_Model *ground = nullptr, *ball = nullptr, *bump = nullptr;
+    light *lamp = nullptr;
+};
+
+TEST_F(StillPicture, IsTheSameWhateverChanges)
+{
+    const struct {
+        const char *what;
+        double most; // of the picture that is sampled
+        std::function<void()> change;
+    } changes[] = {
+        {"nothing", 0, [] {}},
+        {"a ball moves, and its shadow", 0.6,
+         [&] {
+             move(ball, {-2, 1.6f, 2});
+         }},
+        {"its shadow comes to lie on a round surface", 0.8,
+         [&] {
+             move(ball, {1.2f, 2.5f, 2});
+         }},
+        {"it leaves the picture", 0.8,
+         [&] {
+             move(ball, {1.2f, 40, 2});
+         }},
+        {"it comes back", 0.8,
+         [&] {
+             move(ball, {-2.5f, 1.5f, 2});
+         }},
+        {"a colour", 0.5, [&] { bump->mtrl[0]->diffuse.red = 0.9f; }},
+        {"a mirror sees the ball", 1,
+         [&] {
+             ground->mtrl[0]->reflect = 0.8f;
+             renderFrames(3);
+             move(ball, {-2.4f, 1.5f, 2});
+         }},
+        {"it shows through", 1,
+         [&] {
+             ground->mtrl[0]->reflect = 0;
+             bump->mtrl[0]->transp = 0.5f;
+             renderFrames(3);
+             move(ball, {2.5f, 1, -3});
+         }},
+        {"the light", 1, [&] { lamp->position.x += 1; }},
+        {"the camera", 1, [&] { camera.position.x += 1; }},
+        {"something is hidden", 1, [&] { hide(ball); }},
+    };
+    for (const auto &[what, most, change] : changes) {
+        renderFrames(3);
+        change();
+        VN_sequenceRender();
+#ifndef LUMACAST_CHECKS // there all is sampled, and compared with what would be kept
+        EXPECT_LE(sampledPart(), most) << what;
+#endif
+        expectAsAnew(what);
+    }
+}
+
+} // namespace
