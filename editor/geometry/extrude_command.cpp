@@ -251,7 +251,8 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
         }
         if (!why.empty())
             refusal = why;
-        VN_backGrafnode(0, 1, node);
+        if (solid)
+            VN_backGrafnode(0, 1, node);
     }
     vn_warnOfSolids(refusal.c_str());
 }

@@ -102,6 +102,13 @@ static void greyValues(__VN_Dialog *dialog, Way way, int order)
     }
 }
 
+static void writeValue(__VN_Dialog *dialog, int item, double value)
+{
+    char text[32];
+    snprintf(text, sizeof text, "%1.6f", value);
+    VN_setTexed(dialog, item, text);
+}
+
 // Gives how far each may go
 static Values proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
@@ -127,9 +134,7 @@ static Values proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, 
         const float step = float(most) / 10;
         VN_setSliderStepsFloat(dialog, item + 1, step, 2 * step, 5 * step);
         VN_setSliderMinMaxf(dialog, item, 0, float(most));
-        char text[32];
-        snprintf(text, sizeof text, "%1.6f", value);
-        VN_setTexed(dialog, item, text);
+        writeValue(dialog, item, value);
     }
     return {fields[0].most, fields[1].most, fields[2].most};
 }
@@ -170,7 +175,10 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     Values most = {};
     const auto compute = [&](Way way) -> void * {
         const auto number = [=](int item, double limit) {
-            return std::clamp(double(VN_getTexedFloat(dialog, item)), 0.0, limit);
+            const double typed = VN_getTexedFloat(dialog, item), fitting = std::clamp(typed, 0.0, limit);
+            if (fitting != typed)
+                writeValue(dialog, item, fitting);
+            return fitting;
         };
         const Values typed = {number(FIRST_END, most.first), number(MIDDLE, most.middle),
                               number(SECOND_END, most.last)};
