@@ -19,6 +19,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 int32_t *VN_gblIndex = nullptr, *VN_gblIndex2 = nullptr;
@@ -227,7 +228,8 @@ void vn_clustersFollowTurn(__VN_Model *model)
     constexpr int WITH_HANDLES = 9;
     if (vn_clusterKeyFloats(model->type) == WITH_HANDLES)
         for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-            for (const VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+            for (const VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key;
+                 key = key->next)
                 swapHandles(key, WITH_HANDLES);
     if (model->type != VN_MODELTYPE_FACE || model->nbdef < 1)
         return;
@@ -238,9 +240,8 @@ void vn_clustersFollowTurn(__VN_Model *model)
     for (int i = 0; vn_pointRun(face, model->type, i, &run); ++i) {
         const int first = int(numbers.size());
         for (int point = 0; point < run.count; ++point)
-            numbers.push_back(first + (run.rational
-                                           ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
-                                           : run.count - 1 - point));
+            numbers.push_back(first + (run.rational ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
+                                                    : run.count - 1 - point));
     }
     vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, 1);
 }
@@ -287,6 +288,7 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
     std::ranges::sort(free, {}, [](const Free &each) { return each.place.x; });
 
     for (int i = 0; i < from.count; ++i) {
+        vn_leaveIfGivenUp();
         if (found[size_t(i)] >= 0)
             continue;
         const VN_Vector place = vn_readPosition(from, i);

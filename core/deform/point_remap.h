@@ -42,6 +42,17 @@ void vn_clustersFollowTurn(__VN_Model *model);
 void vn_indexClustersPropagate(__VN_Model *model, int **table);
 void VN_indexModifFree(int **table); // clears
 
+// Frees the tables that its command has made, also where the user gives it up
+struct vn_IndexTablesEnd {
+    vn_IndexTablesEnd() = default;
+    vn_IndexTablesEnd(const vn_IndexTablesEnd &) = delete;
+    ~vn_IndexTablesEnd()
+    {
+        VN_indexModifFree(&VN_gblIndex);
+        VN_indexModifFree(&VN_gblIndex2);
+    }
+};
+
 // The same with a table of known length: what it doesn't reach is gone. The numbers of a face run on over its contours,
 // while its clusters count the points of each: so both geometries are needed.
 struct vn_Renumbering {

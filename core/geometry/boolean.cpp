@@ -96,7 +96,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
     } catch (const vn_GivenUp &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);
-        return -1;
+        throw;
     } catch (const std::bad_alloc &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);

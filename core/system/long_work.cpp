@@ -1,7 +1,5 @@
 #include "core/system/long_work.h"
 
-#include <time.h>
-
 #include <string>
 #include <utility>
 
@@ -10,6 +8,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
 static thread_local int depth = 0;
 static double nextLook = 0;
@@ -40,14 +39,14 @@ bool vn_isGivenUp()
     if (!depth || VN_standaloneRenderer || isGivenUp)
         return depth && isGivenUp;
 
-    timespec time;
-    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
-    const double now = double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+    const double now = irix::now();
     if (now < nextLook)
         return false;
     nextLook = now + 0.1;
     VN_showActivity();
     isGivenUp = vn_wasPressed(gl::ESCKEY);
+    if (isGivenUp)
+        VN_mouseInterrupt(); // else the press would end a mode, too
     wasGivenUp |= isGivenUp;
     return isGivenUp;
 }

@@ -3,15 +3,15 @@
 #include <exception>
 
 // Work of a command that may take long. While one of these lives, the status line tells of it and the cursor turns, and
-// Escape gives the work up: loops ask vn_isGivenUp() and leave, however little is done, with a scene that is whole. Once the
-// command has ended, the module's client takes back what it did.
+// Escape gives the work up: loops call vn_leaveIfGivenUp(), and the module's client, where that ends, takes back what the
+// command did.
 //
-//     const vn_LongWork work("Clipping the selection");
-//     for (__VN_GrafNode *node : nodes) {
-//         if (vn_isGivenUp())
-//             break;
-//         clip(node);
-//     }
+//     const vn_LongWork work("Ordering the polygons");
+//     for (__VN_GrafNode *node : nodes)
+//         order(node);
+//
+// So whoever asks, or calls what asks, owns what it has made (vn_MeshPtr and its kin), and changes the scene only once
+// nothing will ask any more, or after it has saved what it changes for the undo history.
 class vn_LongWork
 {
   public:
@@ -20,10 +20,11 @@ class vn_LongWork
     vn_LongWork(const vn_LongWork &) = delete;
 };
 
-bool vn_isGivenUp();   // false outside of such work, and on other threads. Cheap: mostly it only looks at the clock
-bool vn_wasGivenUp();  // since the last time that somebody asked: for who ends the command
-
-// The same for the depths of a computation, out of which only an exception leads
 struct vn_GivenUp : std::exception {
 };
+
+// Nothing happens outside of such work, as in renders and the scene API, or on other threads. Cheap: mostly it only looks at the
+// clock
 void vn_leaveIfGivenUp();
+bool vn_isGivenUp();  // for loops that have to leave by themselves
+bool vn_wasGivenUp(); // since the last time that somebody asked: for who ends the command

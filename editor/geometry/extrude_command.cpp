@@ -231,8 +231,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
     const vn_LongWork work("Extruding");
     std::string refusal;
     for (__VN_GrafNode *node : nodes) {
-        if (vn_isGivenUp())
-            break;
+        vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
             continue;

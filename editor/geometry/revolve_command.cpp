@@ -184,8 +184,7 @@ void vn_revolution()
     const vn_LongWork work("Revolving");
     std::string refusal;
     for (const __VN_GrafNode *node : nodes) {
-        if (vn_isGivenUp())
-            break;
+        vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();

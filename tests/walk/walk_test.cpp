@@ -3,6 +3,8 @@
 // commands promise is looked at afterwards. Commands come from the menus themselves, so a new one is walked without a new
 // line here. Each is tried in a process of its own, on the same scene.
 //
+// Commands that may take long are also given up in the middle.
+//
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
 // WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these.
 
@@ -82,6 +84,7 @@ struct Trial {
     Command command;
     std::vector<std::string> selected;
     Reaction reaction;
+    int escapes = 0; // when long work looks at the clock for so many times; 0: never
 };
 
 // ---- The person
@@ -353,20 +356,19 @@ std::string lostBySaving()
     return lost;
 }
 
-// In the process of the trial. One line for each broken promise
-void tryOut(const Trial &trial, std::ostream &broken)
-{
-    const Command &command = trial.command;
-    select(trial.selected);
-    evaluate();
-    VN_refreshAll(1);
-    clearMarks();
-    VN_historyDispose();
-    const Written before = writtenScene();
-    vn_statusUserGoesOn();
-    const Image window = image(VN_sysid);
+double passed = 0;       // of the time by which the system paces itself
+int looks = 0, escapeAt; // at the clock
 
-    Visitor visitor(trial.reaction);
+double timeGoesOn()
+{
+    if (++looks == escapeAt)
+        qenter(ESCKEY, 1);
+    return passed += 0.2;
+}
+
+// False: it waits for something that the person can't do
+bool act(const Command &command, Visitor &visitor)
+{
     seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }});
     if (command.entry < 0)
         vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
@@ -376,9 +378,58 @@ void tryOut(const Trial &trial, std::ostream &broken)
     try {
         VN_moduleRun(command.module, &event);
     } catch (const NoInput &) {
-        return; // it waits for something that the person can't do
+        return false;
     }
     play({});
+    return true;
+}
+
+int undoAll()
+{
+    const int steps = vn_historySteps();
+    for (int i = 0; i < steps; ++i)
+        VN_historyUndoRedo(0);
+    return steps;
+}
+
+// Escape either comes too late, or the command has never been.
+void giveUp(const Trial &trial, std::ostream &broken)
+{
+    const Written before = writtenScene();
+    Visitor first(trial.reaction), second(trial.reaction);
+    act(trial.command, first);
+    const Written whole = writtenScene();
+    undoAll();
+    VN_historyDispose();
+
+    escapeAt = looks + trial.escapes;
+    irix::setClock({timeGoesOn, [](double seconds) { passed += seconds; }});
+    act(trial.command, second);
+    const Written after = writtenScene();
+    if (after == before && after != whole && vn_historySteps() == 0)
+        broken << "ENDS:\n";
+    else if (after != whole)
+        broken << "LEAVES:" << difference(after, before) << "; " << vn_historySteps() << " steps\n";
+}
+
+// In the process of the trial. One line for each broken promise
+void tryOut(const Trial &trial, std::ostream &broken)
+{
+    const Command &command = trial.command;
+    select(trial.selected);
+    evaluate();
+    VN_refreshAll(1);
+    clearMarks();
+    VN_historyDispose();
+    if (trial.escapes)
+        return giveUp(trial, broken);
+    const Written before = writtenScene();
+    vn_statusUserGoesOn();
+    const Image window = image(VN_sysid);
+
+    Visitor visitor(trial.reaction);
+    if (!act(command, visitor))
+        return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
     const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // that tells enough
     const bool isSilent =
@@ -421,8 +472,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "NO STEP:" << difference(after, before) << "\n";
         return;
     }
-    for (int i = 0; i < steps; ++i)
-        VN_historyUndoRedo(0);
+    undoAll();
     const Written undone = writtenScene();
     if (undone != before) {
         broken << "UNDO:" << difference(undone, before) << "\n";
@@ -512,7 +562,6 @@ struct Walk : testing::Test {
     }
 
     static inline fs::path home, project;
-    static inline double passed = 0;
     static inline std::vector<Command> commands;
     static inline std::set<std::pair<int, int>> known;
 };
@@ -755,6 +804,37 @@ TEST_F(Walk, FindsNoBrokenPromise)
                 text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
             ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
         }
+}
+
+// With objects that they change
+const struct {
+    const char *command;
+    std::vector<std::string> selected;
+} longCommands[] = {
+    {"Surface, Extrusion...", {"wire"}},  {"Surface, Revolution...", {"wire"}},
+    {"Effect, Bevel...", {"crate"}},      {"Effect, Clip...", {"ball"}},
+    {"Effect, Convert...", {"crate"}},    {"Effect, Convert...", {"bowl"}},
+    {"Effect, Convert...", {"vase"}},     {"Effect, Subdivide...", {"crate"}},
+    {"Effect, Merge", {"crate", "vase"}},
+};
+
+TEST_F(Walk, GivesUpLongWork)
+{
+    Trials trials(home, true);
+    for (const auto &[name, selected] : longCommands) {
+        const auto command = std::find_if(commands.begin(), commands.end(),
+                                          [name](const Command &each) { return each.name == name; });
+        ASSERT_NE(command, commands.end()) << name;
+        enter(command->module);
+        for (const int escapes : {1, 2, 5, 10, 30, 100, 300, 1000})
+            trials.start({*command, selected, CONFIRMS, escapes});
+    }
+    trials.finish();
+    for (const auto &row : longCommands)
+        EXPECT_TRUE(trials.broken.count({row.command, "ENDS"})) << row.command;
+    for (const auto &[what, situations] : trials.broken)
+        if (what.second != "ENDS")
+            ADD_FAILURE() << what.second << ": " << what.first << "\n    " << situations[0].substr(0, 3000);
 }
 
 } // namespace

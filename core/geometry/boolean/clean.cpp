@@ -8,6 +8,7 @@
 
 #include "core/geometry/boolean/boxes.h"
 #include "core/geometry/boolean/tree.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 static bool hasNode(edge_list *ring, const edge_list *node)
@@ -120,6 +121,7 @@ static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
 void vn_cleanUpFaces(csg_face **faces)
 {
     for (csg_face *face = *faces, *next; face; face = next) {
+        vn_leaveIfGivenUp();
         next = face->next;
         joinAround(face, *faces, next);
         for (VN_BoolContour **at = &face->contours; *at;)
@@ -178,12 +180,14 @@ static bool isOpen(const edge_list *node)
 static std::vector<edge_list *> openNodes(csg_face *faces)
 {
     std::vector<edge_list *> nodes;
-    for (csg_face *face = faces; face; face = face->next)
+    for (csg_face *face = faces; face; face = face->next) {
+        vn_leaveIfGivenUp();
         for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
             vn_eachNode(contour->edges, [&](edge_list *node) {
                 if (isOpen(node) && vn_startOf(node) != vn_endOf(node))
                     nodes.push_back(node);
             });
+    }
     return nodes;
 }
 
@@ -232,6 +236,7 @@ static void cutOpenSides(csg_face *faces)
     };
     std::vector<Stop> stops;
     for (edge_list *node : nodes) {
+        vn_leaveIfGivenUp();
         VN_BoolEdge *edge = node->edge;
         const double(&a)[3] = edge->vertex[0]->at, (&b)[3] = edge->vertex[1]->at;
         const VN_Dvector from = {a[0], a[1], a[2]}, along = VN_Dvector{b[0], b[1], b[2]} - from;
@@ -454,6 +459,7 @@ void vn_cleanUpEdges(csg_face **faces)
     for (bool isChanged = true; isChanged;) {
         isChanged = false;
         for (csg_face *face = *faces, *next; face; face = next) {
+            vn_leaveIfGivenUp();
             next = face->next;
             for (VN_BoolContour **at = &face->contours; *at;) {
                 while ((*at)->edges && cleanContour((*at)->edges))

@@ -8,6 +8,7 @@
 
 #include "core/geometry/boolean/boxes.h"
 #include "core/geometry/boolean/tree.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 // Which of the operand's surface is crossed on the way to infinity tells whether a place lies in it.
@@ -102,6 +103,7 @@ class SolidCombiner
                 face->status = VN_UNCLASSIFIED;
             }
         while (!cells.empty()) {
+            vn_leaveIfGivenUp();
             const Cell cell = cells.back();
             cells.pop_back();
             if (!cell.faces[0] || !cell.faces[1] || !divide(cell))
@@ -110,6 +112,7 @@ class SolidCombiner
         spread();
         for (csg_face *list : alone)
             for (csg_face *face = list, *next; face; face = next) {
+                vn_leaveIfGivenUp();
                 next = face->next;
                 if (face->status == VN_UNCLASSIFIED) {
                     face->status = lies(face);
@@ -197,9 +200,11 @@ class SolidCombiner
             planes.push_back({axis, high[axis] + 0.01});
         }
         for (int i : {0, 1})
-            for (const csg_face *face = cell.faces[i]; face; face = face->next)
+            for (const csg_face *face = cell.faces[i]; face; face = face->next) {
+                vn_leaveIfGivenUp();
                 for (Plane &one : planes)
                     one.add(i, face);
+            }
         std::erase_if(planes, [](const Plane &one) { return one.hasFace; });
         const auto best = std::min_element(
             planes.begin(), planes.end(), [](const Plane &a, const Plane &b) { return a.work() < b.work(); });
@@ -345,6 +350,7 @@ class SolidCombiner
             for (csg_face *face = vn_bool.dropped; face != seen; face = face->next)
                 open.push_back(face);
         while (!open.empty()) {
+            vn_leaveIfGivenUp();
             const csg_face *face = open.back();
             open.pop_back();
             for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)

@@ -83,8 +83,6 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 
     try {
         return clip(mesh, count, planes);
-    } catch (const vn_GivenUp &) {
-        return nullptr;
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshClipPlanes()");
         return nullptr;
@@ -104,7 +102,6 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
         const float step = (high - low) / float(counts[axis] + 1);
         csg_face *done = nullptr;
         for (int i = 1; i <= counts[axis] && faces; ++i) {
-            VN_showActivity();
             VN_PlaneCoef plane = {0, 0, 0, -(double(low) + i * double(step))};
             (&plane.a)[axis] = 1;
             csg_face *next = nullptr;
@@ -138,8 +135,6 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
     }
     try {
         return cutByGrid(ordered ? ordered.get() : mesh, min, max, {nx, ny, nz}, tooMany);
-    } catch (const vn_GivenUp &) {
-        return nullptr;
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshCutPlanes()");
         return nullptr;

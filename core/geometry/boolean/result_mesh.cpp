@@ -7,6 +7,7 @@
 
 #include "core/geometry/boolean/made_surface.h"
 #include "core/geometry/boolean/tree.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 static VN_Node cornerOf(const edge_list *at, int vertex)
@@ -84,13 +85,16 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     Surface surface;
     for (const csg_face *face = faces; face; face = face->next)
         vn_eachNode(face, [](const edge_list *node) { vn_startOf(node)->mark = -1; });
-    for (const csg_face *face = faces; face; face = face->next)
+    for (const csg_face *face = faces; face; face = face->next) {
+        vn_leaveIfGivenUp();
         surface.add(face);
+    }
     for (const csg_face *face = faces; face; face = face->next)
         vn_eachNode(face, [](const edge_list *node) { vn_startOf(node)->mark = 0; });
     if (surface.polygons.empty())
         return 0;
     vn_partBodies(surface, std::move(surface.isShared));
+    vn_leaveIfGivenUp();
 
     vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh || !(mesh->polygons = VN_polygonAllocate(int(surface.polygons.size()))) ||

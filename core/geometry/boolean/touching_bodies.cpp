@@ -3,6 +3,7 @@
 
 #include "core/geometry/boolean/made_surface.h"
 #include "core/system/groups.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 class BodyParter
@@ -70,7 +71,8 @@ class BodyParter
     void gather(Wanted wanted)
     {
         sides.clear();
-        for (size_t i = 0; i < polygons.size(); ++i)
+        for (size_t i = 0; i < polygons.size(); ++i) {
+            vn_leaveIfGivenUp();
             vn_eachLoop(polygons[i], [&](int first, int last) {
                 for (int k = first; k <= last; ++k) {
                     VN_Node *from = &polygons[i].nodes[k], *to = &polygons[i].nodes[k < last ? k + 1 : first];
@@ -81,6 +83,7 @@ class BodyParter
                 }
                 return true;
             });
+        }
         std::stable_sort(sides.begin(), sides.end(), [](const Side &a, const Side &b) {
             return std::make_pair(a.low, a.high) < std::make_pair(b.low, b.high);
         });

@@ -6,6 +6,7 @@
 
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float nearNull = 0.0001f;
@@ -243,11 +244,13 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
     };
     VN_Polygon *polygon = mesh->polygons;
     makeEnd(rings.front(), true, polygon++);
-    for (size_t i = 1; i < rings.size(); ++i)
+    for (size_t i = 1; i < rings.size(); ++i) {
+        vn_leaveIfGivenUp();
         for (const vn_Profile::Loop &loop : contours.wall.loops)
             vn_eachEdge(loop, [&](int from, int to) {
                 makeBandPolygon(contours, rings[i - 1], rings[i], from, to, polygon++);
             });
+    }
     makeEnd(rings.back(), false, polygon);
 }
 
@@ -330,15 +333,15 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
         ring.first = int(vertices);
         vertices += int64_t((ring.cap ? contours.inset : contours.wall).points.size());
     }
-    VN_Mesh *mesh =
+    vn_MeshPtr mesh =
         vn_newMesh(vertices, int64_t(rings.size() - 1) * contours.wall.points.size() + 2, tooMany);
     if (!mesh)
         return nullptr;
 
-    const std::vector<VN_Vector> normals = placeRings(contours, rings, bevel.radius, mesh);
-    makePolygons(contours, rings, mesh);
-    shade(rings, normals, bevel, mesh);
-    VN_meshTransform(mesh, back, back);
-    VN_meshInitVertexColors(mesh);
-    return mesh;
+    const std::vector<VN_Vector> normals = placeRings(contours, rings, bevel.radius, mesh.get());
+    makePolygons(contours, rings, mesh.get());
+    shade(rings, normals, bevel, mesh.get());
+    VN_meshTransform(mesh.get(), back, back);
+    VN_meshInitVertexColors(mesh.get());
+    return mesh.release();
 }

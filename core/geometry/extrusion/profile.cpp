@@ -5,6 +5,7 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 // ---- Contours
@@ -131,22 +132,20 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
 
 // ---- Polygons
 
-VN_Mesh *vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
+vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
 {
     constexpr int64_t mostVertices = INT32_MAX / 4;
     *tooMany = polygons > VN_nbPolMax;
     if (*tooMany || vertices < 1 || vertices > mostVertices || polygons < 1)
         return nullptr;
 
-    VN_Mesh *mesh = VN_meshAllocate();
+    vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh)
         return nullptr;
     mesh->vertices = VN_vertexAllocate(int(vertices));
     mesh->polygons = VN_polygonAllocate(int(polygons));
-    if (!mesh->vertices || !mesh->polygons) {
-        VN_meshDispose(&mesh);
+    if (!mesh->vertices || !mesh->polygons)
         return nullptr;
-    }
     mesh->nbVertices = int(vertices);
     mesh->nbPolygons = int(polygons);
     return mesh;
@@ -158,7 +157,7 @@ VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vecto
     const int count = int(profile.points.size()), sections = int(vertices.size()) / count;
     const int strips = round ? sections : sections - 1;
     caps = caps && !round && profile.closed();
-    VN_Mesh *mesh =
+    vn_MeshPtr mesh =
         vn_newMesh(int64_t(vertices.size()), int64_t(strips) * profile.edges() + (caps ? 2 : 0), tooMany);
     if (!mesh)
         return nullptr;
@@ -167,6 +166,7 @@ VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vecto
 
     VN_Polygon *polygon = mesh->polygons;
     for (int strip = 0; strip < strips; ++strip) {
+        vn_leaveIfGivenUp();
         const int here = strip * count, next = (strip + 1) % sections * count;
         for (const vn_Profile::Loop &loop : profile.loops)
             vn_eachEdge(loop, [&](int from, int to) {
@@ -180,7 +180,7 @@ VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vecto
         vn_makeCap(polygon++, profile, !mirrored, [](int point) { return point; });
         vn_makeCap(polygon++, profile, mirrored, [=](int point) { return top + point; });
     }
-    VN_meshUpdate(mesh);
-    VN_meshInitVertexColors(mesh);
-    return mesh;
+    VN_meshUpdate(mesh.get());
+    VN_meshInitVertexColors(mesh.get());
+    return mesh.release();
 }

@@ -6,6 +6,7 @@
 
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 
 struct __VN_Model;
 
@@ -66,7 +67,7 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
 }
 
 // Room for so many, or null; *tooMany: because of VN_nbPolMax
-VN_Mesh *vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany);
+vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany);
 
 // Joins copies of the profile, one after the other in `vertices`, by quadrilaterals. round: the last one to the first.
 // Caps close the ends where the profile is closed. The polygons look outwards when the profile turns left seen from where

@@ -11,6 +11,7 @@
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 
 // Curves 0 and 2 lie opposite each other and run along U, 1 and 3 along V.
@@ -140,7 +141,8 @@ static vn_NurbsSrfPtr surfaceBetween(const Borders &borders, int uniformity)
         return nullptr;
 
     srf->noPoints = columns * rows;
-    for (int j = 0; j < rows; ++j)
+    for (int j = 0; j < rows; ++j) {
+        vn_leaveIfGivenUp();
         for (int i = 0; i < columns; ++i) {
             const double u = double(i) / (columns - 1), v = double(j) / (rows - 1);
             const auto blend = [&](double VN_NurbsPoint::*c) {
@@ -152,6 +154,7 @@ static vn_NurbsSrfPtr surfaceBetween(const Borders &borders, int uniformity)
             srf->points[j * columns + i] = {blend(&VN_NurbsPoint::x), blend(&VN_NurbsPoint::y),
                                             blend(&VN_NurbsPoint::z), blend(&VN_NurbsPoint::w), 0};
         }
+    }
 
     for (int i : {0, 1})
         renewKnots(borders[i].get(), uniformity);

@@ -8,6 +8,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 namespace
@@ -31,6 +32,8 @@ class Bevel
 {
   public:
     Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance);
+    ~Bevel();
+    Bevel(const Bevel &) = delete;
     VN_Mesh *make(); // null: too many polygons
 
   private:
@@ -56,7 +59,7 @@ class Bevel
     std::vector<char> isCut;
     std::vector<Ends> ends;
     std::vector<VN_Vertex> vertices;
-    std::vector<VN_Polygon> polygons;
+    std::vector<VN_Polygon> polygons; // with their corners, until the mesh has them
 };
 } // namespace
 
@@ -66,6 +69,12 @@ Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
 {
     for (size_t i = 0; i < isCut.size(); ++i)
         isCut[i] = !taggedOnly || mesh->vertices[i].flags & 0x1;
+}
+
+Bevel::~Bevel()
+{
+    for (const VN_Polygon &polygon : polygons)
+        free(polygon.nodes);
 }
 
 void Bevel::keepVertices()
@@ -170,10 +179,13 @@ VN_Mesh *Bevel::make()
 {
     keepVertices();
     polygons.resize(size_t(mesh->nbPolygons));
-    for (int i = 0; i < mesh->nbPolygons; ++i)
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        vn_leaveIfGivenUp();
         takePolygon(i, polygons[size_t(i)]);
+    }
 
     for (const Ends &edge : ends) {
+        vn_leaveIfGivenUp();
         if (!edge.hasStrip())
             continue;
         std::vector<int32_t> strip = {edge.start2, edge.end2};
@@ -184,6 +196,7 @@ VN_Mesh *Bevel::make()
         addPolygon(strip);
     }
     for (int i = 0; i < mesh->nbVertices; ++i) {
+        vn_leaveIfGivenUp();
         const VN_Vertex &vertex = mesh->vertices[i];
         std::vector<int32_t> gap;
         for (int k = 0; isCut[size_t(i)] && k < vertex.nbNeighbors; ++k)
@@ -195,13 +208,12 @@ VN_Mesh *Bevel::make()
     VN_Mesh *made = int64_t(polygons.size()) <= VN_nbPolMax ? VN_meshAllocate() : nullptr;
     if (!made || vn_meshAppendVertices(made, int(vertices.size())) < 0 ||
         vn_meshAppendPolygons(made, int(polygons.size())) < 0) {
-        for (const VN_Polygon &polygon : polygons)
-            free(polygon.nodes);
         VN_meshDispose(&made);
         return nullptr;
     }
     std::copy(vertices.begin(), vertices.end(), made->vertices);
     std::copy(polygons.begin(), polygons.end(), made->polygons);
+    polygons.clear();
     made->flags = mesh->flags;
     made->creaseAngle = mesh->creaseAngle;
     made->creaseCos = mesh->creaseCos;

@@ -7,11 +7,11 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/side_loops.h"
 #include "core/system/alloc.h"
 #include "core/system/groups.h"
+#include "core/system/long_work.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
@@ -90,6 +90,7 @@ static void searchAll(const VN_Mesh *mesh, float distance, std::vector<Nearest> 
 {
     const VertexCells cells(mesh, distance);
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i) {
             Nearest &best = nearest[size_t(i)];
             cells.eachBefore(int(i), [&](int32_t other) {
@@ -151,6 +152,7 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     std::vector<Joined> made;
     std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
     for (const std::vector<int32_t> &group : groups) {
+        vn_leaveIfGivenUp();
         if (becomes[size_t(group[0])] >= 0)
             continue;
         Joined joined = {{0, 0, 0}, {0, 0, 0}};
@@ -273,6 +275,7 @@ class PolygonJoiner
             }
         }
         for (int e = 1; e <= mesh->nbEdges; ++e) {
+            vn_leaveIfGivenUp();
             const VN_Edge &edge = vn_meshEdge(mesh, e);
             if (edge.polygon1 == -1 || edge.polygon2 == -1)
                 continue;
@@ -487,12 +490,13 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     if (!mesh)
         return;
 
-    VN_showActivity();
+    vn_leaveIfGivenUp();
     if (mergeVertices && distance > 0)
         joinVertices(mesh, distance, neighboursOnly);
     vn_meshUnlink(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
+    vn_leaveIfGivenUp();
     VN_meshComputesPolygonNormal(mesh, -1);
     dropPolygons(mesh, [&](int i) {
         return mesh->polygons[i].nbNodes < 3 ||
@@ -501,18 +505,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
 
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
-        VN_showActivity();
+        vn_leaveIfGivenUp();
         VN_meshUpdateNodes(mesh, 0);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
+        vn_leaveIfGivenUp();
         VN_meshUpdateNodes(mesh, 0);
         dropStraightVertices(mesh, cosine);
         vn_meshUnlink(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
     dropUnusedVertices(mesh);
+    vn_leaveIfGivenUp();
     VN_meshUpdateNodes(mesh, 0);
 }
 
@@ -538,6 +544,7 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     const VertexCells cells(mesh, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
+        vn_leaveIfGivenUp();
         int32_t &own = first[size_t(i)] = i;
         cells.eachBefore(i, [&](int32_t other) {
             if (other < own && first[size_t(other)] == other &&

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/long_work.h"
 
 // Each side of a polygon finds at most one partner, the polygon that goes on beyond it: the surface is sewn
 // together again from pairs of sides, and whatever no pair holds together comes apart. A side goes by the number of
@@ -94,6 +95,7 @@ void Orderer::findEdges()
     std::unordered_map<uint64_t, int> known;
     known.reserve(vertex.size() / 2);
     for (size_t side = 0; side < vertex.size(); ++side) {
+        vn_leaveIfGivenUp();
         const int from = vertex[side], to = from == -1 ? -1 : vertex[size_t(next[side])];
         if (from == to)
             continue; // a separator, or a corner that is there twice
@@ -147,6 +149,7 @@ void Orderer::orient()
             continue;
         enter(start);
         while (!path.empty()) {
+            vn_leaveIfGivenUp();
             const int side = path.back()++;
             const int polygon = owner[size_t(side)];
             if (path.back() == first[size_t(polygon) + 1])
@@ -187,6 +190,7 @@ void Orderer::nameVertices()
         join(end, opposite ? other : otherEnd);
     }
 
+    vn_leaveIfGivenUp();
     named = vertex;
     copies.clear();
     std::vector<char> taken(size_t(mesh->nbVertices), 0);
@@ -212,6 +216,7 @@ bool Orderer::cutDoubleEdges()
     std::unordered_set<uint64_t> known;
     known.reserve(vertex.size());
     for (int side = 0; side < int(vertex.size()); ++side) {
+        vn_leaveIfGivenUp();
         if (edge[size_t(side)] == -1)
             continue;
         const int end = next[size_t(side)];

@@ -6,6 +6,7 @@
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
+#include "core/system/long_work.h"
 #include "core/system/parallel.h"
 
 static constexpr int64_t piece = 2048;
@@ -64,6 +65,7 @@ static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
 
 int VN_meshTriangulate(VN_Mesh *mesh, int)
 {
+    vn_leaveIfGivenUp();
     vn_meshNeedLinks(mesh);
     std::vector<MarkedEdge> former;
     former.reserve(size_t(mesh->nbEdges));
@@ -96,6 +98,7 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
     for (const auto &some : made)
         triangles = std::copy(some.begin(), some.end(), triangles);
 
+    vn_leaveIfGivenUp();
     vn_meshUnlink(mesh);
     VN_meshUpdateNodes(mesh, 0);
     markEdges(mesh, former);

@@ -18,6 +18,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
@@ -91,6 +92,11 @@ void vn_modelIsEdited(__VN_Model *model)
 
 // ---- New meshes for old ones
 
+void vn_ModelDisposer::operator()(__VN_Model *model) const
+{
+    VN_modelDispose(&model, 0);
+}
+
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -99,6 +105,7 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     while (void *mesh = VN_modelNextDefGet(model, &next))
         old.push_back(static_cast<VN_Mesh *>(mesh));
 
+    const vn_IndexTablesEnd tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     std::vector<vn_MeshPtr> made;
     for (VN_Mesh *mesh : old) {
@@ -108,11 +115,15 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
             const vn_IndexTablesAside aside;
             made.emplace_back(make(mesh, data));
         }
-        if (!made.back()) {
-            VN_indexModifFree(&VN_gblIndex);
+        if (!made.back())
             return false;
-        }
     }
+
+    const bool isSkin = vn_modelIsSkin(model) && VN_gblIndex;
+    std::vector<int32_t> numbers;
+    if (isSkin)
+        numbers = vn_numbersByPlace({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
+                                    made[0].get(), VN_MODELTYPE_MESH);
 
     // Whoever holds a mesh keeps its address.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -120,9 +131,7 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
-    if (vn_modelIsSkin(model) && VN_gblIndex) {
-        const std::vector<int32_t> numbers = vn_numbersByPlace(
-            {VN_gblIndex, made[0]->nbVertices}, made[0].get(), VN_MODELTYPE_MESH, old[0], VN_MODELTYPE_MESH);
+    if (isSkin) {
         vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_indexModifFree(&VN_gblIndex);
@@ -180,6 +189,7 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     std::stable_sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return xOf(a) < xOf(b); });
     std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
+        vn_leaveIfGivenUp();
         float nearest = reach;
         int32_t &now = VN_gblIndex[i] = -1;
         for (auto it = std::lower_bound(order.begin(), order.end(), old[i].x - reach,

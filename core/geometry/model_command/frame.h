@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <stdint.h>
 #include <vector>
 
@@ -45,6 +46,12 @@ void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *mode
 
 // After its points were changed: deformers, file, envelope
 void vn_modelIsEdited(__VN_Model *model);
+
+// It is in no scene yet
+struct vn_ModelDisposer {
+    void operator()(__VN_Model *model) const;
+};
+using vn_ModelPtr = std::unique_ptr<__VN_Model, vn_ModelDisposer>;
 
 // Makes all definitions of a mesh model anew, or none: make(mesh, data) gives the new one or null. VN_gblIndex follows
 // the first. The step is saved

@@ -6,6 +6,7 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_refine.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/long_work.h"
 
 // Directions become compatible when all get the union of their knots: on equal knots, shapes can be combined control
 // point by control point.
@@ -151,8 +152,10 @@ static void makeCompatible(std::vector<Member> members)
 
     const std::vector<double> knots =
         alike ? std::vector(first.knots, first.knots + first.noKnots) : unitedKnots(members);
-    for (const Member &member : members)
+    for (const Member &member : members) {
+        vn_leaveIfGivenUp();
         refine(member, knots);
+    }
 }
 
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count)

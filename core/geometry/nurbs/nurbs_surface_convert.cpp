@@ -2,12 +2,14 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/system/genlist.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 // Surfaces through the points at which a surface is sampled: flat between them, as a NURBS surface or as a mesh.
@@ -30,6 +32,7 @@ template <class Take>
 static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples &v, Take take)
 {
     for (int i = 0; i < u.count; ++i) {
+        vn_leaveIfGivenUp();
         __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], 0, 0);
         for (int j = 0; j < v.count; ++j)
             take(i, j, VN_nurbsCrvValue(curve, v.params[j], 0));
@@ -48,15 +51,9 @@ VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf)
 
     const Samples u(srf->uDir, srf->uNoStep), v(srf->vDir, srf->vNoStep);
     const int64_t total = int64_t(u.count) * v.count;
-    VN_NurbsSrf *linear = u.count > 1 && v.count > 1 && total <= INT32_MAX ? VN_nurbsSrfAllocate() : nullptr;
-    if (!linear)
+    vn_NurbsSrfPtr linear(u.count > 1 && v.count > 1 && total <= INT32_MAX ? VN_nurbsSrfAllocate() : nullptr);
+    if (!linear || !(linear->points = VN_nurbsPointsAllocate(int(total))))
         return nullptr;
-
-    linear->points = VN_nurbsPointsAllocate(int(total));
-    if (!linear->points) {
-        VN_nurbsSrfDispose(&linear);
-        return nullptr;
-    }
     linear->noPoints = int(total);
     linear->uDir.order = linear->vDir.order = 2;
     linear->uDir.noPoints = u.count;
@@ -67,8 +64,8 @@ VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf)
     samplePoints(srf, u, v, [&](int i, int j, VN_Dvector point) {
         linear->points[int64_t(j) * u.count + i] = {point.x, point.y, point.z, 1.0, 0};
     });
-    VN_knotsSrfReparametrization(linear);
-    return linear;
+    VN_knotsSrfReparametrization(linear.get());
+    return linear.release();
 }
 
 // --- meshes
@@ -101,7 +98,8 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
         return float((params[i] - params.front()) / (params.back() - params.front()));
     };
     VN_Polygon *polygon = mesh->polygons;
-    for (int i = 0; i < rows; ++i)
+    for (int i = 0; i < rows; ++i) {
+        vn_leaveIfGivenUp();
         for (int j = 0; j < columns; ++j, ++polygon) {
             const int corners[4][2] = {{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}};
             const auto vertex = [&](int k) {
@@ -113,6 +111,7 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
                 polygon->nodes[k].v = part(v.params, corners[k][1]);
             }
         }
+    }
     return true;
 }
 
@@ -159,18 +158,16 @@ VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
     vn_freeRenderArrays(model);
     if (VN_nurbsSrfNoTriangles(srf) <= 0)
         return nullptr;
-    VN_Mesh *mesh = VN_meshAllocate();
+    vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh)
         return nullptr;
 
     const bool textured = showsOwnCoordinates(model);
-    if (!(srf->noTrims > 0 ? makeTriangles(srf, textured, mesh) : makeQuads(srf, textured, mesh))) {
-        VN_meshDispose(&mesh);
+    if (!(srf->noTrims > 0 ? makeTriangles(srf, textured, mesh.get()) : makeQuads(srf, textured, mesh.get())))
         return nullptr;
-    }
 
-    VN_meshUpdate(mesh);
-    VN_meshInitVertexColors(mesh);
-    vn_meshCloseSeams(mesh, 0);
-    return mesh;
+    VN_meshUpdate(mesh.get());
+    VN_meshInitVertexColors(mesh.get());
+    vn_meshCloseSeams(mesh.get(), 0);
+    return mesh.release();
 }

@@ -7,6 +7,7 @@
 #include "core/geometry/patch/patch_grid.h"
 #include "core/matter/texture2d.h"
 #include "core/system/genlist.h"
+#include "core/system/long_work.h"
 
 // ---- To a mesh
 
@@ -40,16 +41,15 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
         return nullptr;
 
     int nU = 0, nV = 0;
-    VN_Mesh *mesh = VN_meshAllocate();
-    if (mesh && takeSamples(patch, mesh, &nU, &nV))
+    vn_MeshPtr mesh(VN_meshAllocate());
+    if (mesh && takeSamples(patch, mesh.get(), &nU, &nV))
         mesh->polygons = VN_polygonAllocate(int(rows * columns));
-    if (!mesh || !mesh->polygons) {
-        VN_meshDispose(&mesh);
+    if (!mesh || !mesh->polygons)
         return nullptr;
-    }
 
     const bool isTextured = hasTextures(model);
-    for (int i = 0; i < rows; ++i)
+    for (int i = 0; i < rows; ++i) {
+        vn_leaveIfGivenUp();
         for (int j = 0; j < columns; ++j) {
             VN_Polygon &polygon = mesh->polygons[mesh->nbPolygons++];
             const int row = i * nV, next = (i + 1) % nU * nV, right = (j + 1) % nV;
@@ -59,12 +59,13 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
                 polygon.nodes[k].v = float(j + (k == 1 || k == 2)) / columns;
             }
         }
+    }
 
-    VN_meshUpdate(mesh);
-    VN_meshInitVertexColors(mesh);
+    VN_meshUpdate(mesh.get());
+    VN_meshInitVertexColors(mesh.get());
     const vn_IndexTablesAside aside;
-    vn_meshCloseSeams(mesh, 1);
-    return mesh;
+    vn_meshCloseSeams(mesh.get(), 1);
+    return mesh.release();
 }
 
 // ---- To a curve

@@ -1,4 +1,5 @@
 #include "core/geometry/revolution/revolve.h"
+#include "core/system/long_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -81,11 +82,11 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
     const std::vector<int> waists = full ? waistsOf(profile, poles) : std::vector<int>();
     const int64_t places = (int64_t(poles.size()) - onAxis) * count + onAxis;
-    VN_Mesh *mesh = vn_newMesh(places + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
+    vn_MeshPtr mesh = vn_newMesh(places + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
     if (!mesh)
         return nullptr;
 
-    const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh);
+    const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh.get());
     std::vector<int> tips(poles.size()); // of what goes on from a pole
     for (size_t i = 0; i < poles.size(); ++i)
         tips[i] = at(0, int(i));
@@ -96,6 +97,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     }
     VN_Polygon *polygon = mesh->polygons;
     for (int ring = 0; ring < steps; ++ring) {
+        vn_leaveIfGivenUp();
         const int next = int((ring + 1) % count);
         for (const vn_Profile::Loop &loop : profile.loops)
             vn_eachEdge(loop, [&](int from, int to) {
@@ -114,7 +116,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         vn_makeCap(polygon++, profile, true, [&](int point) { return at(steps, point); });
         vn_makeCap(polygon++, profile, false, [&](int point) { return at(0, point); });
     }
-    VN_meshUpdate(mesh);
-    VN_meshInitVertexColors(mesh);
-    return mesh;
+    VN_meshUpdate(mesh.get());
+    VN_meshInitVertexColors(mesh.get());
+    return mesh.release();
 }

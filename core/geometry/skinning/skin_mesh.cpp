@@ -4,11 +4,12 @@
 #include <cmath>
 #include <vector>
 
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/skinning/skin.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 using Ring = std::vector<VN_Vector>;
@@ -60,8 +61,10 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
     constexpr int64_t mostPieces = INT16_MAX, mostVertices = INT32_MAX / 4;
     const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(subdivision)), 1, mostPieces));
     std::vector<Ring> rings;
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < count; ++i) {
+        vn_leaveIfGivenUp();
         rings.push_back(ringOf(sections[i], pieces));
+    }
     if (count < 2 || rings[0].size() < 2 || int64_t(rings[0].size()) * count > mostVertices ||
         std::any_of(rings.begin(), rings.end(),
                     [&](const Ring &ring) { return ring.size() != rings[0].size(); }))
@@ -70,15 +73,13 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
     const int size = int(rings[0].size()), across = isClosed(sections[0]) ? size : size - 1;
     const int strips = close ? count : count - 1;
     const int caps = cap && !close && across == size ? 2 : 0;
-    VN_Mesh *mesh = VN_meshAllocate();
+    vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh)
         return nullptr;
     mesh->vertices = VN_vertexAllocate(size * count);
     mesh->polygons = VN_polygonAllocate(caps + strips * across);
-    if (!mesh->vertices || !mesh->polygons) {
-        VN_meshDispose(&mesh);
+    if (!mesh->vertices || !mesh->polygons)
         return nullptr;
-    }
 
     for (const Ring &ring : rings)
         for (const VN_Vector &point : ring)
@@ -90,6 +91,7 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
     }
     mesh->nbPolygons = caps;
     for (int strip = 0; strip < strips; ++strip) {
+        vn_leaveIfGivenUp();
         const int from = strip * size, to = (strip + 1) % count * size;
         for (int i = 0; i < across; ++i) {
             const int next = (i + 1) % size;
@@ -97,7 +99,7 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
                                  to + i);
         }
     }
-    VN_meshUpdate(mesh);
-    VN_meshInitVertexColors(mesh);
-    return mesh;
+    VN_meshUpdate(mesh.get());
+    VN_meshInitVertexColors(mesh.get());
+    return mesh.release();
 }

@@ -13,6 +13,7 @@
 #include "core/geometry/skinning/skin.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
@@ -178,6 +179,7 @@ static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &section
     const int columns = srf->uDir.noPoints;
     std::vector<VN_NurbsPoint> points(sections.size()), controls(size_t(through.controls()));
     for (int column = 0; column < columns; ++column) {
+        vn_leaveIfGivenUp();
         for (size_t i = 0; i < sections.size(); ++i)
             points[i] = sections[i]->points[column];
         through.solve(points.data(), controls.data());
@@ -269,8 +271,10 @@ static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningD
 {
     const vn_NurbsSrfPtr base = surfaceThrough(sections, data, false);
     Sections columns;
-    for (int i = 0; base && i < base->uDir.noPoints; ++i)
+    for (int i = 0; base && i < base->uDir.noPoints; ++i) {
+        vn_leaveIfGivenUp();
         columns.add(fittedColumn(*base, i));
+    }
     if (!makeAlike(columns.curves))
         return nullptr;
 

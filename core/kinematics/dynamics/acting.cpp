@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/polygon.h"
@@ -42,11 +43,11 @@ static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std
 // 0: it has no surface
 static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
 {
-    VN_Mesh *mesh = VN_modelConvertToMesh(model);
+    const vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh)
         return 0;
 
-    VN_meshTriangulate(mesh, 1);
+    VN_meshTriangulate(mesh.get(), 1);
     const double side = model->gscl.x * model->gscl.y * model->gscl.z < 0 ? -1 : 1;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -64,7 +65,6 @@ static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::v
                                across * (side / size),
                                size / 2});
     }
-    VN_meshDispose(&mesh);
     return 1;
 }
 

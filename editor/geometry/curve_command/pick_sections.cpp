@@ -1,8 +1,10 @@
 // Surfaces over curves that the user picks one after the other: a patch between four of them, and a skin over many
 
+#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -26,6 +28,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/geometry/curve_command.h"
@@ -104,15 +107,14 @@ int vn_fourSided(VN_Event *)
             VN_statusDisplayMessage("Pick next curve in clock-wise order ", VN_SEVERITY_MODE);
         }
     }
+    VN_SupraKeyEnable();
     if (!cancelled) {
-        VN_statusDisplayMouse(" ", " ", " ");
-        vn_statusWork("Creating surface, please wait...");
+        const vn_LongWork work("Creating the surface");
         if (__VN_Model *surface = fillBetween(curves))
             vn_addNewModel(surface);
         vn_checkScene();
     }
     VN_refreshSelectedBothBuffers(1);
-    VN_SupraKeyEnable();
     return !cancelled;
 }
 
@@ -214,7 +216,10 @@ int Skin::build()
 
     __VN_SkinningData *data = nullptr;
     __VN_Model *made = nullptr;
-    if (vn_dialogSkinning(&data, first.nurbs != nullptr) && data) {
+    const bool isAccepted = vn_dialogSkinning(&data, first.nurbs != nullptr) && data;
+    std::unique_ptr<__VN_SkinningData, void (*)(void *)> own(data, free);
+    if (isAccepted) {
+        const vn_LongWork work("Skinning");
         data->NB_SPLINE = int32_t(models.size());
         if (!first.nurbs && models.size() == 2 && data->CLOSE && data->SPL_TYPE != VN_SPLINETYPE_LINEAR) {
             VN_dialogRequestLong("You cannot create a Closed Non-Linear Patch",
@@ -228,17 +233,16 @@ int Skin::build()
         } else {
             // Copies in the world, with the same points and knots
             std::vector<__VN_NurbsCrv *> curves;
+            std::vector<vn_ModelPtr> owned;
+            std::vector<__VN_Model *> copies;
             for (__VN_Model *model : models) {
                 curves.push_back(VN_nurbsCrvCopy(Section(model).nurbs));
                 VN_nurbsCrvApplyMatrix(curves.back(), model->latdep->gmat, 0);
+                owned.emplace_back(VN_modelGetNode(curves.back(), VN_MODELTYPE_NURBS_CURVE, ""));
+                copies.push_back(owned.back().get());
             }
             VN_nurbsCrvMakeCompatible(curves.data(), int(curves.size()));
-            std::vector<__VN_Model *> copies;
-            for (__VN_NurbsCrv *curve : curves)
-                copies.push_back(VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, ""));
             VN_createSkinFromNurbs(copies.data(), &made, data);
-            for (__VN_Model *copy : copies)
-                VN_modelDispose(&copy, 0);
         }
     }
     VN_clearSelection(nullptr);
@@ -246,11 +250,9 @@ int Skin::build()
     if (made) {
         vn_addNewModel(made);
         if (VN_glbManip.modellingRelation)
-            VN_edModelSetSkinning(made, models.data(), data);
+            VN_edModelSetSkinning(made, models.data(), own.release());
         vn_checkScene();
     }
-    if (!made || !VN_glbManip.modellingRelation)
-        free(data); // else it is the relation's
     VN_refreshAll(1);
     VN_refreshCounter();
     return 0;

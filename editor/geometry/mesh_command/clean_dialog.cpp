@@ -4,6 +4,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/long_work.h"
 #include "editor/ui/dialog.h"
 
 namespace
@@ -37,11 +38,10 @@ static void setNumber(__VN_Dialog *dialog, int item, float value)
 // Whoever holds the mesh keeps its address.
 static void reorder(VN_Mesh *mesh)
 {
-    VN_Mesh *ordered = VN_orderMesh(mesh);
+    const vn_MeshPtr ordered(VN_orderMesh(mesh));
     if (!ordered)
         return;
     std::swap(*mesh, *ordered);
-    VN_meshDispose(&ordered);
     VN_meshUpdate(mesh);
 }
 
@@ -88,6 +88,7 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
     accepted = chosen;
     if (!mesh)
         return 1;
+    const vn_LongWork work("Cleaning up");
     VN_newMeshCleanup(mesh, chosen.distance, chosen.angle * 0.017453292519943295f, chosen.on[MERGE_VERTICES],
                       chosen.on[MERGE_POLYGONS], !chosen.on[COMPARE_ALL]);
     if (chosen.on[REORDER])

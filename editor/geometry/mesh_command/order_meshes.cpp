@@ -1,8 +1,9 @@
+#include "core/system/long_work.h"
 #include "editor/geometry/mesh_command.h"
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -13,14 +14,15 @@
 static void order(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    VN_Mesh *ordered = model->nbdef > 0 ? VN_orderMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr;
+    vn_MeshPtr ordered(model->nbdef > 0 ? VN_orderMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr);
     if (!ordered)
         return;
-    VN_meshUpdate(ordered);
+    VN_meshUpdate(ordered.get());
+    vn_leaveIfGivenUp();
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->orgdef) // must have the same points
-        VN_modelCopyOrgDef(model, ordered);
-    VN_modelSubstituteIDefinition(model, 0, ordered);
+        VN_modelCopyOrgDef(model, ordered.get());
+    VN_modelSubstituteIDefinition(model, 0, ordered.release());
 }
 
 void VN_orderPerform()
@@ -44,9 +46,8 @@ void VN_orderPerform()
             continue;
         }
 
-        VN_cursorChange(VN_CURSOR_BUSY);
+        const vn_LongWork work("Ordering the polygons");
         order(node);
-        VN_cursorChange(VN_CURSOR_NORMAL);
     }
 
     if (refused)

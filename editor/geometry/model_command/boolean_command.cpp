@@ -161,6 +161,7 @@ static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
 
 static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
 {
+    const vn_LongWork work("Joining the objects");
     const vn_MeshPtr a = operandOf(first, "The first object has no polygon. Aborting !!!", setup);
     const vn_MeshPtr b =
         a ? operandOf(second, "The second object has no polygon. Aborting !!!", setup) : nullptr;
@@ -175,13 +176,8 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     setup->materialOffset = setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE ? first->nbMtrl : 0;
     setup->materialLimit = std::max(int(materials.size()) - 1, 0);
 
-    const vn_LongWork work("Joining the objects");
     VN_Mesh *results[2] = {};
     const int answer = VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]);
-    if (vn_isGivenUp()) {
-        VN_meshDispose(&results[0]);
-        return VN_meshDispose(&results[1]);
-    }
     if (answer < 0)
         return displayStatusWarning("A fatal error has occurred. Operation aborted !!!");
     if (answer > 0)

@@ -16,7 +16,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/fitting.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/surface_of_curves.h"
@@ -42,36 +42,35 @@
 template <class Make>
 static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
 {
-    __VN_Model *model = vn_grafnodeModel(node), *fresh = VN_modelAllocate(model->name);
+    __VN_Model *model = vn_grafnodeModel(node);
+    const vn_ModelPtr fresh(VN_modelAllocate(model->name));
     if (!fresh)
         return false;
     const vn_LongWork work("Converting");
-    bool isWhole = true;
-    for (int i = 0; isWhole && i < model->nbdef; ++i) {
+    for (int i = 0; i < model->nbdef; ++i) {
         void *made = make(model->data[i]);
-        isWhole = made && VN_modelAddDefinition(fresh, type, made);
+        if (!made || !VN_modelAddDefinition(fresh.get(), type, made))
+            return false;
     }
-    if (isWhole && model->orgdef)
-        isWhole = (fresh->orgdef = make(model->orgdef)) != nullptr;
+    if (model->orgdef && !(fresh->orgdef = make(model->orgdef)))
+        return false;
+    std::vector<int32_t> numbers;
+    if (vn_modelIsSkin(model))
+        numbers = vn_numbersByPlace({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
 
-    if (isWhole) {
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-        if (model->klusters)
-            vn_warnUser("The clusters are being deleted.");
-        const std::vector<int32_t> numbers =
-            vn_numbersByPlace({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
-        vn_renumberClusters(model, {nullptr, 0}, 1);
-        if (model->type == VN_MODELTYPE_PATCH)
-            VN_patchRemoveFitting(model);
-        VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
-        fresh->definition = fresh->data[0];
-        if (vn_modelIsSkin(model))
-            vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
-        VN_updateGnFunc(node);
-        vn_modelIsEdited(model);
-    }
-    VN_modelDispose(&fresh, 0);
-    return isWhole;
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    if (model->klusters)
+        vn_warnUser("The clusters are being deleted.");
+    vn_renumberClusters(model, {nullptr, 0}, 1);
+    if (model->type == VN_MODELTYPE_PATCH)
+        VN_patchRemoveFitting(model);
+    VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
+    fresh->definition = fresh->data[0];
+    if (vn_modelIsSkin(model))
+        vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
+    VN_updateGnFunc(node);
+    vn_modelIsEdited(model);
+    return true;
 }
 
 // As many points as a curve of that type needs for one piece
@@ -131,10 +130,23 @@ static bool triangulate(__VN_GrafNode *node)
     if (VN_meshNbTriangles(static_cast<VN_Mesh *>(model->data[0])) > VN_nbPolMax)
         return false;
 
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    std::vector<vn_MeshPtr> made;
     int next = 0;
-    while (void *mesh = VN_modelNextDefGet(model, &next))
-        VN_meshTriangulate(static_cast<VN_Mesh *>(mesh), 0);
+    while (void *mesh = VN_modelNextDefGet(model, &next)) {
+        made.emplace_back(VN_meshCopy(static_cast<VN_Mesh *>(mesh)));
+        if (made.back())
+            VN_meshTriangulate(made.back().get(), 0);
+    }
+
+    // Whoever holds a mesh keeps its address.
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    next = 0;
+    for (const vn_MeshPtr &triangles : made) {
+        auto *mesh = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &next));
+        if (triangles)
+            std::swap(*mesh, *triangles);
+        vn_meshChanged(mesh);
+    }
     vn_renumberPolygons(model, {nullptr, 0}); // nothing tells which triangles a polygon has become
     VN_modelTouchGeometry(model);
     VN_modelChangeName(model, model->name);
@@ -358,8 +370,6 @@ void vn_convert()
                     added = face;
             } else if (model->type == VN_MODELTYPE_MESH) {
                 const vn_LongWork work("Triangulating");
-                if (vn_isGivenUp())
-                    break;
                 isTooMuch |= !triangulate(node);
             } else if (model->type == VN_MODELTYPE_PATCH) {
                 isTooMuch |= !convertPatch(node);

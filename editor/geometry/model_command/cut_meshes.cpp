@@ -26,15 +26,15 @@
 static constexpr float samePlace = 0.0001f;
 
 // The old points that are still there keep what hangs on them.
-static void takeCutMesh(__VN_Model *model, VN_Mesh *made)
+static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    const vn_IndexTablesEnd tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    vn_followVertices(vn_verticesOf(mesh), made, samePlace);
+    vn_followVertices(vn_verticesOf(mesh), made.get(), samePlace);
     VN_modelDeleteDefinition(model, 1);
     std::swap(*mesh, *made);
     vn_meshChanged(mesh);
-    VN_meshDispose(&made);
     if (model->orgdef) // must have the same points
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
@@ -70,11 +70,9 @@ static void subdivideMesh(__VN_GrafNode *node)
     }
     const vn_LongWork work("Subdividing");
     bool tooMany;
-    VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2], &tooMany);
+    const vn_MeshPtr made(VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2], &tooMany));
     if (tooMany)
         return VN_maxNbPolWarning();
-    if (vn_isGivenUp())
-        return VN_meshDispose(&made);
     if (!made)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -137,14 +135,12 @@ static void clip(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
     __VN_Model *model = vn_grafnodeModel(node);
-    vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
-    if (vn_isGivenUp())
-        return;
+    const vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    takeCutMesh(model, made.release());
+    takeCutMesh(model, made);
 }
 
 void vn_clipSelection()

@@ -137,17 +137,16 @@ void cutCorners(int number, vn_MeshMaker make)
         return;
     Cut cut;
     cut.amount = VN_getTexedFloat(dialog, AMOUNT);
-    if (!mayCut(nodes, make, cut.amount))
-        return;
-    if (make == roundOff)
-        cut.amount = float(1.0 - double(cut.amount));
-
     bool isTooMuch = false;
     {
         const vn_LongWork work("Cutting the corners");
+        if (!mayCut(nodes, make, cut.amount))
+            return;
+        if (make == roundOff)
+            cut.amount = float(1.0 - double(cut.amount));
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : nodes)
-            if (!vn_isGivenUp() && (make == roundOff || cut.space.take(vn_grafnodeModel(node))))
+            if (make == roundOff || cut.space.take(vn_grafnodeModel(node)))
                 isTooMuch |= !vn_remakeMeshes(node, make, &cut);
     }
     VN_refreshSelectedBothBuffers(1);
@@ -190,9 +189,11 @@ static void cleanUp(__VN_GrafNode *node)
     const vn_MeshPtr cleaned(VN_meshCopy(mesh));
     if (!cleaned || !VN_dialogMeshCleanup(cleaned.get()))
         return;
+    const vn_LongWork work("Cleaning up");
 
     // Vertices that were joined lie where the first of them was.
     const std::vector<VN_Vector> old = vn_verticesOf(mesh);
+    const vn_IndexTablesEnd tables;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     vn_followVertices(old, cleaned.get(), 0.0001f);
@@ -251,8 +252,7 @@ void vn_recomputeNormal()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            if (vn_isGivenUp())
-                break;
+            vn_leaveIfGivenUp();
             __VN_Model *model = vn_grafnodeModel(node);
             int branch = 0;
             if (VN_modelLattice(model, &branch)) {

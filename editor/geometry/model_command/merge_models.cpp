@@ -176,10 +176,12 @@ static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
     noteEdges(parts[0].get(), 0, &edges);
     vn_MeshPtr whole = std::move(parts[0]);
     for (size_t i = 1; i < parts.size(); ++i) {
+        vn_leaveIfGivenUp();
         noteEdges(parts[i].get(), whole->nbPolygons, &edges);
         if (!append(whole.get(), parts[i].get()))
             return nullptr;
     }
+    vn_leaveIfGivenUp();
     vn_meshUnlink(whole.get());
     VN_meshUpdateNodes(whole.get(), 0);
     for (const MergedEdge &edge : edges)
@@ -207,8 +209,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
     int materials = 0;
     uint16_t all = faceted, any = 0;
     for (__VN_Model *model : models) {
-        if (vn_isGivenUp())
-            return nullptr;
+        vn_leaveIfGivenUp();
         parts.push_back(placedMesh(model, materials));
         materials += std::max(model->nbMtrl, 1);
         if (!parts.back()) {

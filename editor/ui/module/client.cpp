@@ -14,10 +14,10 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/model/transform.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/schematic.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
@@ -196,13 +196,25 @@ bool vn_anySelected()
     return false;
 }
 
+// Work may be left from its depths. What it did until then asOneStep takes back.
+template <class Act>
+static void untilGivenUp(const Act &act)
+{
+    try {
+        act();
+    } catch (const vn_GivenUp &) {
+    }
+}
+
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {
     if (!command.run)
         return vn_clientSetMode(client, command.mode);
-    command.run(event);
-    if (command.after)
-        command.after();
+    untilGivenUp([&] {
+        command.run(event);
+        if (command.after)
+            command.after();
+    });
 
     vn_clientShowMode(client); // prompts that the command left are done with
 }
@@ -295,12 +307,13 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
                       VN_Event **event)
 {
     const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
-    act(client, event);
+    untilGivenUp([&] { act(client, event); });
     if (!begun)
         return;
     if (!vn_wasGivenUp())
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
+    VN_refreshAll(1); // whatever it had drawn until then
     VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
 }
 
