@@ -284,7 +284,7 @@ int qln_polyCtrlVertexSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int
             corner.normal = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
         },
         [](__VN_Model *, VN_Mesh *mesh) {
-            mesh->flags &= uint16_t(~(qln_meshFaceted | qln_meshAveraged));
+            mesh->flags &= uint16_t(~(VN_MESH_FACETED | VN_MESH_CREASED));
             return true;
         });
 }

@@ -212,15 +212,15 @@ static int setNormals(VN_Mesh *mesh, int flag)
 {
     switch (flag) {
     case 0:
-        mesh->flags |= qln_meshFaceted;
+        mesh->flags |= VN_MESH_FACETED;
         return 0;
     case 1:
-        mesh->flags = uint16_t((mesh->flags & ~qln_meshFaceted) | qln_meshAveraged);
+        mesh->flags = uint16_t((mesh->flags & ~VN_MESH_FACETED) | VN_MESH_CREASED);
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
         return 0;
     case 2:
-        mesh->flags &= uint16_t(~(qln_meshFaceted | qln_meshAveraged));
+        mesh->flags &= uint16_t(~(VN_MESH_FACETED | VN_MESH_CREASED));
         return 0;
     default:
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_meshSetNormalsFlag():  flag");
@@ -252,7 +252,7 @@ int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag
         return status;
 
     return withMesh(scene, el, QLN_GEOM_ORIGINAL, 0, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-        *flag = mesh->flags & qln_meshFaceted ? 0 : mesh->flags & qln_meshAveraged ? 1 : 2;
+        *flag = mesh->flags & VN_MESH_FACETED ? 0 : mesh->flags & VN_MESH_CREASED ? 1 : 2;
         return 0;
     });
 }

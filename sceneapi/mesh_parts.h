@@ -11,8 +11,6 @@
 
 enum qln_MeshPart : int { QLN_PART_POLYGON = 1, QLN_PART_CORNER, QLN_PART_EDGE = 6 }; // QLN_SubElem::kind
 
-inline constexpr uint16_t qln_meshFaceted = 0x2, qln_meshAveraged = 0x8; // VN_Mesh::flags
-
 inline void qln_putVector(QLN_DVector *to, const VN_Vector &from) // the weight stays
 {
     to->x = from.x;

@@ -6,8 +6,6 @@
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/types.h"
 
-static constexpr uint16_t selected = 0x1, highlighted = 0x2; // VN_Polygon::flags
-
 // Gives work(record, place in the arrays) for each handle that names a polygon, or an edge.
 template <class Work>
 static int eachPolygon(const qln_MeshParts &call, Work work)
@@ -107,13 +105,13 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 
     return qln_withMeshParts({"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
                              [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
-                                 mesh->flags &= uint16_t(~qln_meshFaceted);
+                                 mesh->flags &= uint16_t(~VN_MESH_FACETED);
                                  for (int i = 0; i < nb; ++i)
                                      if (sub_el[i].kind != 0)
                                          lightAs(&mesh->polygons[sub_el[i].index], normal[i]);
 
                                  // The polygon itself looks where its vertices tell.
-                                 if (mesh->flags & qln_meshAveraged)
+                                 if (mesh->flags & VN_MESH_CREASED)
                                      VN_meshComputesVertexNormal(mesh, -1);
                                  VN_meshComputesPolygonNormal(mesh, -1);
                                  vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
@@ -234,23 +232,23 @@ static int setMarks(const char *function, const QLN_Scene *scene, const QLN_Elem
 int QLN_polygonGetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                            short *flags)
 {
-    return getMarks("QLN_polygonGetSelected:", scene, el, nb, sub_el, flags, selected);
+    return getMarks("QLN_polygonGetSelected:", scene, el, nb, sub_el, flags, VN_POLYGON_SELECTED);
 }
 
 int QLN_polygonSetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                            const short *flags)
 {
-    return setMarks("QLN_polygonSetSelected:", scene, el, nb, sub_el, flags, selected);
+    return setMarks("QLN_polygonSetSelected:", scene, el, nb, sub_el, flags, VN_POLYGON_SELECTED);
 }
 
 int QLN_polygonGetHighlight(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                             short *flags)
 {
-    return getMarks("QLN_polygonGetHighlight:", scene, el, nb, sub_el, flags, highlighted);
+    return getMarks("QLN_polygonGetHighlight:", scene, el, nb, sub_el, flags, VN_POLYGON_HIGHLIGHTED);
 }
 
 int QLN_polygonSetHighlight(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                             const short *flags)
 {
-    return setMarks("QLN_polygonSetHighlight:", scene, el, nb, sub_el, flags, highlighted);
+    return setMarks("QLN_polygonSetHighlight:", scene, el, nb, sub_el, flags, VN_POLYGON_HIGHLIGHTED);
 }

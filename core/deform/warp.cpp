@@ -84,7 +84,7 @@ static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, cons
 static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp)
 {
     vn_meshNeedLinks(&source);
-    const bool keepsNormals = source.flags & 0x4;
+    const bool keepsNormals = source.flags & VN_MESH_KEEPS_NORMALS;
     eachPoint(std::min(source.nbVertices, target.nbVertices), [&](int64_t i) {
         VN_Vector steps[3];
         target.vertices[i].position =

@@ -42,7 +42,7 @@ VN_Mesh *VN_meshAllocate()
 
     mesh->creaseAngle = 60.0f;
     mesh->creaseCos = 0.5f;
-    mesh->flags = 0x4;
+    mesh->flags = VN_MESH_KEEPS_NORMALS;
     return mesh;
 }
 

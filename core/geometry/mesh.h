@@ -20,6 +20,47 @@ struct VN_Vector;
 struct VN_Vertex;
 struct VN_VertexNeighbor;
 
+enum VN_MeshFlag : uint16_t {
+    VN_MESH_FACETED = 0x2,       // polygon normal at every corner, every edge drawn
+    VN_MESH_KEEPS_NORMALS = 0x4, // those of the corners ("process normals"): deformations transform them
+    VN_MESH_CREASED = 0x8,       // corner normals averaged by the crease angle
+    VN_MESH_SPARSE_WIRE = 0x10,
+    VN_MESH_HAS_MODIFIED = 0x20,   // edges carry the modified mark
+    VN_MESH_HOLDS_NORMALS = 0x100, // vn_meshHoldNormals: they wait
+    VN_MESH_POLYGONS_WAIT = 0x200, // for their normals
+    VN_MESH_CORNERS_WAIT = 0x400
+};
+
+enum VN_VertexFlag : uint16_t {
+    VN_VERTEX_TAGGED = 0x1,
+    VN_VERTEX_IN_RECTANGLE = 0x2, // of a selection
+    VN_VERTEX_MOVED = 0x20,
+    VN_VERTEX_ENVELOPE = 0x0F00, // the colour of its joint, 0 to 7
+    VN_VERTEX_MARKED = 0x8000    // work mark: waits for its normal
+};
+
+enum VN_PolygonFlag : uint16_t {
+    VN_POLYGON_SELECTED = 0x1,
+    VN_POLYGON_HIGHLIGHTED = 0x2,
+    VN_POLYGON_WALKED = 0x4, // while groups are looked for
+    VN_POLYGON_REACHED = 0x8,
+    VN_POLYGON_CHANGED = 0x400 // or all its vertices tagged: its corners keep their normals
+};
+
+enum VN_EdgeFlag : uint16_t {
+    VN_EDGE_SELECTED = 0x1,
+    VN_EDGE_VISIBLE = 0x2,      // always drawn
+    VN_EDGE_HIDDEN = 0x4,       // set on triangulation diagonals
+    VN_EDGE_HARD_BY_HAND = 0x8, // a discontinuity that is never recomputed
+    VN_EDGE_HARD = 0x10,        // by crease angle
+    VN_EDGE_BORDER = 0x20,
+    VN_EDGE_MODIFIED = 0x100,
+    VN_EDGE_MARKED = 0x8000, // work mark
+
+    VN_EDGE_IS_HARD = VN_EDGE_HARD | VN_EDGE_HARD_BY_HAND,
+    VN_EDGE_PARTS_NORMALS = VN_EDGE_IS_HARD | VN_EDGE_BORDER
+};
+
 // A polygon mesh, model type 4. Vertices and polygons are numbered from 0, -1 means none; edges from 1, 0
 // means none. VN_meshAllocate makes one. Give it vertices with their positions and polygons with their corners,
 // and VN_meshUpdate finds all the rest: edges, the fan of neighbours around each vertex, normals.
@@ -39,11 +80,7 @@ struct VN_Mesh {
     int32_t nbVertices;
     int32_t nbPolygons;
     int32_t nbEdges;
-    // = 4; 0x2 faceted (polygon normal at every corner, every edge drawn); 0x4 keep corner normals
-    // ("process normals"): deformations transform them; 0x8 corner normals averaged by the crease
-    // angle; 0x10 sparse wire display; 0x20 edges carry the modified mark; 0x100, 0x200, 0x400 normals wait
-    // (vn_meshHoldNormals)
-    uint16_t flags;
+    uint16_t flags;           // VN_MeshFlag; = VN_MESH_KEEPS_NORMALS
     int32_t nbDisplayIndices; // the last -1 not counted
     int32_t *displayIndices;  // owned; wire polylines, each ended by -1; null: to be made by who draws first
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
@@ -64,9 +101,7 @@ struct VN_Vertex {
     // the polygons around it follow each other
     VN_VertexNeighbor *neighbors;
     int32_t nbNeighbors;
-    // 0x1 tagged; 0x2 inside a selection rectangle; 0x20 moved; 0x0F00 envelope colour 0 to 7; 0x8000
-    // work mark: waits for its normal
-    uint16_t flags;
+    uint16_t flags; // VN_VertexFlag
 };
 
 // Where a polygon's loop runs a, c, b, the fan of c holds b, which names the polygon, and right behind it a.
@@ -83,9 +118,7 @@ struct VN_Polygon {
     int32_t nbNodes;  // separators included; 16 bits in files
     // index into the model's materials, 0 the global one; -1 only during automatic colouring
     int16_t material;
-    // 0x1 selected; 0x2 highlighted; 0x4, 0x8 group walk; 0x400 changed, or all its vertices tagged: its
-    // corners keep their normals
-    uint16_t flags;
+    uint16_t flags; // VN_PolygonFlag
 };
 
 // a corner
@@ -100,10 +133,7 @@ struct VN_Node {
 struct VN_Edge {
     int32_t vertex1, vertex2;   // -1 in an unused entry
     int32_t polygon1, polygon2; // who runs it forwards, backwards; -1 none
-    // 0x1 selected; 0x2 visible (always drawn); 0x4 hidden, set on triangulation diagonals; 0x8
-    // discontinuity set by hand, never recomputed; 0x10 hard by crease angle; 0x20 border; 0x100
-    // modified; 0x8000 work mark
-    uint16_t flags;
+    uint16_t flags;             // VN_EdgeFlag
 };
 
 // VN_meshFreeList frees nodes and sub-lists, never the data
@@ -243,7 +273,7 @@ VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int 
 // angle in radians
 void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
                        int neighboursOnly);
-VN_Mesh *VN_orderMesh(VN_Mesh *mesh);    // new, consistently oriented, not linked: run VN_meshUpdate on it
+VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // new, consistently oriented, not linked: run VN_meshUpdate on it
 
 // new, in the model's own space; null = no surface, or beyond VN_nbPolMax
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);

@@ -31,7 +31,6 @@ VN_Mesh *vn_primitiveAllocate(int64_t nbVertices, int64_t nbPolygons)
 
 VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
 {
-    constexpr int smoothNormals = 0x8;
     static constexpr int sides[6][4] = {{0, 1, 3, 2}, {1, 5, 7, 3}, {5, 4, 6, 7},
                                         {4, 0, 2, 6}, {4, 5, 1, 0}, {2, 3, 7, 6}};
 
@@ -46,7 +45,7 @@ VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
     for (int i = 0; i < 6; ++i)
         VN_polygonInitialize(&mesh->polygons[i], 4, sides[i][0], sides[i][1], sides[i][2], sides[i][3]);
     VN_meshUpdate(mesh);
-    mesh->flags &= uint16_t(~smoothNormals);
+    mesh->flags &= uint16_t(~VN_MESH_CREASED);
 
     return mesh;
 }

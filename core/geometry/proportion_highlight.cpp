@@ -11,8 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/model_types.h"
 
-static constexpr uint16_t KEY_MODIFIED = 0x20, POINT_MODIFIED = 0x20, MESH_HAS_MODIFIED = 0x20,
-                          EDGE_MODIFIED = 0x100;
+static constexpr uint16_t KEY_MODIFIED = 0x20, POINT_MODIFIED = 0x20;
 
 static bool follows(const VN_Proportion &record)
 {
@@ -37,12 +36,12 @@ static void markKeys(VN_Spline *spline, const VN_Proportion *records)
 
 static void markEdges(VN_Mesh *mesh, const VN_Proportion *records)
 {
-    mesh->flags |= MESH_HAS_MODIFIED;
+    mesh->flags |= VN_MESH_HAS_MODIFIED;
     for (int i = 1; mesh->edges && i <= mesh->nbEdges; ++i) {
         VN_Edge &edge = vn_meshEdge(mesh, i);
         const bool isMoved = edge.vertex1 >= 0 && edge.vertex2 >= 0 &&
                              (follows(records[edge.vertex1]) || follows(records[edge.vertex2]));
-        edge.flags = uint16_t(isMoved ? edge.flags | EDGE_MODIFIED : edge.flags & ~EDGE_MODIFIED);
+        edge.flags = uint16_t(isMoved ? edge.flags | VN_EDGE_MODIFIED : edge.flags & ~VN_EDGE_MODIFIED);
     }
 }
 
@@ -92,7 +91,7 @@ void vn_endHighlight(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
-        mesh->flags &= decltype(mesh->flags)(~MESH_HAS_MODIFIED);
+        mesh->flags &= decltype(mesh->flags)(~VN_MESH_HAS_MODIFIED);
     } else if (type == VN_MODELTYPE_PATCH) {
         static_cast<VN_Patch *>(geometry)->partialUpdate = 0;
     } else if (type == VN_MODELTYPE_SPLINE) {

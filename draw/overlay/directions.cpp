@@ -28,11 +28,11 @@ static void drawMarkedEdges(const VN_Mesh &mesh)
     // The first that an edge has
     const struct {
         int flag, colour;
-    } marks[] = {{0x1, VN_select6WM},   // selected
-                 {0x4, VN_select4WM},   // hidden
-                 {0x2, VN_select5WM},   // always drawn
-                 {0x8, VN_select1WM},   // hard by hand
-                 {0x20, VN_select3WM}}; // border
+    } marks[] = {{VN_EDGE_SELECTED, VN_select6WM},
+                 {VN_EDGE_HIDDEN, VN_select4WM},
+                 {VN_EDGE_VISIBLE, VN_select5WM},
+                 {VN_EDGE_HARD_BY_HAND, VN_select1WM},
+                 {VN_EDGE_BORDER, VN_select3WM}};
     for (int e = 1; mesh.edges && e <= mesh.nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(&mesh, e);
         const auto *mark =
@@ -159,10 +159,9 @@ void vn_drawDirections(__VN_Model *model)
 
 static void drawModifiedEdges(const VN_Mesh &mesh)
 {
-    constexpr int HAS_MODIFIED_EDGES = 0x20, MODIFIED = 0x100;
-    for (int e = 1; mesh.flags & HAS_MODIFIED_EDGES && mesh.edges && e <= mesh.nbEdges; ++e)
+    for (int e = 1; mesh.flags & VN_MESH_HAS_MODIFIED && mesh.edges && e <= mesh.nbEdges; ++e)
         if (const VN_Edge &edge = vn_meshEdge(&mesh, e);
-            edge.flags & MODIFIED && edge.vertex1 >= 0 && edge.vertex2 >= 0)
+            edge.flags & VN_EDGE_MODIFIED && edge.vertex1 >= 0 && edge.vertex2 >= 0)
             drawEdge(mesh, edge);
 }
 

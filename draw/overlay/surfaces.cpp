@@ -42,14 +42,14 @@ static void drawCornerNormals(const VN_Mesh &mesh)
 
 void vn_drawSelectedPolygons(const __VN_Model *model)
 {
-    constexpr int SELECTED = 0x1, HIGHLIGHTED = 0x2, CHECKED = 1, STRIPED = 5;
+    constexpr int CHECKED = 1, STRIPED = 5;
     const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
     VN_winColour(VN_select6WM);
     for (int i = 0; i < mesh.nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh.polygons[i];
-        if (!(polygon.flags & (SELECTED | HIGHLIGHTED)))
+        if (!(polygon.flags & (VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED)))
             continue;
-        gl::setpattern(polygon.flags & HIGHLIGHTED ? STRIPED : CHECKED);
+        gl::setpattern(polygon.flags & VN_POLYGON_HIGHLIGHTED ? STRIPED : CHECKED);
         gl::bgnpolygon();
         for (int k = 0; k < polygon.nbNodes && polygon.nodes[k].vertex >= 0; ++k)
             gl::v3f(&mesh.vertices[polygon.nodes[k].vertex].position.x);

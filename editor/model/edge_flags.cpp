@@ -21,8 +21,6 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-enum : int { SELECTED = 0x1, VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 };
-
 static void markEdge(VN_Mesh *mesh, int number, int flag, int button)
 {
     VN_Edge &edge = vn_meshEdge(mesh, number);
@@ -32,22 +30,21 @@ static void markEdge(VN_Mesh *mesh, int number, int flag, int button)
         edge.flags &= uint16_t(~flag);
     else if (button == gl::RIGHTMOUSE)
         edge.flags ^= uint16_t(flag);
-    if (flag == HIDDEN || flag == VISIBLE)
-        edge.flags &= uint16_t(~(flag == HIDDEN ? VISIBLE : HIDDEN));
+    if (flag == VN_EDGE_HIDDEN || flag == VN_EDGE_VISIBLE)
+        edge.flags &= uint16_t(~(flag == VN_EDGE_HIDDEN ? VN_EDGE_VISIBLE : VN_EDGE_HIDDEN));
 }
 
 static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
 {
-    constexpr uint16_t mark = 0x8000;
     const auto eachVertex = [&](auto visit) {
         for (const int edge : edges)
             for (const int vertex : {vn_meshEdge(mesh, edge).vertex1, vn_meshEdge(mesh, edge).vertex2})
                 if (vertex >= 0)
                     visit(mesh->vertices[vertex]);
     };
-    eachVertex([](VN_Vertex &vertex) { vertex.flags |= mark; });
+    eachVertex([](VN_Vertex &vertex) { vertex.flags |= VN_VERTEX_MARKED; });
     VN_meshComputesVertexNormal(mesh, -2);
-    eachVertex([](VN_Vertex &vertex) { vertex.flags &= uint16_t(~mark); });
+    eachVertex([](VN_Vertex &vertex) { vertex.flags &= uint16_t(~VN_VERTEX_MARKED); });
 }
 
 static void markEdges(__VN_Model *model, const std::vector<int> &edges, int flag, int button)
@@ -62,11 +59,11 @@ static void markEdges(__VN_Model *model, const std::vector<int> &edges, int flag
         for (const int edge : edges)
             markEdge(mesh, edge, flag, button);
         vn_meshChanged(mesh);
-        if (flag == HARD)
+        if (flag == VN_EDGE_HARD_BY_HAND)
             renewNormals(mesh, edges);
     }
     vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-    if (flag == HARD)
+    if (flag == VN_EDGE_HARD_BY_HAND)
         VN_modelTouchGeometry(model);
     VN_refreshAll(1);
 }

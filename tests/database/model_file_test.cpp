@@ -173,7 +173,7 @@ static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
     }
     VN_meshUpdate(mesh);
     for (int e = 1; e <= mesh->nbEdges; e += 5)
-        vn_meshEdge(mesh, e).flags |= 0x8;
+        vn_meshEdge(mesh, e).flags |= VN_EDGE_HARD_BY_HAND;
     return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "net");
 }
 
@@ -238,7 +238,7 @@ TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
         __VN_Model *net = largeNet(1, 100);
         auto *mesh = static_cast<VN_Mesh *>(net->definition);
         for (int edge = 1; edge <= mesh->nbEdges; edge += 7)
-            vn_meshEdge(mesh, edge).flags ^= 0x20;
+            vn_meshEdge(mesh, edge).flags ^= VN_EDGE_BORDER;
         const std::string bytes = modelFile(net, 3.7f, false);
         VN_modelDispose(&net, 0);
 

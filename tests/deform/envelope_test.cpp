@@ -214,7 +214,7 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
     const VN_Vector wanted[2] = {{1, 0.3f, 0.1f}, {1.2f, 0.6f, 0}}, kept = point(2);
     for (int i = 0; i < 2; ++i) {
         mesh->vertices[i].position = wanted[i];
-        mesh->vertices[i].flags |= 0x20;
+        mesh->vertices[i].flags |= VN_VERTEX_MOVED;
     }
     VN_envelopUpdateInitDef(skin);
     VN_envelopCompUpdate(skin);

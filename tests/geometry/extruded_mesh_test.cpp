@@ -194,7 +194,7 @@ TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
     EXPECT_LT(apart(mesh->vertices[0].position, {0.1f, 0.1f, 0}), 1e-6f);
     int hard = 0;
     for (int i = 1; i <= mesh->nbEdges; ++i)
-        hard += (vn_meshEdge(mesh.get(), i).flags & 0x10) != 0;
+        hard += (vn_meshEdge(mesh.get(), i).flags & VN_EDGE_HARD) != 0;
     EXPECT_EQ(hard, 12);
 }
 

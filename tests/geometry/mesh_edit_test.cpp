@@ -121,7 +121,8 @@ TEST(MeshMove, AMoveLeavesTheNormalsThatAFullUpdateWouldGive)
     VN_meshComputeHardEdge(full.get(), -1);
     VN_meshComputesVertexNormal(full.get(), -1);
     for (int e = 1; e <= full->nbEdges; ++e)
-        EXPECT_EQ(vn_meshEdge(full.get(), e).flags & 0x30, vn_meshEdge(mesh.get(), e).flags & 0x30);
+        EXPECT_EQ(vn_meshEdge(full.get(), e).flags & (VN_EDGE_HARD | VN_EDGE_BORDER),
+                  vn_meshEdge(mesh.get(), e).flags & (VN_EDGE_HARD | VN_EDGE_BORDER));
     for (int i = 0; i < full->nbPolygons; ++i)
         for (int k = 0; k < 4; ++k)
             EXPECT_EQ(length(full->polygons[i].nodes[k].normal - mesh->polygons[i].nodes[k].normal), 0);

@@ -83,7 +83,7 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     MeshPtr mesh = makeGrid(4, 4);
     VN_meshUpdate(mesh.get());
     tag(mesh.get(), {5, 10});
-    vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags |= 0x8;
+    vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags |= VN_EDGE_HARD_BY_HAND;
     VN_meshExtrudePolygonSelected(mesh.get());
     EXPECT_EQ(mesh->nbVertices, 25 + 8);
     pull(mesh.get(), {0, 0, 1});
@@ -91,7 +91,8 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     float volume, surface;
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(surface, 16 + 8, 1e-4);
-    EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags & 0x8); // set by hand
+    EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags &
+                VN_EDGE_HARD_BY_HAND); // set by hand
 }
 
 // Whatever is selected: the walls stand between both, and the solid stays closed.
@@ -109,7 +110,7 @@ TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
             VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), run % 3 != 0);
             ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << run;
             for (int e = 1; e <= mesh->nbEdges; ++e)
-                ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & 0x20) << run;
+                ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_BORDER) << run;
         }
     }
     MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, 0, 1));
@@ -207,7 +208,7 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     EXPECT_EQ(all->nbPolygons, 6 + 12 + 8);
     EXPECT_EQ(VN_validMesh(all.get(), 1), 1);
     for (int e = 1; e <= all->nbEdges; ++e)
-        ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & 0x20); // closed
+        ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & VN_EDGE_BORDER); // closed
     float volume, surface;
     measure(all.get(), &volume, &surface);
     // Twelve prisms of the bevel, and eight corners that two cuts take less of than three prisms would

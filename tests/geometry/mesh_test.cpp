@@ -16,7 +16,7 @@ TEST(Mesh, ACopyIsWholeAndItsOwn)
 {
     MeshPtr mesh = makeGrid(40, 30); // more than one page of edges
     mesh->creaseAngle = 30;
-    mesh->flags = 0x6;
+    mesh->flags = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
     mesh->polygons[7].flags = 1;
     VN_meshUpdate(mesh.get());
     VN_meshOptimizeDisplay(mesh.get());
@@ -127,7 +127,7 @@ TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
         EXPECT_EQ(edge.vertex2, ends[i][1]);
         EXPECT_EQ(edge.polygon1, 0);
         EXPECT_EQ(edge.polygon2, -1);
-        EXPECT_EQ(edge.flags & 0x20, 0x20);
+        EXPECT_EQ(edge.flags & VN_EDGE_BORDER, VN_EDGE_BORDER);
         EXPECT_EQ(mesh->polygons[0].nodes[i].edge, corners[i]);
     }
     const VN_VertexNeighbor *fan = mesh->vertices[0].neighbors;
@@ -211,7 +211,7 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
     const auto hardEdges = [&] {
         int count = 0;
         for (int e = 1; e <= 12; ++e)
-            count += (vn_meshEdge(mesh.get(), e).flags & 0x10) != 0;
+            count += (vn_meshEdge(mesh.get(), e).flags & VN_EDGE_HARD) != 0;
         return count;
     };
     EXPECT_EQ(hardEdges(), 12);
@@ -221,7 +221,7 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
 
     // An edge set by hand stays as it is.
     mesh->creaseCos = -0.17f;
-    vn_meshEdge(mesh.get(), 5).flags |= 0x8;
+    vn_meshEdge(mesh.get(), 5).flags |= VN_EDGE_HARD_BY_HAND;
     VN_meshComputeHardEdge(mesh.get(), -1);
     EXPECT_EQ(hardEdges(), 1);
 
@@ -253,8 +253,8 @@ TEST(MeshNormals, HardEdgesCutAFanIntoSectors)
     // Only marked vertices are done; polygons that wait for their own normal keep their corners.
     mesh->creaseCos = -1;
     VN_meshComputeHardEdge(mesh.get(), -1);
-    mesh->vertices[4].flags |= 0x8000;
-    mesh->polygons[0].flags |= 0x400;
+    mesh->vertices[4].flags |= VN_VERTEX_MARKED;
+    mesh->polygons[0].flags |= VN_POLYGON_CHANGED;
     VN_meshComputesVertexNormal(mesh.get(), -2);
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k) {
@@ -298,7 +298,7 @@ TEST(MeshDisplay, EveryEdgeIsDrawnOnceOrEveryVertexIsReached)
     EXPECT_EQ(int(all.size()), mesh->nbEdges);
     EXPECT_EQ(std::set(all.begin(), all.end()).size(), all.size());
 
-    mesh->flags |= 0x10;
+    mesh->flags |= VN_MESH_SPARSE_WIRE;
     VN_meshOptimizeDisplay(mesh.get());
     std::set<int> reached;
     const auto some = drawnEdges(mesh.get());

@@ -58,7 +58,7 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
             corner.color = corner.vertex == 1 ? 0x00204060 : 0x00406080;
             corner.normal = {corner.vertex == 1 ? 0.5f : 0, 0, 1};
         }
-    vn_meshEdge(mesh.get(), edge).flags |= 0x18;
+    vn_meshEdge(mesh.get(), edge).flags |= VN_EDGE_IS_HARD;
 
     VN_addVertexToMesh(mesh.get(), {1, 0.5f, 0}, abs(edge));
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
@@ -70,7 +70,8 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
         EXPECT_EQ(corner->normal.x, 0.25f);
     }
     for (const int end : {1, 4}) // set hard by hand, so both halves are
-        EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 6, end)).flags & 0x18, 0x18);
+        EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 6, end)).flags & VN_EDGE_IS_HARD,
+                  VN_EDGE_IS_HARD);
 }
 
 TEST(MeshVertex, TheThirdVertexMakesATriangle)

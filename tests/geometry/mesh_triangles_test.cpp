@@ -29,7 +29,7 @@ struct Rendered {
                          materials.empty() ? nullptr : materials.data(), 70000, &nbVertices, &vertices,
                          &nbTriangles, &triangles, map, flat, nullptr, nullptr);
         for (int e = 1; e <= mesh->nbEdges; ++e)
-            EXPECT_FALSE(vn_meshEdge(mesh.get(), e).flags & 0x8000);
+            EXPECT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_MARKED);
     }
     Rendered(const Rendered &) = delete;
     ~Rendered()
@@ -78,7 +78,7 @@ TEST(MeshTriangles, HardEdgesPartTheVerticesSmoothOnesDoNot)
     const Rendered flat(mesh, {}, nullptr, 1);
     EXPECT_EQ(flat.nbVertices, 24);
     EXPECT_NEAR(std::fabs(flat.vertices[0].normal.x), std::sqrt(1 / 3.0), 1e-6); // of the corner, still
-    mesh->flags |= 0x2;
+    mesh->flags |= VN_MESH_FACETED;
     EXPECT_EQ(length(cross(Rendered(mesh).vertices[0].normal, VN_zAxis)), 0); // of the polygon
 }
 
@@ -128,7 +128,8 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
         {[](VN_Mesh *) {}, true, "smooth, with a border"},
         {[](VN_Mesh *mesh) { mesh->polygons[40].nodes[1].u = 0.0005f; }, false,
          "nearly the same coordinates"},
-        {[](VN_Mesh *mesh) { vn_meshEdge(mesh, 50).flags |= 0x8; }, false, "an edge made hard by hand"},
+        {[](VN_Mesh *mesh) { vn_meshEdge(mesh, 50).flags |= VN_EDGE_HARD_BY_HAND; }, false,
+         "an edge made hard by hand"},
         {[](VN_Mesh *mesh) {
              const VN_Node *other = mesh->polygons[8].nodes;
              for (int k = 0; k < 4; ++k)
@@ -299,7 +300,7 @@ TEST(MeshTriangulate, CornersAndOldEdgesKeepWhatTheyHad)
     mesh->polygons[0].material = 3;
     VN_meshUpdate(mesh.get());
     const int shared = vn_meshFindEdge(mesh.get(), 1, 2);
-    vn_meshEdge(mesh.get(), shared).flags |= 0x18;
+    vn_meshEdge(mesh.get(), shared).flags |= VN_EDGE_IS_HARD;
     const int nbEdges = mesh->nbEdges;
 
     EXPECT_EQ(VN_meshTriangulate(mesh.get(), 0), 1);
@@ -307,9 +308,11 @@ TEST(MeshTriangulate, CornersAndOldEdgesKeepWhatTheyHad)
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
     int hidden = 0;
     for (int e = 1; e <= mesh->nbEdges; ++e)
-        hidden += (vn_meshEdge(mesh.get(), e).flags & 0x4) != 0;
+        hidden += (vn_meshEdge(mesh.get(), e).flags & VN_EDGE_HIDDEN) != 0;
     EXPECT_EQ(hidden, mesh->nbEdges - nbEdges);
-    EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)).flags & 0x1C, 0x18);
+    EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 2)).flags &
+                  (VN_EDGE_HIDDEN | VN_EDGE_HARD_BY_HAND | VN_EDGE_HARD),
+              VN_EDGE_IS_HARD);
     for (int i = 0; i < 8; ++i)
         for (int k = 0; k < 3; ++k) {
             EXPECT_EQ(mesh->polygons[i].nodes[k].u, float(mesh->polygons[i].nodes[k].vertex));

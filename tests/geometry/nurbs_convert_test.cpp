@@ -291,7 +291,7 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     EXPECT_EQ(mesh->nbPolygons, 18 * 15);
     EXPECT_EQ(mesh->nbEdges, 2 * 18 * 15);
     for (int edge = 1; edge <= mesh->nbEdges; ++edge)
-        EXPECT_FALSE(vn_meshEdge(mesh, edge).flags & 0x20) << "border";
+        EXPECT_FALSE(vn_meshEdge(mesh, edge).flags & VN_EDGE_BORDER) << "border";
 
     float volume = 0, area = 0;
     VN_meshComputesVolumeSurface(mesh, &volume, &area);

@@ -303,7 +303,7 @@ TEST(Tags, AreLookedForWhereTheModelIsEdited)
     mesh->nbVertices = 3;
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     EXPECT_EQ(VN_objectIsTagged(model), 0);
-    mesh->vertices[2].flags = 0x1;
+    mesh->vertices[2].flags = VN_VERTEX_TAGGED;
     EXPECT_EQ(VN_objectIsTagged(model), 1);
 
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,

@@ -422,7 +422,7 @@ static bool meshField(MeshReader &reader, int code)
     switch (code) {
     case 1:
         if (in.next<int16_t>())
-            mesh->flags |= 0x2;
+            mesh->flags |= VN_MESH_FACETED;
         return true;
     case 2:
         stored<float>(in, mesh->creaseAngle);

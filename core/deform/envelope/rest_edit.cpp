@@ -14,7 +14,7 @@ static uint32_t moveMark(VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
-        return 0x20;
+        return VN_VERTEX_MOVED;
     case VN_MODELTYPE_NURBS_CURVE:
     case VN_MODELTYPE_NURBS_SURFACE:
         return 0x80000000;

@@ -115,7 +115,7 @@ VN_Mesh *Shape::mesh() const
         VN_polygonInitialize(&mesh->polygons[i], c[2] == c[3] ? 3 : 4, c[0], c[1], c[2], c[3]);
     }
     VN_meshUpdate(mesh);
-    mesh->flags &= ~0x8;
+    mesh->flags &= ~VN_MESH_CREASED;
     return mesh;
 }
 } // namespace

@@ -38,7 +38,7 @@ struct Surface : vn_MadeSurface {
         if (!(polygon.nodes = VN_polygonNodeAllocate(count)))
             throw std::bad_alloc();
         polygon.material = int16_t(face->material);
-        polygon.flags = uint16_t(face->flags & 0x3);
+        polygon.flags = uint16_t(face->flags & (VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED));
         for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next) {
             if (contour != face->contours) {
                 polygon.nodes[polygon.nbNodes++].vertex = -1;
@@ -62,7 +62,6 @@ struct Surface : vn_MadeSurface {
 // Former edges keep their marks. Where two bodies meet, the surface has an edge whatever the angle.
 static void markEdges(VN_Mesh *mesh, const Surface &surface)
 {
-    constexpr uint16_t discontinuity = 0x8, border = 0x20;
     size_t corner = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k, ++corner) {
@@ -73,9 +72,9 @@ static void markEdges(VN_Mesh *mesh, const Surface &surface)
             const VN_BoolEdge &from = *surface.nodes[size_t(surface.edges[corner])]->edge;
             if (edge.polygon1 != -1 && edge.polygon2 != -1 && from.face[0] && from.face[1] &&
                 from.face[0]->operand != from.face[1]->operand)
-                edge.flags = discontinuity;
+                edge.flags = VN_EDGE_HARD_BY_HAND;
             else if (!from.onCut)
-                edge.flags = uint16_t((from.flags & ~border) | (edge.flags & border));
+                edge.flags = uint16_t((from.flags & ~VN_EDGE_BORDER) | (edge.flags & VN_EDGE_BORDER));
         }
 }
 

@@ -10,8 +10,6 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float nearNull = 0.0001f;
-static constexpr int hardEdge = 0x10, waitsForNormal = 0x8000;
-
 static VN_Vector unit(VN_Vector v)
 {
     VN_vectorNormalize(&v);
@@ -214,7 +212,7 @@ static std::vector<VN_Vector> placeRings(const BevelContours &contours, const st
             vertex->position = inset + arm + VN_Vector{0, 0, ring.z};
             normals.push_back(unit({arm.x, arm.y, ring.cap ? ring.rise : ring.rise * radius}));
             if (!ring.smooth)
-                vertex->flags |= waitsForNormal;
+                vertex->flags |= VN_VERTEX_MARKED;
         }
     }
     return normals;
@@ -278,7 +276,7 @@ static void markVerticalEdges(int around, VN_Mesh *mesh)
 {
     for (int i = 1; i <= mesh->nbEdges; ++i)
         if (VN_Edge &edge = vn_meshEdge(mesh, i); std::abs(edge.vertex1 - edge.vertex2) == around)
-            edge.flags |= hardEdge;
+            edge.flags |= VN_EDGE_HARD;
 }
 
 static void shade(const std::vector<Ring> &rings, const std::vector<VN_Vector> &normals,
@@ -292,7 +290,7 @@ static void shade(const std::vector<Ring> &rings, const std::vector<VN_Vector> &
     if (!bevel.top || !bevel.bottom)
         VN_meshComputesVertexNormal(mesh, -2);
     for (int i = 0; i < mesh->nbVertices; ++i)
-        mesh->vertices[i].flags &= uint16_t(~waitsForNormal);
+        mesh->vertices[i].flags &= uint16_t(~VN_VERTEX_MARKED);
 
     if (!bevel.side && (bevel.top || bevel.bottom)) {
         const int around = rings[1].first - rings[0].first;

@@ -68,7 +68,7 @@ Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
       ends(size_t(mesh->nbEdges) + 1)
 {
     for (size_t i = 0; i < isCut.size(); ++i)
-        isCut[i] = !taggedOnly || mesh->vertices[i].flags & 0x1;
+        isCut[i] = !taggedOnly || mesh->vertices[i].flags & VN_VERTEX_TAGGED;
 }
 
 Bevel::~Bevel()
@@ -87,7 +87,7 @@ void Bevel::keepVertices()
         if (number < 0)
             continue;
 
-        vertices.push_back({vertex.position, nullptr, 0, uint16_t(vertex.flags & 0x1)});
+        vertices.push_back({vertex.position, nullptr, 0, uint16_t(vertex.flags & VN_VERTEX_TAGGED)});
         for (int k = 0; k < vertex.nbNeighbors; ++k)
             if (const int edge = vertex.neighbors[k].edge)
                 leaving(edge) = reaching(-edge) = number;
@@ -126,7 +126,9 @@ VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corne
         return offsetCorner(plane, at(before), at(corner), at(next), width);
 
     // Towards the middle; what lies on the border of the mesh stays on it
-    const auto isBorder = [&](int i) { return vn_meshEdge(mesh, polygon.nodes[i].edge).flags & 0x20; };
+    const auto isBorder = [&](int i) {
+        return vn_meshEdge(mesh, polygon.nodes[i].edge).flags & VN_EDGE_BORDER;
+    };
     const bool comesIn = isBorder(before), goesOut = isBorder(corner);
     if (comesIn && goesOut)
         return at(corner);
@@ -154,7 +156,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
             if (isCut[size_t(corner.vertex)]) {
                 const int32_t made = int32_t(vertices.size());
                 vertices.push_back({cutCorner(number, plane, before, i, i < last ? i + 1 : first), nullptr, 0,
-                                    uint16_t(mesh->vertices[corner.vertex].flags & 0x1)});
+                                    uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
                 leaving(corner.edge) = reaching(polygon.nodes[before].edge) = made;
             }
             to.nodes[i].vertex = leaving(corner.edge);
@@ -235,7 +237,7 @@ double vn_bevelLimit(const VN_Mesh *mesh, bool taggedOnly)
         vn_eachLoop(polygon, [&](int first, int last) {
             // By how much both sides of a corner get shorter there, for a width of 1: the cotangent of half its angle
             const auto shortens = [&](int k) {
-                if (taggedOnly && !(mesh->vertices[polygon.nodes[k].vertex].flags & 0x1))
+                if (taggedOnly && !(mesh->vertices[polygon.nodes[k].vertex].flags & VN_VERTEX_TAGGED))
                     return 0.0;
                 const VN_Dvector a = at(k > first ? k - 1 : last) - at(k),
                                  b = at(k < last ? k + 1 : first) - at(k);

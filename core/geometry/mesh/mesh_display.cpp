@@ -42,8 +42,9 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     if (!line)
         return;
 
-    std::vector<bool> drawn =
-        mesh->flags & 0x10 ? findSpareEdges(mesh) : std::vector<bool>(size_t(mesh->nbEdges) + 1);
+    std::vector<bool> drawn = mesh->flags & VN_MESH_SPARSE_WIRE
+                                  ? findSpareEdges(mesh)
+                                  : std::vector<bool>(size_t(mesh->nbEdges) + 1);
     drawn[0] = true; // no edge
     // Entries in front of next[v] are drawn: a pole is passed many times.
     std::vector<int32_t> next(size_t(mesh->nbVertices), 0);

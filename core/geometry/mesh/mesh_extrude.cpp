@@ -201,15 +201,15 @@ static std::vector<char> polygonsWith(const VN_Mesh *mesh, int flag)
 // The next move of the tagged vertices opens the walls.
 int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
 {
-    if (!VN_meshTagPolygonByVertex(mesh, 0x1))
+    if (!VN_meshTagPolygonByVertex(mesh, VN_VERTEX_TAGGED))
         return NOTHING_SELECTED;
 
-    const std::vector<char> chosen = polygonsWith(mesh, 0x400);
+    const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_CHANGED);
     Extrusion extrusion(mesh, chosen, false);
     const bool fit = fits(mesh, extrusion);
     if (!fit || !extrusion.perform(false)) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            mesh->polygons[i].flags &= uint16_t(~0x400);
+            mesh->polygons[i].flags &= uint16_t(~VN_POLYGON_CHANGED);
         return fit ? NOTHING_SELECTED : BEYOND_LIMIT;
     }
 
@@ -219,7 +219,7 @@ int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
     for (int i = 0; i < int(chosen.size()); ++i)
         for (int k = 0; chosen[size_t(i)] && k < mesh->polygons[i].nbNodes; ++k)
             if (const int vertex = mesh->polygons[i].nodes[k].vertex; vn_meshHasVertex(mesh, vertex)) {
-                mesh->vertices[vertex].flags = 0x1;
+                mesh->vertices[vertex].flags = VN_VERTEX_TAGGED;
                 last = i;
             }
     vn_meshForgetDisplay(mesh);
@@ -231,7 +231,7 @@ int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
 
 static int duplicatePolygons(VN_Mesh *mesh, bool connected)
 {
-    const std::vector<char> chosen = polygonsWith(mesh, 0x1);
+    const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_SELECTED);
     Extrusion extrusion(mesh, chosen, !connected);
     if (extrusion.nbWalls() == 0)
         return NOTHING_SELECTED;
@@ -409,7 +409,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
         return;
 
     PathExtrusion way(mesh, path, Matrix(matrix) * Matrix(model->gmat).inverse(), steps, atPolygons != 0);
-    const std::vector<char> chosen = polygonsWith(mesh, 0x1);
+    const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_SELECTED);
     Extrusion extrusion(mesh, chosen, !VN_glbDuplic.polyMerge);
     const int64_t room =
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);

@@ -52,7 +52,8 @@ void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vec
 
 // ---- Rewriting
 
-static constexpr uint16_t setByUser = 0x11b; // with the hardness of those that were set by hand
+static constexpr uint16_t setByUser = VN_EDGE_SELECTED | VN_EDGE_VISIBLE | VN_EDGE_IS_HARD |
+                                      VN_EDGE_MODIFIED; // with the hardness of those that were set by hand
 
 vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) : mesh(whole)
 {
@@ -62,7 +63,7 @@ vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) 
         for (int i = 0; i < mesh->polygons[number].nbNodes; ++i)
             if (const int corner = mesh->polygons[number].nodes[i].edge) {
                 const VN_Edge &edge = vn_meshEdge(mesh, corner);
-                const bool byHand = edge.flags & setByUser & ~0x10;
+                const bool byHand = edge.flags & setByUser & ~VN_EDGE_HARD;
                 edges.push_back({edge.vertex1, edge.vertex2, uint16_t(byHand ? edge.flags & setByUser : 0)});
             }
     for (const int number : polygons)
@@ -128,8 +129,7 @@ bool FansOnTrial::take(int polygon, int a, int c, int b)
     vertex.nbNeighbors = int(fan.size());
     fan.resize(fan.size() + 2);
     vertex.neighbors = fan.data();
-    const bool fits =
-        staysFan(vertex, a, b) && vn_fanLink(vertex, polygon, a, c, b, TrialRoom{}).b >= 0;
+    const bool fits = staysFan(vertex, a, b) && vn_fanLink(vertex, polygon, a, c, b, TrialRoom{}).b >= 0;
     fan.resize(size_t(vertex.nbNeighbors));
     return fits;
 }
@@ -164,7 +164,7 @@ bool vn_PolygonRewrite::link(int polygon)
 
 void vn_PolygonRewrite::finish()
 {
-    const bool cornerNormals = mesh->flags & 0x8;
+    const bool cornerNormals = mesh->flags & VN_MESH_CREASED;
     vn_meshUpdateAround(mesh, linked, cornerNormals);
     for (const Edge &edge : edges) {
         if (const int number = abs(vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))) {
@@ -603,7 +603,7 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
     if (!linked)
         vn_meshCompressPolygonsArray(mesh, number);
     rewrite.finish();
-    if (linked && !(mesh->flags & 0x8))
+    if (linked && !(mesh->flags & VN_MESH_CREASED))
         for (int i = 0; i < polygon.nbNodes; ++i)
             polygon.nodes[i].normal = polygon.normal;
     vn_meshForgetDisplay(mesh);

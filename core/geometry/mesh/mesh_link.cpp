@@ -175,7 +175,7 @@ int vn_meshLinkPolygons(VN_Mesh *mesh)
 
 void vn_meshRelink(VN_Mesh *mesh)
 {
-    constexpr uint16_t borderAndMarks = 0x8020;
+    constexpr uint16_t borderAndMarks = VN_EDGE_BORDER | VN_EDGE_MARKED;
     struct Kept {
         int polygon, corner;
         uint16_t flags;
@@ -184,7 +184,8 @@ void vn_meshRelink(VN_Mesh *mesh)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (const int edge = mesh->polygons[i].nodes[k].edge)
-                if (const uint16_t flags = vn_meshEdge(mesh, edge).flags; flags & ~(borderAndMarks | 0x10))
+                if (const uint16_t flags = vn_meshEdge(mesh, edge).flags;
+                    flags & ~(borderAndMarks | VN_EDGE_HARD))
                     kept.push_back({i, k, uint16_t(flags & ~borderAndMarks)});
 
     vn_meshUnlink(mesh);

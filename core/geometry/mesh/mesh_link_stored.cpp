@@ -7,14 +7,12 @@
 #include "core/geometry/mesh/mesh_edit.h"
 
 static constexpr int64_t piece = 1 << 14; // edges
-static constexpr uint16_t border = 0x20;
-
 // Where the mesh ends is told by its polygons, whatever the file says.
 static void mark(VN_Edge &edge, uint16_t stored)
 {
-    edge.flags = uint16_t(stored & ~border);
+    edge.flags = uint16_t(stored & ~VN_EDGE_BORDER);
     if (edge.polygon1 < 0 || edge.polygon2 < 0)
-        edge.flags |= border;
+        edge.flags |= VN_EDGE_BORDER;
 }
 
 // The file tells of all edges, in the order of their numbers: so it is in most cases. False: it isn't so
@@ -75,7 +73,7 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 {
     const std::vector<size_t> sides = vn_sumByPiece(int64_t(stored.size()), piece, [&](int64_t i) {
-        return size_t(stored[size_t(i)].flags & border ? 1 : 2);
+        return size_t(stored[size_t(i)].flags & VN_EDGE_BORDER ? 1 : 2);
     });
     return int64_t(sides.back()) == mesh->nbCorners;
 }
@@ -87,7 +85,7 @@ static bool arePlain(const vn_StoredEdges &stored)
         uint16_t flags = 0;
         for (int64_t i = first; i < last && found; ++i)
             flags |= stored[size_t(i)].flags;
-        if (flags & ~border)
+        if (flags & ~VN_EDGE_BORDER)
             found = false;
     });
     return found;

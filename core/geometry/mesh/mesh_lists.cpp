@@ -70,7 +70,7 @@ void *VN_meshFindVertex(__VN_MeshListNode **list, int32_t key)
 void clearTagMark(__VN_MeshListNode *list)
 {
     for (; list; list = list->next)
-        static_cast<VN_Polygon *>(list->data)->flags &= uint16_t(~0xC);
+        static_cast<VN_Polygon *>(list->data)->flags &= uint16_t(~(VN_POLYGON_WALKED | VN_POLYGON_REACHED));
 }
 
 __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly)
@@ -85,9 +85,10 @@ __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int s
             if (vertex.neighbors[k].polygon == -1)
                 continue;
             VN_Polygon &other = mesh->polygons[vertex.neighbors[k].polygon];
-            if (other.flags & 0xC || (selectedOnly && !(other.flags & 0x1)))
+            if (other.flags & (VN_POLYGON_WALKED | VN_POLYGON_REACHED) ||
+                (selectedOnly && !(other.flags & VN_POLYGON_SELECTED)))
                 continue;
-            other.flags |= 0x8;
+            other.flags |= VN_POLYGON_REACHED;
             VN_meshAddList(&found, &other);
         }
     }
@@ -99,10 +100,10 @@ void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, 
 {
     std::vector<__VN_MeshListNode *> waiting; // the rest of the neighbours, level by level
     const auto visit = [&](VN_Polygon *next) {
-        if (!next || next->flags & 0x4)
+        if (!next || next->flags & VN_POLYGON_WALKED)
             return;
-        next->flags |= 0x4;
-        if (!selectedOnly || next->flags & 0x1)
+        next->flags |= VN_POLYGON_WALKED;
+        if (!selectedOnly || next->flags & VN_POLYGON_SELECTED)
             VN_meshAddList(group, next);
         waiting.push_back(getPolygonNeighbors(mesh, next, selectedOnly));
     };
@@ -247,7 +248,7 @@ void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vert
     std::vector<__VN_MeshListNode *> entry; // by vertex, only made when something is selected
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        if (!(polygon.flags & 0x1))
+        if (!(polygon.flags & VN_POLYGON_SELECTED))
             continue;
 
         entry.resize(size_t(mesh->nbVertices), nullptr);
@@ -268,8 +269,8 @@ void VN_meshUpdatePolygonLists(VN_Mesh *mesh)
 {
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
-    const std::vector<size_t> selected =
-        vn_sumByPiece(mesh->nbPolygons, 1 << 16, [=](int64_t i) { return mesh->polygons[i].flags & 0x1; });
+    const std::vector<size_t> selected = vn_sumByPiece(
+        mesh->nbPolygons, 1 << 16, [=](int64_t i) { return mesh->polygons[i].flags & VN_POLYGON_SELECTED; });
     if (selected.back() == 0)
         return;
     VN_meshGetSelPolInfo(&mesh->polygonList, &mesh->vertexList, mesh);

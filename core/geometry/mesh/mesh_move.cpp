@@ -43,8 +43,8 @@ void VN_meshUpdateTagged(VN_Mesh *mesh)
 {
     std::vector<int> changed;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (mesh->polygons[i].flags & 0x400) {
-            mesh->polygons[i].flags &= uint16_t(~0x400);
+        if (mesh->polygons[i].flags & VN_POLYGON_CHANGED) {
+            mesh->polygons[i].flags &= uint16_t(~VN_POLYGON_CHANGED);
             changed.push_back(i);
         }
     vn_meshUpdateAround(mesh, std::move(changed), true);
@@ -73,7 +73,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
     vn_meshNormalsChanged(mesh);
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Vertex &vertex = mesh->vertices[i];
-        if (!(vertex.flags & 0x1))
+        if (!(vertex.flags & VN_VERTEX_TAGGED))
             continue;
         if (absolute)
             vertex.position = *position;
@@ -81,7 +81,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
             VN_vectorMultiplyMatrix(&vertex.position, matrix, &vertex.position, 1);
         for (int k = 0; k < vertex.nbNeighbors; ++k)
             if (vertex.neighbors[k].polygon != -1)
-                mesh->polygons[vertex.neighbors[k].polygon].flags |= 0x400;
+                mesh->polygons[vertex.neighbors[k].polygon].flags |= VN_POLYGON_CHANGED;
     }
 
     // Some waited before: an extrusion leaves its polygons marked until their next move.
@@ -170,10 +170,10 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
             moved[size_t(number)] = 1;
             VN_Vertex &vertex = mesh->vertices[number];
             VN_vectorMultiplyMatrix(&vertex.position, change, &vertex.position, 1);
-            vertex.flags |= 0x20;
+            vertex.flags |= VN_VERTEX_MOVED;
             for (int k = 0; k < vertex.nbNeighbors; ++k)
                 if (vertex.neighbors[k].polygon != -1)
-                    mesh->polygons[vertex.neighbors[k].polygon].flags |= 0x400;
+                    mesh->polygons[vertex.neighbors[k].polygon].flags |= VN_POLYGON_CHANGED;
         }
         if (kind != SCALE) // the next scaling goes along the same axes
             VN_matrixMultiply(entry->frame, change, entry->frame);

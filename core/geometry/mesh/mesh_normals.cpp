@@ -9,12 +9,10 @@ static constexpr int64_t piece = 8192;
 
 // ---- Normals that wait
 
-static constexpr uint16_t held = 0x100, polygonsWait = 0x200, cornersWait = 0x400;
-
 // True: they are computed later
 static bool waits(VN_Mesh *mesh, uint16_t which)
 {
-    if (!(mesh->flags & held))
+    if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
         return false;
     mesh->flags |= which;
     vn_meshChanged(mesh);
@@ -23,22 +21,22 @@ static bool waits(VN_Mesh *mesh, uint16_t which)
 
 void vn_meshHoldNormals(VN_Mesh *mesh)
 {
-    mesh->flags |= held;
+    mesh->flags |= VN_MESH_HOLDS_NORMALS;
 }
 
 void vn_meshReleaseNormals(VN_Mesh *mesh)
 {
     const uint16_t former = mesh->flags;
-    mesh->flags &= uint16_t(~(held | polygonsWait | cornersWait));
-    if (former & polygonsWait)
+    mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT));
+    if (former & VN_MESH_POLYGONS_WAIT)
         VN_meshComputesPolygonNormal(mesh, -1);
-    if (former & cornersWait)
+    if (former & VN_MESH_CORNERS_WAIT)
         VN_meshComputesVertexNormal(mesh, -1);
 }
 
 void vn_meshNeedCornerNormals(VN_Mesh *mesh)
 {
-    if (!(mesh->flags & cornersWait))
+    if (!(mesh->flags & VN_MESH_CORNERS_WAIT))
         return;
     vn_meshReleaseNormals(mesh);
     vn_meshHoldNormals(mesh);
@@ -84,7 +82,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
     if (polygon >= 0 && polygon < mesh->nbPolygons) {
         compute(polygon, polygon + 1);
         vn_meshNormalsChanged(mesh);
-    } else if (polygon == -1 && !waits(mesh, polygonsWait)) {
+    } else if (polygon == -1 && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
         VN_parallelFor(mesh->nbPolygons, piece, compute);
         vn_meshChanged(mesh);
         mesh->normalsState = vn_meshState(mesh);
@@ -112,14 +110,14 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 static void markEdge(const VN_Mesh *mesh, VN_Edge &edge)
 {
     const bool border = edge.polygon1 == -1 || edge.polygon2 == -1;
-    edge.flags = uint16_t(border ? edge.flags | 0x20 : edge.flags & ~0x20);
-    if (edge.flags & 0x28)
+    edge.flags = uint16_t(border ? edge.flags | VN_EDGE_BORDER : edge.flags & ~VN_EDGE_BORDER);
+    if (edge.flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_BORDER))
         return; // borders and what was set by hand keep their hardness
 
     const VN_Vector &normal1 = mesh->polygons[edge.polygon1].normal;
     const VN_Vector &normal2 = mesh->polygons[edge.polygon2].normal;
     const bool hard = VN_vectorCosAngle(&normal1, &normal2) <= mesh->creaseCos;
-    edge.flags = uint16_t(hard ? edge.flags | 0x10 : edge.flags & ~0x10);
+    edge.flags = uint16_t(hard ? edge.flags | VN_EDGE_HARD : edge.flags & ~VN_EDGE_HARD);
 }
 
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
@@ -162,7 +160,7 @@ static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int 
 // All the polygon's corners at the vertex, or the last of them
 static void setCorners(VN_Polygon &polygon, int vertex, const VN_Vector &normal, bool all)
 {
-    if (polygon.flags & 0x400)
+    if (polygon.flags & VN_POLYGON_CHANGED)
         return;
     for (int i = polygon.nbNodes - 1; i >= 0; --i)
         if (polygon.nodes[i].vertex == vertex) {
@@ -182,9 +180,9 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
     bool smooth = true;
     for (int i = count - 1; i >= 0; --i) {
         const uint16_t flags = edgeFlags(mesh, vertex.neighbors[i]);
-        if (flags & 0x38)
+        if (flags & VN_EDGE_PARTS_NORMALS)
             start = i;
-        smooth &= !(flags & 0x18) && vertex.neighbors[i].polygon != -1;
+        smooth &= !(flags & VN_EDGE_IS_HARD) && vertex.neighbors[i].polygon != -1;
     }
     if (start < 0 || smooth) {
         const VN_Vector normal = sectorNormal(mesh, vertex, 0, count);
@@ -196,7 +194,8 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
 
     for (int done = 0, first = start; done < count;) {
         int size = 1;
-        while (done + size < count && !(edgeFlags(mesh, vertex.neighbors[(first + size) % count]) & 0x38))
+        while (done + size < count &&
+               !(edgeFlags(mesh, vertex.neighbors[(first + size) % count]) & VN_EDGE_PARTS_NORMALS))
             ++size;
         const VN_Vector normal = sectorNormal(mesh, vertex, first, size);
         for (int i = 0; i < size; ++i)
@@ -209,8 +208,8 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
 
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
 {
-    mesh->flags |= 0x8;
-    if (vertex == -1 && waits(mesh, cornersWait))
+    mesh->flags |= VN_MESH_CREASED;
+    if (vertex == -1 && waits(mesh, VN_MESH_CORNERS_WAIT))
         return;
     vn_meshNeedLinks(mesh);
     vn_meshNormalsChanged(mesh);
@@ -223,7 +222,7 @@ void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
     const bool markedOnly = vertex == -2;
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            if (!markedOnly || mesh->vertices[i].flags & 0x8000)
+            if (!markedOnly || mesh->vertices[i].flags & VN_VERTEX_MARKED)
                 computeCornerNormals(mesh, int(i));
     });
 }

@@ -20,9 +20,9 @@ int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags)
     int some = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        polygon.flags &= uint16_t(~0x400);
+        polygon.flags &= uint16_t(~VN_POLYGON_CHANGED);
         if (allVerticesHave(mesh, polygon, flags)) {
-            polygon.flags |= 0x400;
+            polygon.flags |= VN_POLYGON_CHANGED;
             some = 1;
         }
     }
@@ -33,8 +33,8 @@ int meshSelectPolygonByVertex(VN_Mesh *mesh)
 {
     int some = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (allVerticesHave(mesh, mesh->polygons[i], 0x1)) {
-            mesh->polygons[i].flags |= 0x1;
+        if (allVerticesHave(mesh, mesh->polygons[i], VN_VERTEX_TAGGED)) {
+            mesh->polygons[i].flags |= VN_POLYGON_SELECTED;
             some = 1;
         }
     return some;
@@ -263,15 +263,16 @@ static int markSelected(VN_Mesh *mesh)
     int some = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         uint16_t &flags = mesh->polygons[i].flags;
-        flags = uint16_t(flags & 0x1 ? flags | 0x400 : flags & ~0x400);
-        some |= flags & 0x1;
+        flags =
+            uint16_t(flags & VN_POLYGON_SELECTED ? flags | VN_POLYGON_CHANGED : flags & ~VN_POLYGON_CHANGED);
+        some |= flags & VN_POLYGON_SELECTED;
     }
     return some;
 }
 
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
 {
-    if (!(byTag ? VN_meshTagPolygonByVertex(mesh, 0x1) : markSelected(mesh)))
+    if (!(byTag ? VN_meshTagPolygonByVertex(mesh, VN_VERTEX_TAGGED) : markSelected(mesh)))
         return 0;
 
     // The last polygon moves into each gap, and may have to go itself.
@@ -279,8 +280,8 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
     std::iota(former.begin(), former.end(), 0);
     for (int i = 0; i < mesh->nbPolygons;) {
         const int removed = former[size_t(i)];
-        if (!(mesh->polygons[i].flags & 0x400) || !meshRemoveIPolygon(mesh, i, 1)) {
-            mesh->polygons[i++].flags &= uint16_t(~0x400);
+        if (!(mesh->polygons[i].flags & VN_POLYGON_CHANGED) || !meshRemoveIPolygon(mesh, i, 1)) {
+            mesh->polygons[i++].flags &= uint16_t(~VN_POLYGON_CHANGED);
             continue;
         }
         if (VN_gblIndex2)

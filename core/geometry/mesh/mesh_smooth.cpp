@@ -12,7 +12,6 @@ static constexpr int64_t polygonPiece = 4096, edgePiece = 1 << 14;
 
 static bool hasHardEdges(const VN_Mesh *mesh)
 {
-    constexpr uint16_t hard = 0x18;
     const vn_StoredEdges *stored = mesh->waiting;
     std::atomic<bool> isHard = false;
     VN_parallelFor(stored ? int64_t(stored->size()) : mesh->nbEdges, edgePiece,
@@ -20,7 +19,7 @@ static bool hasHardEdges(const VN_Mesh *mesh)
                        uint16_t flags = 0;
                        for (int64_t i = from; i < to && !isHard; ++i)
                            flags |= stored ? (*stored)[size_t(i)].flags : vn_meshEdge(mesh, int(i) + 1).flags;
-                       if (flags & hard)
+                       if (flags & VN_EDGE_IS_HARD)
                            isHard = true;
                    });
     return isHard;

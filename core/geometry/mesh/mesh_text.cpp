@@ -128,7 +128,7 @@ VN_Mesh *meshRead(FILE *file)
     VN_meshUpdateNodes(mesh, computeNormals);
     for (const auto &[from, to] : hardEdges)
         if (const int edge = vn_meshFindEdge(mesh, from, to))
-            vn_meshEdge(mesh, edge).flags |= 0x8;
+            vn_meshEdge(mesh, edge).flags |= VN_EDGE_HARD_BY_HAND;
     return mesh;
 }
 

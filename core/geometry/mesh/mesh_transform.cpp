@@ -86,7 +86,7 @@ void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int
 {
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Vertex &vertex = mesh->vertices[i];
-        if (taggedOnly && !(vertex.flags & 0x1))
+        if (taggedOnly && !(vertex.flags & VN_VERTEX_TAGGED))
             continue;
         for (int pass = 0; pass < passes; ++pass) {
             vertex.position.x += (float(drand48()) - 0.5f) * amplitude->x;

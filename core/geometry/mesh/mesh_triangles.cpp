@@ -17,7 +17,7 @@
 // vertices, which the corners of the polygons remember; and the polygons are cut into triangles of their corners. In a
 // smooth mesh each vertex is one render vertex.
 
-static constexpr uint16_t split = 0x8000;
+static constexpr uint16_t split = VN_EDGE_MARKED;
 static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
 
 struct Materials {
@@ -59,7 +59,7 @@ static bool cornersDiffer(const VN_Polygon &a, const VN_Polygon &b, int vertex)
 
 static bool parts(const VN_Mesh *mesh, const VN_Edge &edge, const Materials &materials)
 {
-    if (edge.flags & 0x38)
+    if (edge.flags & VN_EDGE_PARTS_NORMALS)
         return true;
     if (edge.polygon1 == -1 || edge.polygon2 == -1)
         return false;
@@ -186,7 +186,7 @@ void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex
     const VN_Node *corner = vn_polygonCorner(polygon, vertex);
     if (!corner)
         return;
-    out.normal = mesh->flags & 0x2 ? polygon.normal : corner->normal;
+    out.normal = mesh->flags & VN_MESH_FACETED ? polygon.normal : corner->normal;
     out.u = 1 - corner->u;
     out.v = corner->v;
     out.color = corner->color;
@@ -425,7 +425,7 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
         *out.polygons = static_cast<VN_PolyTriangles *>(
             VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
 
-    const bool everywhere = flat || mesh->flags & 0x2;
+    const bool everywhere = flat || mesh->flags & VN_MESH_FACETED;
     CornerVertices corners(mesh);
     vn_LargeRow polygonOf;
     const bool isSmooth =

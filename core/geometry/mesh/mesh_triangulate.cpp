@@ -57,7 +57,7 @@ static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, i
 static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
 {
     for (int e = 1; e <= mesh->nbEdges; ++e)
-        vn_meshEdge(mesh, e).flags |= 0x4;
+        vn_meshEdge(mesh, e).flags |= VN_EDGE_HIDDEN;
     for (const MarkedEdge &edge : former)
         if (const int found = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
             vn_meshEdge(mesh, found).flags = edge.flags;

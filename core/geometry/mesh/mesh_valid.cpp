@@ -135,7 +135,7 @@ bool MeshCheck::edges() const
         const VN_Edge &edge = vn_meshEdge(mesh, e);
         if (edge.polygon1 == -1 && edge.polygon2 == -1)
             return fault("edge %d is not connect to any polygon... ", e);
-        if (bool(edge.flags & 0x20) != (edge.polygon1 == -1 || edge.polygon2 == -1))
+        if (bool(edge.flags & VN_EDGE_BORDER) != (edge.polygon1 == -1 || edge.polygon2 == -1))
             return fault("border bit of edge %d is not set correctly\n", e);
     }
     return true;

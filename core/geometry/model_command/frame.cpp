@@ -163,7 +163,7 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
 
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
 {
-    constexpr uint16_t look = 0x2 | 0x4;
+    constexpr uint16_t look = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
     mesh->creaseAngle = creaseAngle;
     mesh->creaseCos = float(std::cos(double(creaseAngle) / 57.29577951308232));
     mesh->flags = uint16_t((mesh->flags & ~look) | (flags & look));

@@ -50,7 +50,6 @@ static VN_Mesh *revolve(const Profile &profile, float bottom, float top, int ste
 
 VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude)
 {
-    constexpr int smoothNormals = 0x8;
     if (latitude < 2 || longitude < 3 || !vn_primitiveFits(latitude, longitude))
         return nullptr;
 
@@ -63,7 +62,7 @@ VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude)
 
     VN_Mesh *mesh = revolve(profile, -radius, radius, longitude);
     if (mesh)
-        mesh->flags &= uint16_t(~smoothNormals);
+        mesh->flags &= uint16_t(~VN_MESH_CREASED);
     return mesh;
 }
 

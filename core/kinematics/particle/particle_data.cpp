@@ -125,7 +125,7 @@ VN_Mesh *vn_particleDuplicateMesh(int copies, const VN_Mesh *mesh)
 
     all->creaseAngle = mesh->creaseAngle;
     all->creaseCos = mesh->creaseCos;
-    all->flags = uint16_t(mesh->flags & ~0x5);
+    all->flags = uint16_t(mesh->flags & ~VN_MESH_KEEPS_NORMALS);
     all->vertices = VN_vertexAllocate(int(nbVertices));
     all->polygons = VN_polygonAllocate(int(nbPolygons));
     bool good = (all->vertices || nbVertices == 0) && (all->polygons || nbPolygons == 0);

@@ -52,7 +52,7 @@ static std::vector<bool> selectedPolygons(const __VN_Model *model)
     const auto *shape = static_cast<const VN_Mesh *>(model->data[model->curdef]);
     bool any = false;
     for (int i = 0; i < shape->nbPolygons; ++i) {
-        selected.push_back(shape->polygons[i].flags & 1);
+        selected.push_back(shape->polygons[i].flags & VN_POLYGON_SELECTED);
         any = any || selected.back();
     }
     return any ? selected : std::vector<bool>();
@@ -165,7 +165,8 @@ static void selectPolygonsOfCurrent(__VN_Model *model)
 {
     forPolygons(model, [=](VN_Polygon &polygon, int) {
         const bool selected = model->nbMtrl > 0 && polygon.material == model->curMtrl;
-        polygon.flags = uint16_t((polygon.flags & ~1) | selected);
+        polygon.flags =
+            uint16_t((polygon.flags & ~VN_POLYGON_SELECTED) | (selected ? VN_POLYGON_SELECTED : 0));
     });
 
     int next = 0;
@@ -230,7 +231,8 @@ void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
 
     for (__VN_UDF *__VN_Material::*shader :
          {&__VN_Material::materialShader, &__VN_Material::volumeShader, &__VN_Material::shadowShader})
-        vn_udfHandOver(destination, VN_cid.id[VN_CHAP_MATERIALS], &(destination->*shader), &(source->*shader));
+        vn_udfHandOver(destination, VN_cid.id[VN_CHAP_MATERIALS], &(destination->*shader),
+                       &(source->*shader));
 }
 
 // The user's commands

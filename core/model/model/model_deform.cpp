@@ -199,7 +199,7 @@ class DeformPass
         void *copy = workingCopy();
         if (copy && model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(copy);
-            if (readsNormals || mesh->flags & 0x4)
+            if (readsNormals || mesh->flags & VN_MESH_KEEPS_NORMALS)
                 vn_meshNeedCornerNormals(mesh);
             vn_meshHoldNormals(mesh);
         }

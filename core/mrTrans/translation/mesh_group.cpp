@@ -97,7 +97,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
 {
     float normalMatrix[4][4];
     VN_matrixTransposeInverse(group.toCamera, normalMatrix);
-    const bool isFaceted = mesh->flags & 0x2;
+    const bool isFaceted = mesh->flags & VN_MESH_FACETED;
 
     vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners;

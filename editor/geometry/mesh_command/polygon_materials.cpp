@@ -57,7 +57,7 @@ void vn_unselectPolygonAll()
 
 void vn_togglePolygonAll()
 {
-    selectAll([](const VN_Polygon &polygon) { return !(polygon.flags & 0x1); });
+    selectAll([](const VN_Polygon &polygon) { return !(polygon.flags & VN_POLYGON_SELECTED); });
 }
 
 // ---- The current material
@@ -111,7 +111,7 @@ static void assignToSelected(__VN_Model *model, int material)
     vn_modelSaveHistoryMaterials(model);
     vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            if (mesh->polygons[i].flags & 0x1)
+            if (mesh->polygons[i].flags & VN_POLYGON_SELECTED)
                 mesh->polygons[i].material = int16_t(material);
         vn_meshChanged(mesh);
     });
@@ -129,7 +129,7 @@ class PolygonLooks
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[model->curdef]);
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             looks.push_back({mesh->polygons[i].material, mesh->polygons[i].flags});
-            some = some || mesh->polygons[i].flags & 0x1;
+            some = some || mesh->polygons[i].flags & VN_POLYGON_SELECTED;
         }
     }
 

@@ -29,13 +29,13 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags)
             found = true;
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             uint16_t &polygon = mesh->polygons[i].flags;
-            if (polygon & 0x400 && button == VN_buttonLeft)
-                polygon |= 0x1;
-            else if (polygon & 0x400 && button == VN_buttonMiddle)
-                polygon &= uint16_t(~0x1);
-            else if (polygon & 0x400 && button == VN_buttonRight)
-                polygon ^= 0x1;
-            polygon &= uint16_t(~0x400);
+            if (polygon & VN_POLYGON_CHANGED && button == VN_buttonLeft)
+                polygon |= VN_POLYGON_SELECTED;
+            else if (polygon & VN_POLYGON_CHANGED && button == VN_buttonMiddle)
+                polygon &= uint16_t(~VN_POLYGON_SELECTED);
+            else if (polygon & VN_POLYGON_CHANGED && button == VN_buttonRight)
+                polygon ^= VN_POLYGON_SELECTED;
+            polygon &= uint16_t(~VN_POLYGON_CHANGED);
         }
         VN_meshUpdatePolygonLists(mesh);
     });
@@ -65,8 +65,9 @@ static void forSelectedMeshes(Select select)
 
 void VN_tagSelectPolygonMode(VN_Event *event)
 {
-    forSelectedMeshes(
-        [&](__VN_GrafNode *, __VN_Model *model) { vn_selectPolygonsByVertices(model, event->code, 0x1); });
+    forSelectedMeshes([&](__VN_GrafNode *, __VN_Model *model) {
+        vn_selectPolygonsByVertices(model, event->code, VN_VERTEX_TAGGED);
+    });
 }
 
 void VN_rectSelectPolygonMode(VN_Event *event)
@@ -76,7 +77,6 @@ void VN_rectSelectPolygonMode(VN_Event *event)
     VN_screenRectangleGet(view, &left, &right, &bottom, &top);
 
     forSelectedMeshes([&](__VN_GrafNode *node, __VN_Model *model) {
-        constexpr uint16_t inside = 0x2;
         float matrix[4][4];
         VN_matrixMultiply(model->latdep->gmat, view->camera->screenMatrix, matrix);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
@@ -86,7 +86,8 @@ void VN_rectSelectPolygonMode(VN_Event *event)
             vn_forShownMeshes(model, [&](VN_Mesh *shown) {
                 if (uint16_t *flags =
                         vn_meshHasVertex(shown, vertex) ? &shown->vertices[vertex].flags : nullptr)
-                    *flags = uint16_t(on ? *flags | inside : *flags & ~inside);
+                    *flags =
+                        uint16_t(on ? *flags | VN_VERTEX_IN_RECTANGLE : *flags & ~VN_VERTEX_IN_RECTANGLE);
             });
         };
         for (int i = 0; i < mesh->nbVertices; ++i) {
@@ -94,7 +95,7 @@ void VN_rectSelectPolygonMode(VN_Event *event)
             VN_pointProjection(&mesh->vertices[i].position, matrix, &x, &y);
             mark(i, x >= left && x <= right && y >= bottom && y <= top);
         }
-        vn_selectPolygonsByVertices(model, event->code, inside);
+        vn_selectPolygonsByVertices(model, event->code, VN_VERTEX_IN_RECTANGLE);
         for (int i = 0; i < mesh->nbVertices; ++i)
             mark(i, false);
     });

@@ -26,7 +26,8 @@ void vn_selectPolygons(__VN_Model *model, Select select)
     vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             uint16_t &flags = mesh->polygons[i].flags;
-            flags = uint16_t((flags & ~0x1) | (select(mesh->polygons[i]) ? 0x1 : 0));
+            flags = uint16_t((flags & ~VN_POLYGON_SELECTED) |
+                             (select(mesh->polygons[i]) ? VN_POLYGON_SELECTED : 0));
         }
         VN_meshUpdatePolygonLists(mesh);
     });

@@ -61,7 +61,7 @@ std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
     const VN_Edge &edge = vn_meshEdge(mesh, number);
     const int other = number > 0 ? edge.polygon2 : edge.polygon1;
     if (other == -1 || mesh->polygons[other].nbNodes != 4 ||
-        (selectedOnly && !(mesh->polygons[other].flags & 0x1)))
+        (selectedOnly && !(mesh->polygons[other].flags & VN_POLYGON_SELECTED)))
         return {};
     for (int i = 3; i >= 0; --i)
         if (mesh->polygons[other].nodes[i].edge == -number)
@@ -91,7 +91,7 @@ bool QuadRows::find()
 
     int selected = 0, last = -1;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        if (!(mesh->polygons[i].flags & 0x1))
+        if (!(mesh->polygons[i].flags & VN_POLYGON_SELECTED))
             continue;
         if (mesh->polygons[i].nbNodes != 4) {
             vn_printMessage(VN_SEVERITY_ERROR, "a %d-sided polygon is selected", mesh->polygons[i].nbNodes);
@@ -118,7 +118,8 @@ bool QuadRows::find()
         std::optional<Side> at = first ? std::optional(first->turned(3)) : first;
         std::vector<Side> &sides = rows.emplace_back();
         for (int i = 0; i < rowLength; ++i) {
-            if (!at || !(mesh->polygons[at->polygon].flags & 0x1) || seen[size_t(at->polygon)])
+            if (!at || !(mesh->polygons[at->polygon].flags & VN_POLYGON_SELECTED) ||
+                seen[size_t(at->polygon)])
                 return refuse("the selection is not valid");
             seen[size_t(at->polygon)] = 1;
             sides.push_back(*at);
@@ -238,11 +239,12 @@ static void separateMaterial(__VN_Model *model)
     const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
     int material = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (mesh->polygons[i].flags & 0x1)
+        if (mesh->polygons[i].flags & VN_POLYGON_SELECTED)
             material = mesh->polygons[i].material;
     bool alone = true;
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        alone = alone && bool(mesh->polygons[i].flags & 0x1) == (mesh->polygons[i].material == material);
+        alone = alone && bool(mesh->polygons[i].flags & VN_POLYGON_SELECTED) ==
+                             (mesh->polygons[i].material == material);
 
     if (!alone) {
         if (vn_newPolygonIndex(0) && VN_mdlAddDefaultMaterial(model)) {

@@ -189,7 +189,8 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     const VN_Mesh *source = setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b.get() : a.get();
     if (results[0] && setup->resultMode == VN_BOOLEAN_ONE_MESH)
         vn_meshSetLook(results[0], (a->creaseAngle + b->creaseAngle) / 2,
-                       uint16_t((a->flags & b->flags & 0x2) | ((a->flags | b->flags) & 0x4)));
+                       uint16_t((a->flags & b->flags & VN_MESH_FACETED) |
+                                ((a->flags | b->flags) & VN_MESH_KEEPS_NORMALS)));
     else if (results[0])
         vn_meshSetLook(results[0], source->creaseAngle, source->flags);
     if (results[1])

@@ -115,7 +115,7 @@ static bool append(VN_Mesh *whole, VN_Mesh *part)
         return false;
     for (int i = 0; i < part->nbVertices; ++i) {
         whole->vertices[vertex + i].position = part->vertices[i].position;
-        whole->vertices[vertex + i].flags = part->vertices[i].flags & 0x1;
+        whole->vertices[vertex + i].flags = part->vertices[i].flags & VN_VERTEX_TAGGED;
     }
     for (int i = 0; i < part->nbPolygons; ++i) {
         const VN_Polygon &from = part->polygons[i];
@@ -162,7 +162,7 @@ struct MergedEdge {
 
 static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedEdge> *edges)
 {
-    constexpr uint16_t found = 0x8030; // borders, hard edges and work marks are found again
+    constexpr uint16_t found = VN_EDGE_BORDER | VN_EDGE_HARD | VN_EDGE_MARKED; // again
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (const int edge = mesh->polygons[i].nodes[k].edge)
@@ -203,11 +203,10 @@ static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float 
 
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
 {
-    constexpr uint16_t faceted = 0x2, keepsNormals = 0x4;
     const vn_LongWork work("Merging the objects");
     std::vector<vn_MeshPtr> parts;
     int materials = 0;
-    uint16_t all = faceted, any = 0;
+    uint16_t all = VN_MESH_FACETED, any = 0;
     for (__VN_Model *model : models) {
         vn_leaveIfGivenUp();
         parts.push_back(placedMesh(model, materials));
@@ -219,13 +218,13 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
         all &= parts.back()->flags;
         any |= parts.back()->flags;
     }
-    // Beside smooth ones a faceted mesh keeps its look by its corners' normals.
+    // Beside smooth ones a VN_MESH_FACETED mesh keeps its look by its corners' normals.
     for (const vn_MeshPtr &part : parts)
-        if (part->flags & ~all & faceted)
+        if (part->flags & ~all & VN_MESH_FACETED)
             VN_removeFaceted(part.get());
 
     const float crease = parts[0]->creaseAngle;
-    const auto look = uint16_t(all | (any & keepsNormals));
+    const auto look = uint16_t(all | (any & VN_MESH_KEEPS_NORMALS));
     vn_MeshPtr whole = options.isUnion ? uniteAll(parts, materials, options.distance) : join(parts);
     if (!whole) {
         displayStatusWarning("The objects could not be merged.");

@@ -147,8 +147,9 @@ void VN_polySelection()
             if (picked.polygon >= mesh->nbPolygons)
                 return;
             uint16_t &flags = mesh->polygons[picked.polygon].flags;
-            const bool isOn = button == VN_buttonLeft || (button == VN_buttonRight && !(flags & 0x1));
-            flags = uint16_t((flags & ~0x1) | (isOn ? 0x1 : 0));
+            const bool isOn =
+                button == VN_buttonLeft || (button == VN_buttonRight && !(flags & VN_POLYGON_SELECTED));
+            flags = uint16_t((flags & ~VN_POLYGON_SELECTED) | (isOn ? VN_POLYGON_SELECTED : 0));
             VN_meshUpdatePolygonLists(mesh);
         });
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);

@@ -1,11 +1,11 @@
 // The Matter module: materials, textures, lights and previews.
 
-#include "editor/matter/preview_settings.h"
 #include "core/anim/element_anim.h"
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
@@ -16,10 +16,11 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/info_dialog.h"
-#include "editor/matter/editors.h"
 #include "editor/matter/associate.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/current_texture.h"
+#include "editor/matter/editors.h"
+#include "editor/matter/preview_settings.h"
 #include "editor/model/commands.h"
 #include "editor/paint.h"
 #include "editor/render/atmosphere_dialogs.h"
@@ -62,7 +63,6 @@ enum MatterMode : int {
     SELECT_POLYGONS_IN_RECTANGLE,
     SELECT_POLYGONS
 };
-enum EdgeFlag : int { SELECTED = 0x1, VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 };
 
 template <auto Pick, int Operation>
 static constexpr VN_ModuleMode picks(int mode, const char *text, const char *what)
@@ -88,21 +88,21 @@ static constexpr VN_ModuleMode modes[] = {
     picks<vn_texture3DDialAssociate, 2>(REMOVE_SOLID, "Disassociate 3D Texture", "Pick 3D Texture"),
 
     {SELECT_EDGE, "Tag Select Edge", "Select Edge", "Unselect Edge", "Toggle Edge Selection",
-     vn_call<VN_mtrEdge, SELECTED>},
+     vn_call<VN_mtrEdge, VN_EDGE_SELECTED>},
     {SELECT_EDGES_IN_RECTANGLE, "Rectangular Tag Select Edge", "Rect Select Edge", "Rect Unselect Edge",
-     "Rect Toggle Edge Selection", vn_call<VN_mtrRectEdge, SELECTED>},
+     "Rect Toggle Edge Selection", vn_call<VN_mtrRectEdge, VN_EDGE_SELECTED>},
     {HIDE_EDGE, "Tag Hidden Edge", "Hidden Edge", "Unhidden Edge", "Toggle Hidden Status",
-     vn_call<VN_mtrEdge, HIDDEN>},
+     vn_call<VN_mtrEdge, VN_EDGE_HIDDEN>},
     {HIDE_EDGES_IN_RECTANGLE, "Rectangular Tag Hidden Edge", "Rect Hidden Edge", "Rect Unhidden Edge",
-     "Rect Toggle Edge Hidden", vn_call<VN_mtrRectEdge, HIDDEN>},
+     "Rect Toggle Edge Hidden", vn_call<VN_mtrRectEdge, VN_EDGE_HIDDEN>},
     {SHOW_EDGE, "Tag Visible Edge", "Visible Edge", "Unvisible Edge", "Toggle Edge Visibility",
-     vn_call<VN_mtrEdge, VISIBLE>},
+     vn_call<VN_mtrEdge, VN_EDGE_VISIBLE>},
     {SHOW_EDGES_IN_RECTANGLE, "Rectangular Tag Visible Edge", "Rect Visible Edge", "Rect Unvisible Edge",
-     "Rect Toggle Edge Visibility", vn_call<VN_mtrRectEdge, VISIBLE>},
+     "Rect Toggle Edge Visibility", vn_call<VN_mtrRectEdge, VN_EDGE_VISIBLE>},
     {HARDEN_EDGE, "Tag Discontinuity Edge", "Set Edge Discont.", "Unset Edge Discont.",
-     "Toggle Edge Discontinuity", vn_call<VN_mtrEdge, HARD>},
+     "Toggle Edge Discontinuity", vn_call<VN_mtrEdge, VN_EDGE_HARD_BY_HAND>},
     {HARDEN_EDGES_IN_RECTANGLE, "Rectangular Tag Discontinuity Edge", "Rect Set Edge Discont.",
-     "Rect Unset Edge Discont.", "Rect Toggle Edge Discont.", vn_call<VN_mtrRectEdge, HARD>},
+     "Rect Unset Edge Discont.", "Rect Toggle Edge Discont.", vn_call<VN_mtrRectEdge, VN_EDGE_HARD_BY_HAND>},
 
     polygons<VN_tagSelectPolygonMode>(SELECT_POLYGONS_BY_TAGS),
     polygons<VN_rectSelectPolygonMode>(SELECT_POLYGONS_IN_RECTANGLE),

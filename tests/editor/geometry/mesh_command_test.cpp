@@ -222,7 +222,7 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     const VN_Mesh *mesh = shapes()[1];
     for (int e = 1; e <= mesh->nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(mesh, e);
-        EXPECT_TRUE(edge.flags & 0x20 ||
+        EXPECT_TRUE(edge.flags & VN_EDGE_BORDER ||
                     mesh->polygons[edge.polygon1].material != mesh->polygons[edge.polygon2].material);
     }
 

@@ -399,7 +399,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     const auto selected = [&] {
         std::vector<int> polygons;
         for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
-            if (meshOf(cube)->polygons[i].flags & 0x1)
+            if (meshOf(cube)->polygons[i].flags & VN_POLYGON_SELECTED)
                 polygons.push_back(i);
         return polygons;
     };

@@ -299,7 +299,7 @@ TEST_F(Cameras, LookStraightAtAPolygon)
     list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
 
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        mesh->polygons[i].flags |= 0x1;
+        mesh->polygons[i].flags |= VN_POLYGON_SELECTED;
         vn_arbitraryView();
         const VN_Vector sight = camera->interest - camera->position;
         EXPECT_NEAR(7, length(sight), 1e-4f);

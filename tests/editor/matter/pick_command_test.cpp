@@ -126,7 +126,7 @@ TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
     auto *shape = static_cast<VN_Mesh *>(mesh->definition);
     shape->polygons[0].normal = {0.6f, 0, 0.8f};
     shape->polygons[1].normal = {0, 1, 0};
-    shape->polygons[0].flags |= 0x1;
+    shape->polygons[0].flags |= VN_POLYGON_SELECTED;
 
     for (const int method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_CYLINDRICAL}) {
         texture->method = int16_t(method);

@@ -296,7 +296,7 @@ struct PointTransform : MouseTransform {
         VN_modelUpdateSonState(nullptr, body, 1);
         for (int i = 0; i < 8; ++i)
             if (mesh()->vertices[i].position.y > 0)
-                mesh()->vertices[i].flags |= 0x1;
+                mesh()->vertices[i].flags |= VN_VERTEX_TAGGED;
     }
     VN_Mesh *mesh() { return static_cast<VN_Mesh *>(body->data[0]); }
 
@@ -305,7 +305,8 @@ struct PointTransform : MouseTransform {
     {
         VN_Vector low = {100, 100, 100}, high = -low;
         for (int i = 0; i < 8; ++i)
-            if (const VN_Vertex &vertex = mesh()->vertices[i]; bool(vertex.flags & 0x1) == tagged) {
+            if (const VN_Vertex &vertex = mesh()->vertices[i];
+                bool(vertex.flags & VN_VERTEX_TAGGED) == tagged) {
                 const VN_Vector &p = vertex.position;
                 low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
                 high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
@@ -363,10 +364,10 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
         VN_Polygon &polygon = mesh()->polygons[i];
         const bool above =
             std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
-                return corner.vertex < 0 || mesh()->vertices[corner.vertex].flags & 0x1;
+                return corner.vertex < 0 || mesh()->vertices[corner.vertex].flags & VN_VERTEX_TAGGED;
             });
         if (above)
-            polygon.flags |= 0x1;
+            polygon.flags |= VN_POLYGON_SELECTED;
     }
     drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); });
     EXPECT_TRUE(near(box(true).first, {3, 3, -1}));

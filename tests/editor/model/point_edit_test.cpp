@@ -227,7 +227,7 @@ TEST_F(PointEdit, TaggedPointsGoInOneStep)
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}})->keys[1].flags |= 0x1;
     __VN_GrafNode *curve = node;
     VN_Mesh *mesh = VN_meshGrid(2, 1, 10, 10);
-    mesh->polygons[0].flags |= 0x1;
+    mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
     add(VN_MODELTYPE_MESH, mesh);
     curve->selected = VN_SELECTED_NODE;
 

@@ -68,20 +68,22 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_GrafNode *node = show(model);
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
-    mesh->flags = 0x2 | 0x4;
+    mesh->flags = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
 
     PresentUser user;
     user.dialogs = {{{AVERAGED}, {HOLD_OUT}, {CANCEL}},
                     {{AVERAGED}, {HOLD_OUT, -1, "0.25", MATTE}, {OK, -1, "100", ANGLE}}};
     VN_dialogGrafNodeInfo(node);
-    EXPECT_EQ(mesh->flags & 0xe, 0x6);
+    EXPECT_EQ(mesh->flags & (VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED),
+              (VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS));
     EXPECT_EQ(model->matteMode, 0);
     EXPECT_EQ(user.seen[0][CLOSED], "Yes");
     EXPECT_FLOAT_EQ(std::abs(std::stof(user.seen[0][VOLUME])), 8);
 
     VN_dialogGrafNodeInfo(node);
     mesh = static_cast<VN_Mesh *>(model->data[0]);
-    EXPECT_EQ(mesh->flags & 0xe, 0xc);
+    EXPECT_EQ(mesh->flags & (VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED),
+              (VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED));
     EXPECT_FLOAT_EQ(mesh->creaseAngle, 100);
     EXPECT_NEAR(mesh->polygons[0].nodes[0].normal.x * mesh->polygons[0].nodes[0].normal.x, 1 / 3.0, 1e-3)
         << "its edges are round now";

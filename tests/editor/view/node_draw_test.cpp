@@ -178,7 +178,7 @@ static VN_Patch *patch()
 TEST_F(NodeDraw, MarksPointsInTheColoursOfTheSelection)
 {
     VN_Mesh *mesh = square();
-    mesh->vertices[1].flags = 0x1;
+    mesh->vertices[1].flags = VN_VERTEX_TAGGED;
     __VN_GrafNode *node = add(VN_MODELTYPE_MESH, mesh, {0, 1, 0});
     const struct {
         const char *what;

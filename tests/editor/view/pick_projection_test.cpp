@@ -91,7 +91,7 @@ TEST_F(PointPick, ThePointIsHitThatIsNearest)
     EXPECT_EQ(hitAt(1270, 0), 2);
     VN_setHitSize(50);
 
-    static_cast<VN_Mesh *>(models[0]->definition)->vertices[2].flags = 0x1;
+    static_cast<VN_Mesh *>(models[0]->definition)->vertices[2].flags = VN_VERTEX_TAGGED;
     ASSERT_EQ(VN_grafnodeInitProjection(&view, node, 0, 1, 1), 1);
     EXPECT_EQ(view.pickProjection->count, 1);
     EXPECT_EQ(hitAt(70, 20), 2);
