@@ -86,8 +86,15 @@ void samebuffers()
     if (!window)
         return;
     for (const PlaneKind kind : {NORMAL, OVERLAY})
-        if (Planes &planes = window->planes[kind]; planes.twice)
-            planes.back = planes.front;
+        if (Planes &planes = window->planes[kind]; planes.twice) {
+            planes.back.resize(planes.front.size());
+            const auto width = static_cast<size_t>(window->width);
+            shareRows(0, static_cast<int>(planes.front.size() / width) - 1, window->width,
+                      [&](int from, int end) {
+                          std::copy_n(planes.front.data() + from * width, (end - from) * width,
+                                      planes.back.data() + from * width);
+                      });
+        }
 }
 
 void gflush()
@@ -125,9 +132,13 @@ template <class T>
 static void fillStored(const Window &window, std::vector<T> &buffer, T value)
 {
     const Box box = common(window.bounds(), window.clip);
-    const ptrdiff_t detail = window.detail;
-    for (ptrdiff_t y = box.bottom * detail; y < (box.top + 1) * detail && !box.empty(); y++)
-        std::fill_n(buffer.begin() + (y * window.width + box.left) * detail, box.width() * detail, value);
+    const int detail = window.detail;
+    if (box.empty())
+        return;
+    shareRows(box.bottom * detail, (box.top + 1) * detail - 1, box.width() * detail, [&](int from, int end) {
+        for (ptrdiff_t y = from; y < end; y++)
+            std::fill_n(buffer.begin() + (y * window.width + box.left) * detail, box.width() * detail, value);
+    });
 }
 
 static void clearDepth(Window &window, int z)

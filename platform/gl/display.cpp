@@ -484,7 +484,7 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
         while (row[static_cast<size_t>(changed.right)] == there[changed.right])
             changed.right--;
     }
-    std::copy(row.begin(), row.end(), there);
+    std::copy(row.begin() + changed.left, row.begin() + changed.right + 1, there + changed.left);
     return changed;
 }
 
@@ -493,14 +493,16 @@ static void send(const Columns &columns, int from, int end)
 {
     const int width = columns.right - columns.left + 1, stride = screen().width * screen().detail;
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
-    std::vector<uint32_t> block;
+    std::vector<uint32_t, Uncleared<uint32_t>> block;
     for (int y = from; y < end; y += most) {
         const int rows = std::min(most, end - y);
         const uint32_t *pixels = display.shown.data() + static_cast<size_t>(y) * stride + columns.left;
         if (width < stride) {
-            block.clear();
-            for (int i = 0; i < rows; i++, pixels += stride)
-                block.insert(block.end(), pixels, pixels + width);
+            block.resize(static_cast<size_t>(width) * static_cast<size_t>(rows));
+            shareRows(0, rows - 1, width, [&](int first, int last) {
+                for (ptrdiff_t i = first; i < last; i++)
+                    std::copy_n(pixels + i * stride, width, block.data() + i * width);
+            });
             pixels = block.data();
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,

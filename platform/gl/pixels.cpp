@@ -28,13 +28,16 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
     for (int x = box.left; x <= box.right; x++)
         columns[static_cast<size_t>(x - box.left)] =
             static_cast<size_t>(std::min<int64_t>(width - 1, static_cast<int64_t>((x - left + 0.5) / zoomX)));
-    std::vector<uint32_t> row(columns.size());
-    for (int y = box.bottom; y <= box.top; y++) {
-        const int64_t from = std::min<int64_t>(height - 1, static_cast<int64_t>((y - bottom + 0.5) / zoomY));
-        for (size_t i = 0; i < row.size(); i++)
-            row[i] = pixels[static_cast<size_t>(from * width) + columns[i]];
-        span(to, box.left, y, box.width(), row.data(), 1, nullptr, 0);
-    }
+    shareRows(box.bottom, box.top, box.width(), [&](int first, int last) {
+        std::vector<uint32_t> row(columns.size());
+        for (int y = first; y < last; y++) {
+            const int64_t from =
+                std::min<int64_t>(height - 1, static_cast<int64_t>((y - bottom + 0.5) / zoomY));
+            for (size_t i = 0; i < row.size(); i++)
+                row[i] = pixels[static_cast<size_t>(from * width) + columns[i]];
+            span(to, box.left, y, box.width(), row.data(), 1, nullptr, 0);
+        }
+    });
     return box;
 }
 
@@ -75,14 +78,16 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
     const Planes &planes = window->current();
     const bool back = planes.twice && !window->readFront && window->buffers & BCKBUFFER;
     const std::vector<uint32_t> &from = back ? planes.back : planes.front;
-    for (int y = read.bottom; y <= read.top; y++) {
-        uint32_t *row =
-            pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);
-        const size_t grain = static_cast<size_t>(window->grain());
-        const size_t at = (static_cast<size_t>(y) * grain * window->width + read.left) * grain;
-        for (size_t i = 0; i < static_cast<size_t>(read.width()); i++)
-            row[i] = from.empty() ? 0 : from[at + i * grain];
-    }
+    shareRows(read.bottom, read.top, read.width(), [&](int first, int last) {
+        for (int y = first; y < last; y++) {
+            uint32_t *row =
+                pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);
+            const size_t grain = static_cast<size_t>(window->grain());
+            const size_t at = (static_cast<size_t>(y) * grain * window->width + read.left) * grain;
+            for (size_t i = 0; i < static_cast<size_t>(read.width()); i++)
+                row[i] = from.empty() ? 0 : from[at + i * grain];
+        }
+    });
     return read.width() * read.height();
 }
 

@@ -249,9 +249,15 @@ void fill(const Target &t, const Box &box, uint32_t colour, int z)
     const Box inside = common(box, t.box);
     if (inside.empty())
         return;
+    if (t.hit) {
+        *t.hit = true;
+        return;
+    }
     const int32_t depth = z;
-    for (int y = inside.bottom; y <= inside.top; y++)
-        span(t, inside.left, y, inside.width(), &colour, 0, &depth, 0);
+    shareRows(inside.bottom, inside.top, inside.width(), [&](int from, int end) {
+        for (int y = from; y < end; y++)
+            span(t, inside.left, y, inside.width(), &colour, 0, &depth, 0);
+    });
 }
 
 // ---- Places ----

@@ -345,6 +345,9 @@ int presentTarget(Window &window); // number of the target of triangles
 // work(i) for all i below count, by all processors
 void shareOut(size_t count, const std::function<void(size_t)> &work);
 
+// work(from, end) for parts of these rows, by all processors where that many pixels are worth it
+void shareRows(int first, int last, int width, const std::function<void(int, int)> &work);
+
 // Components to 255 into a word. Both ways round and limit alike.
 inline uint32_t pack(Four colour)
 {

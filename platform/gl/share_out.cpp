@@ -23,4 +23,16 @@ void shareOut(size_t count, const std::function<void(size_t)> &work)
         take();
 }
 
+void shareRows(int first, int last, int width, const std::function<void(int, int)> &work)
+{
+    constexpr int PART = 1 << 16; // pixels
+    const int rows = std::max(PART / std::max(width, 1), 1), count = (last - first) / rows + 1;
+    if (count < 4)
+        return work(first, last + 1);
+    shareOut(static_cast<size_t>(count), [&](size_t i) {
+        const int from = first + static_cast<int>(i) * rows;
+        work(from, std::min(from + rows, last + 1));
+    });
+}
+
 } // namespace gl

@@ -156,8 +156,7 @@ static bool isClear(const uint32_t *pixels, int count)
            std::memcmp(pixels, pixels + 1, static_cast<size_t>(count - 1) * sizeof *pixels) == 0;
 }
 
-// `count` is above 0.
-void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine)
+static void composeOwn(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine)
 {
     const auto pixels = [&](const Planes &planes, int detail, int number) {
         const size_t line = static_cast<size_t>(y) * detail + number;
@@ -199,16 +198,34 @@ void compose(const Window &window, int y, int left, int count, uint32_t *row, Fi
     };
     showAbove(overlay, all.overlayColours.data());
     showAbove(popup, all.popupColours.data());
+}
 
-    for (int number : window.children) {
-        const Window *child = screen().find(number);
+// Without what lies below a child
+static void composeBelow(size_t nbChildren, const Window &window, int y, int left, int count, uint32_t *row,
+                         FineRow fine)
+{
+    while (nbChildren > 0) {
+        const Window *child = screen().find(window.children[--nbChildren]);
         if (!child || child->hidden || y < child->y || y >= child->y + child->height)
             continue;
-        const int from = std::max(left, child->x), to = std::min(left + count, child->x + child->width);
-        if (from < to)
-            compose(*child, y - child->y, from - child->x, to - from, row + (from - left) * fine.detail,
-                    fine);
+        const int end = left + count, from = std::max(left, child->x),
+                  to = std::min(end, child->x + child->width);
+        if (from >= to)
+            continue;
+        compose(*child, y - child->y, from - child->x, to - from, row + (from - left) * fine.detail, fine);
+        if (left < from)
+            composeBelow(nbChildren, window, y, left, from - left, row, fine);
+        if (to < end)
+            composeBelow(nbChildren, window, y, to, end - to, row + (to - left) * fine.detail, fine);
+        return;
     }
+    composeOwn(window, y, left, count, row, fine);
+}
+
+// `count` is above 0.
+void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine)
+{
+    composeBelow(window.children.size(), window, y, left, count, row, fine);
 }
 
 // The strip above a window, by which the user moves it, with the title in the interface font.
@@ -238,7 +255,6 @@ static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 
 void composeScreen(int y, uint32_t *row, FineRow fine)
 {
-    std::fill_n(row, screen().width * fine.detail, 0xff504840);
     // Nothing is seen of what lies below a window over the whole width.
     const std::vector<int> &order = screen().order;
     const auto hides = [y](int number) {
@@ -248,6 +264,8 @@ void composeScreen(int y, uint32_t *row, FineRow fine)
                y < window->y + window->height;
     };
     const auto above = std::find_if(order.rbegin(), order.rend(), hides);
+    if (above == order.rend())
+        std::fill_n(row, screen().width * fine.detail, 0xff504840);
     for (auto at = above == order.rend() ? order.begin() : above.base() - 1; at != order.end(); ++at) {
         const Window *window = screen().find(*at);
         if (!window || window->hidden || !window->onScreen)

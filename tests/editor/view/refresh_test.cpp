@@ -271,8 +271,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                 parts += call.starts_with("scrmask");
         else
             look();
-        if (inParts)
-            EXPECT_GE(parts, 4) << "one in each view";
+        EXPECT_GE(parts, inParts ? 4 : 0) << "one in each view";
         const auto drawn = seen();
         VN_refreshAll(1);
         look();
