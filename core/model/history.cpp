@@ -36,6 +36,7 @@ static bool groupOpen = false, groupHasStep = false;
 static std::optional<std::string> command;                 // the user's, by name
 static std::vector<std::unique_ptr<State>> settingsBefore; // as the command found them
 static int frameBefore = 0;
+static std::optional<Selection> selectedBefore;
 static std::deque<Step> &waiting =
     *new std::deque<Step>; // what was undone before it, until it has changed something
 static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
@@ -126,6 +127,7 @@ static Step &openStep()
     if (!groupOpen || !groupHasStep || steps.empty()) {
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
+        step.selectedBefore = selectedBefore;
         step.places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
         formerPlaces.reset();
     }
@@ -203,6 +205,9 @@ static void settleStep()
             groupHasStep = false;
         }
     }
+    if (groupHasStep && !steps.empty())
+        steps.back().selectedAfter.emplace();
+    selectedBefore.reset();
     if (!groupHasStep)
         std::move(waiting.begin(), waiting.end(), std::back_inserter(steps));
     else
@@ -257,8 +262,11 @@ bool history::commandIsOpen()
 void history::copySettingsBefore()
 {
     settingsBefore.clear();
-    if (records())
+    selectedBefore.reset();
+    if (records()) {
         settingsBefore = copySettings();
+        selectedBefore.emplace();
+    }
     frameBefore = VN_frameCurrent;
 }
 

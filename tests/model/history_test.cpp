@@ -87,3 +87,31 @@ TEST_F(History, KeepsWhatACommandDid)
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
 }
+
+// Also of objects that went with the step and came back as other nodes.
+TEST_F(History, BringsBackWhatWasSelected)
+{
+    const auto selected = [this] {
+        std::string all;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->selected != VN_SELECTED_NOT)
+                all += VN_grafnodeGetName(node);
+        return all + (list->lastSelected ? "" : "?");
+    };
+    VN_selectGrafnode(list, nodes[0], VN_SELECT_NODE);
+    vn_historyBeginCommand("Duplicate");
+    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, 1);
+    vn_historyEndCommand();
+    EXPECT_EQ("new", selected());
+    vn_historyBeginCommand("Delete");
+    VN_graflistDeleteGrafnode(list, list->first);
+    vn_historyEndCommand();
+    VN_selectGrafnode(list, nodes[3], VN_SELECT_NODE);
+
+    std::string seen;
+    for (const int redo : {0, 0, 1, 1}) {
+        ASSERT_EQ(1, VN_historyUndoRedo(redo));
+        seen += selected() + " ";
+    }
+    EXPECT_EQ("new a new ? ", seen);
+}

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "core/model/history/selection.h"
 #include "core/model/history/state.h"
 #include "core/model/schematic.h"
 
@@ -18,6 +20,7 @@ struct Step {
     std::vector<std::unique_ptr<State>> states;
     size_t nbFirst = 0; // of them tell what was made
     std::vector<vn_SchematicPlace> places;
+    std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
     size_t bytes = 0;
 };
 

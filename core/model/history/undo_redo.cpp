@@ -72,6 +72,8 @@ int VN_historyUndoRedo(int redo)
         std::swap(places, step->places);
     vn_schematicSetPlaces(places);
     if (replayed) {
+        if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
+            selected->restore();
         countReplayed(redo);
         vn_noteUnsavedWork();
         showChanges(changes);

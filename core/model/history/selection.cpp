@@ -1,0 +1,31 @@
+#include "core/model/history/selection.h"
+
+#include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+
+using namespace history;
+
+Selection::Selection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    isMultiple = list ? list->multiSelect : 0;
+    if (list && list->lastSelected)
+        last.emplace(list->lastSelected);
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT)
+            parts.push_back({Object(node), node->selected});
+}
+
+void Selection::restore() const
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    VN_graflistUnselectAll(list);
+    list->multiSelect = isMultiple;
+    list->lastSelected = last ? last->node() : nullptr;
+    for (const Part &part : parts)
+        if (__VN_GrafNode *node = part.object.node())
+            node->selected = part.state;
+    VN_sprdUpdateSelect();
+}
