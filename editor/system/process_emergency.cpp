@@ -23,6 +23,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
+#include "core/model/current_scene.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -163,6 +164,17 @@ static void writeCrashLog()
 
 // ---- Saving ----
 
+enum Outcome : int { SAVED, FAILED, EMPTY }; // also how the copy of the process ends
+
+static bool hasObjects()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->type != VN_GRAF_CAMERA && node->type != VN_GRAF_CAMERA_INTEREST)
+            return true;
+    return false;
+}
+
 // In the copy, which has one thread, no windows, and no way back into them
 [[noreturn]] static void saveAndExit()
 {
@@ -176,16 +188,18 @@ static void writeCrashLog()
     VN_tellsProgress = 0;
     vn_emergencySavingNow = 1;
     VN_threadStorageInit(application);
+    if (!hasObjects())
+        _exit(EMPTY);
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
     backup.path = stringCopy(backupPath.c_str());
     const bool saved =
         VN_dbCreateExtDatabase(&backup) && VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0);
-    _exit(saved ? 0 : 1);
+    _exit(saved ? SAVED : FAILED);
 }
 
-static bool saveByCopy()
+static Outcome saveByCopy()
 {
     signal(SIGCHLD, SIG_DFL);
     alarm(LEAVE_LIMIT); // the copy isn't made while memory is locked by what was interrupted
@@ -196,7 +210,8 @@ static bool saveByCopy()
     int status = -1;
     while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
         ;
-    return copy > 0 && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    const int end = copy > 0 && WIFEXITED(status) ? WEXITSTATUS(status) : FAILED;
+    return end == SAVED || end == EMPTY ? Outcome(end) : FAILED;
 }
 
 // A person who closes the session waits for no question, and one whose windows hang can't answer.
@@ -207,21 +222,19 @@ static bool canAsk()
     return isFault && gl::isFree() && gl::inputPossible();
 }
 
-static void tellUser(bool saved)
+static void tellUser(Outcome outcome)
 {
-    if (saved)
-        fprintf(stderr, "|------- The scene was saved in %s\n",
-                backupPath.c_str());
-    else
+    if (outcome == SAVED)
+        fprintf(stderr, "|------- The scene was saved in %s\n", backupPath.c_str());
+    else if (outcome == FAILED)
         fprintf(stderr, "|------- The scene could not be saved\n");
     if (!canAsk())
         return;
 
-    if (saved)
-        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene was saved:",
-                         "the next start offers to load it.", "OK");
-    else
-        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene could not be saved.", " ", "OK");
+    static constexpr const char *lines[][2] = {{"The scene was saved:", "the next start offers to load it."},
+                                               {"The scene could not be saved.", " "},
+                                               {"The scene was empty.", " "}};
+    VN_dialogRequest("Lumacast met a fault and has to end.", lines[outcome][0], lines[outcome][1], "OK");
     if (!commandWords.empty() && VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
         startAgain();
 }
@@ -237,10 +250,10 @@ static void tellUser(bool saved)
             pause();
     }
 
-    const bool saved = saveByCopy();
-    if (saved)
+    const Outcome outcome = saveByCopy();
+    if (outcome == SAVED)
         writeCrashLog();
-    tellUser(saved);
+    tellUser(outcome);
 
     alarm(LEAVE_LIMIT);
     if (gl::isFree())

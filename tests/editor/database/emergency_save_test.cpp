@@ -97,6 +97,12 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
     }
 }
 
+TEST_F(EmergencySave, OffersNoEmptyScene)
+{
+    EXPECT_EQ(SIGSEGV, endOf([] { *static_cast<volatile int *>(nullptr) = 1; }));
+    EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+}
+
 // A host has handlers of its own, and its user may want none at all.
 TEST_F(EmergencySave, StaysAwayUnlessItIsWanted)
 {
