@@ -110,7 +110,9 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmet
 
 // Those by which the one node's item follows the other's. id: a constraint of models, or -1 all
 void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int id);
-int vn_countConstraints(__VN_GrafNode *node); // but for the symmetry
+// But for the symmetry; the user can pick one where there are several
+int vn_countConstraints(__VN_GrafNode *node); // to other objects, their clusters counted with them
+bool vn_isConstrained(__VN_GrafNode *node);   // by anything
 
 // what the item imposes on others; 1: the last model tested lost a dynamic constraint
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);

@@ -341,6 +341,10 @@ int VN_motionRelaxConstraint()
         VN_displayStatusError("Select a constrained item first.");
         return 0;
     }
+    if (std::ranges::none_of(nodes, vn_isConstrained)) {
+        displayStatusWarning("Nothing that is selected has a constraint.");
+        return 0;
+    }
     if (std::ranges::any_of(nodes, [](__VN_GrafNode *node) { return vn_countConstraints(node) > 1; }))
         return 1;
 

@@ -1,5 +1,6 @@
 // Objects let go of those that constrain them, and of those that they constrain.
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -107,20 +108,34 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
     VN_edCheckAnimFileDispose(elem, chapter);
 }
 
+static int countRelations(const __VN_Elem *elem, int id, bool withClusters)
+{
+    int count = 0;
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            count += rel->id == id && (withClusters || rel->chapter != VN_cid.id[VN_CHAP_CLUSTERS]);
+        }
+    return count;
+}
+
 int vn_countConstraints(__VN_GrafNode *node)
 {
     int chapter, index, count = 0;
     const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     for (const int id : constraintsOf(node->type)) {
-        int relations = 0;
-        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-                const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-                relations += rel->id == id && rel->chapter != VN_cid.id[VN_CHAP_CLUSTERS];
-            }
+        const int relations = countRelations(elem, id, false);
         count += isOneWhole(id) ? relations > 0 : relations;
     }
     return count;
+}
+
+bool vn_isConstrained(__VN_GrafNode *node)
+{
+    int chapter, index;
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    const std::vector<int> ids = constraintsOf(node->type);
+    return std::any_of(ids.begin(), ids.end(), [elem](int id) { return countRelations(elem, id, true) > 0; });
 }
 
 // Only the first one that it constrains
