@@ -168,9 +168,8 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
 void vn_menuRegister(__VN_Menu *menu);
 void vn_menuForget(const __VN_Menu *menu);
 
-// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
-// found is left, and answers 0
-void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
+// Sets the check marks of all entries that do this, in every module. Commands have their names from rsrc/ui/menus.txt
+void vn_markCommand(const char *command, int on);
 
 // ---- Items of dialogs, whose values have changed
 

@@ -37,7 +37,7 @@ void VN_fastPlayDeleteAll(__VN_Grafport *) {}
 int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int) { return 0; }
 VN_Textlist *VN_dialogSelectElements(int, int, int, int, int, const char *, int *) { return nullptr; }
 void VN_dbMListElems(VN_ElemDict *, VN_ElemList *, int, const char *, const char *) {}
-void VN_menuStateSet(int, int, int, int, int, int) {}
+void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
 void VN_scrollDraw(VN_Scroll *) {}
 void VN_scrollTextEditDraw(VN_Scroll *, int) {}

@@ -72,22 +72,6 @@ int QLN_sceneGetCurrent(QLN_Scene *scene)
 
 // --- switching
 
-static void showPreferences()
-{
-    const struct {
-        int entry, state;
-    } marks[] = {{0, VN_hrchCpst},
-                 {6, VN_rightHand},
-                 {7, VN_busyCursor},
-                 {8, VN_zoomONCursor},
-                 {5, VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL},
-                 {1, VN_glbManip.hierarchyManip},
-                 {2, VN_glbManip.continuousRotation},
-                 {11, VN_glbManip.modellingRelation}};
-    for (const auto &mark : marks)
-        VN_setModuleFlag(510, 160, mark.entry, mark.state);
-}
-
 static void bringIntoCore(const QLN_Scene *scene)
 {
     inCore = *scene;
@@ -103,7 +87,7 @@ static void bringIntoCore(const QLN_Scene *scene)
     VN_chnSetChannelSetup(qln_sceneTable->channelSetups[scene->dictIndex]);
     VN_scenePreferencesSet(qln_sceneTable->preferences[scene->dictIndex]);
     VN_glbManip = qln_sceneTable->manipSettings[scene->dictIndex];
-    showPreferences();
+    vn_markSettings();
 }
 
 static void showInView(__VN_Grafport *view, const QLN_Scene *scene)

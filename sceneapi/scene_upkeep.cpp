@@ -99,7 +99,7 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method)
 
     return qln_inScene(scene, [=] {
         VN_glbManip.scalingMethod = method;
-        vn_markPreferences();
+        vn_markSettings();
         VN_updateScalingMethod(0);
         return 0;
     });

@@ -74,9 +74,9 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter);
 int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner,
                              int chapter);
 
-// Writes the values that the parameters of a hierarchy have now. path with suffix; the user is told of a failure
-void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *list, VN_DbInfo *db,
-                                  int chapter, __VN_Elem *elem);
+// Writes the values that the parameters of a hierarchy have now. path with suffix; 0: the user was told why not
+int VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *list, VN_DbInfo *db,
+                                 int chapter, __VN_Elem *elem);
 
 // Objects take the names of their elements; in MODELS the whole hierarchy below does.
 void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *list, __VN_Elem *elem, int chapter);

@@ -4,13 +4,12 @@
 #include <string.h>
 
 #include "core/anim/edited_curves.h"
-#include "core/database/preference_items.h"
 #include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
-#include "core/system/process.h"
 
 // ---- Start values ----
 
@@ -163,104 +162,93 @@ void VN_schematicInfoInit()
 
 // ---- Check marks ----
 
-void VN_setModuleFlag(int button, int menu, int item, int value)
+// Settings that menus mark, by the command of the entry. First the parts of the scene, in the order of VN_ShownPart
+static const struct {
+    const char *command;
+    int32_t *setting;
+} marked[] = {
+    {"show points", &VN_shwPnt},
+    {"show lines", &VN_shwLin},
+    {"show centres", &VN_shwCnt},
+    {"show nulls", &VN_shwNul},
+    {"show normals", &VN_shwNrm},
+    {"show tags", &VN_shwTag},
+    {"show links", &VN_shwLnk},
+    {"show cones", &VN_shwCon},
+    {"show lattices", &VN_shwLat},
+    {"show polygons", &VN_shwPol},
+    {"show edges", &VN_shwEdg},
+    {"show surfaces", &VN_shwSrf},
+    {"show skeletons", &VN_shwSke},
+    {"show control icons", &VN_shwCtl},
+    {"show modified areas", &VN_shwAer},
+    {"show unselected points", &VN_shwPntUns},
+    {"show unselected lines", &VN_shwLinUns},
+    {"show unselected tags", &VN_shwTagUns},
+    {"show unselected cones", &VN_shwConUns},
+    {"compensate in hierarchies", &VN_hrchCpst},
+    {"transform hierarchies", &VN_glbManip.hierarchyManip},
+    {"rotate continuously", &VN_glbManip.continuousRotation},
+    {"update interactively", &VN_glbManip.interactiveUpdate},
+    {"scale classically", &VN_glbManip.scalingMethod},
+    {"make surfaces right-handed", &VN_rightHand},
+    {"show busy cursor", &VN_busyCursor},
+    {"zoom on cursor", &VN_zoomONCursor},
+    {"keep modelling relations", &VN_glbManip.modellingRelation},
+    {"multi node", &VN_glbManip.multiNode},
+    {"show directions", &VN_shwDircns},
+    {"show critical zones", &VN_shwCZone},
+};
+
+// Each scene has a switch of its own for nulls.
+static int valueOf(const int32_t *setting)
 {
-    // Without a screen there are no menus.
-    if (VN_standaloneRenderer)
-        return;
-    for (int module = 0; module < 4; ++module)
-        VN_menuStateSet(module, button, menu, item, 0, value);
+    const VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr;
+    return list ? list->nullDisplay : *setting;
 }
 
-static int32_t *showFlag(int flag)
+void vn_setMarked(int32_t *setting, int value)
 {
-    static int32_t *const flags[] = {&VN_shwPnt,    &VN_shwLin,    &VN_shwCnt,    &VN_shwNul,   &VN_shwNrm,
-                                     &VN_shwTag,    &VN_shwLnk,    &VN_shwCon,    &VN_shwLat,   &VN_shwPol,
-                                     &VN_shwEdg,    &VN_shwSrf,    &VN_shwSke,    &VN_shwCtl,   &VN_shwAer,
-                                     &VN_shwPntUns, &VN_shwLinUns, &VN_shwTagUns, &VN_shwConUns};
-    return flag >= 0 && flag < static_cast<int>(std::size(flags)) ? flags[flag] : nullptr;
-}
-
-int VN_getShowFlag(int flag)
-{
-    const int32_t *setting = showFlag(flag);
-    const VN_GrafList *list = vn_currentGrafList();
-    return setting == &VN_shwNul && list ? list->nullDisplay : setting ? *setting : 0;
-}
-
-void VN_setShowFlag(int menu, int flag, int value)
-{
-    VN_setModuleFlag(VN_SHOW_GROUP, menu, flag, value);
-    int32_t *setting = showFlag(flag);
-    if (!setting)
-        return;
-
     *setting = value;
     if (VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr)
         list->nullDisplay = value;
+    for (const auto &each : marked)
+        if (each.setting == setting)
+            vn_markCommand(each.command, value != 0);
+}
+
+static void markChainConstraint()
+{
+    vn_markCommand("give new chains preferred axis", VN_glbAnim.ikCnsType == VN_IKCNS_PREFERRED_AXIS);
+    vn_markCommand("give new chains up vector", VN_glbAnim.ikCnsType == VN_IKCNS_UP_VECTOR);
+}
+
+void vn_setChainConstraint(int type)
+{
+    VN_glbAnim.ikCnsType = type;
+    markChainConstraint();
+}
+
+void vn_markSettings()
+{
+    for (const auto &each : marked)
+        vn_markCommand(each.command, valueOf(each.setting) != 0);
+    markChainConstraint();
+}
+
+const char *vn_showCommand(VN_ShownPart part)
+{
+    return marked[part].command;
+}
+
+int vn_isShown(VN_ShownPart part)
+{
+    return valueOf(marked[part].setting);
 }
 
 void vn_showPart(VN_ShownPart part, int on)
 {
-    VN_setShowFlag(VN_SHOW_MENU, part, on);
-}
-
-int32_t *vn_preferenceOfItem(int item)
-{
-    static int32_t *const settings[] = {&VN_hrchCpst,
-                                        &VN_glbManip.hierarchyManip,
-                                        &VN_glbManip.continuousRotation,
-                                        &VN_glbManip.interactiveUpdate,
-                                        nullptr,
-                                        &VN_glbManip.scalingMethod,
-                                        &VN_rightHand,
-                                        &VN_busyCursor,
-                                        &VN_zoomONCursor,
-                                        nullptr,
-                                        nullptr,
-                                        &VN_glbManip.modellingRelation};
-    return item >= 0 && item < static_cast<int>(std::size(settings)) ? settings[item] : nullptr;
-}
-
-void VN_setPrefFlag(int menu, int item, int value)
-{
-    VN_setModuleFlag(510, menu, item, value);
-    if (int32_t *setting = vn_preferenceOfItem(item))
-        *setting = item == ITEM_CLASSICAL_SCALING ? value != 0 : value;
-}
-
-void vn_markPreferences()
-{
-    for (int item = 0; item < ITEM_ANIMATION; ++item)
-        if (const int32_t *setting = vn_preferenceOfItem(item))
-            VN_setModuleFlag(510, 160, item, *setting);
-}
-
-// ---- Marks in the menus of the modules ----
-
-void VN_skeletonFlagSet(int which, int value)
-{
-    const auto mark = [](int entry, int on) { VN_menuStateSet(VN_MODULE_ACTOR, 6300, 6300, entry, 0, on); };
-    if (which == 10) {
-        VN_shwCZone = value;
-        mark(10, value);
-    } else if (which == 8 || which == 9) {
-        VN_glbAnim.ikCnsType = value;
-        mark(8, value == 1);
-        mark(9, value == 2);
-    }
-}
-
-void VN_actorDirectionFlagSet(int on)
-{
-    VN_shwDircns = on;
-    VN_menuStateSet(VN_MODULE_ACTOR, 723, 723, 5, 0, on);
-}
-
-void VN_motionDirectionFlagSet(int on)
-{
-    VN_shwDircns = on;
-    VN_menuStateSet(VN_MODULE_MOTION, 723, 723, 5, 0, on);
+    vn_setMarked(marked[part].setting, on);
 }
 
 // ---- State of the editor that the scene reads. Without an editor it stays as it is here. ----

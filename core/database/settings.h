@@ -138,7 +138,7 @@ extern VN_SchemSettings VN_glbSchem;
 extern int32_t VN_busyCursor, VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
 extern int32_t VN_hrchCpst; // = 1; cut and parented models keep their place
 extern int32_t VN_zoomONCursor;
-// Show flags, in the order of their numbers for VN_setShowFlag, from 0
+// What views draw, in the order of VN_ShownPart
 extern int32_t VN_shwPnt, VN_shwLin, VN_shwCnt;
 extern int32_t VN_shwNul; // = 1; copied into the current graph list's nullDisplay, which drawing reads
 extern int32_t VN_shwNrm, VN_shwTag, VN_shwLnk, VN_shwCon;
@@ -158,14 +158,7 @@ void VN_incrementInfoInit();           // of VN_glbIncrem
 void VN_duplicationInfoInit(int full); // of VN_glbDuplic; 0: only the 23 copy flags
 void VN_schematicInfoInit();           // of VN_glbSchem
 
-// Check marks in the menus of the modules 0 to 3; without a screen only the settings change.
-void VN_setModuleFlag(int button, int menu, int item, int value);
-void VN_setPrefFlag(int menu, int item, int value); // under button 510, and the setting itself
-void VN_setShowFlag(int menu, int flag, int value); // under button 240, and the show flag of that number
-int VN_getShowFlag(int flag);                       // 0 for a wrong number
-void vn_markPreferences();                          // its check marks, as the settings are
-
-void VN_motionDirectionFlagSet(int on);  // as VN_actorDirectionFlagSet
-
-void VN_actorDirectionFlagSet(int on);         // VN_shwDircns and its check mark
-void VN_skeletonFlagSet(int which, int value); // 8, 9 constraint type of new chains, 10 VN_shwCZone
+// A setting that a menu marks is changed with its mark, in all modules. Without a screen only the settings change.
+void vn_setMarked(int32_t *setting, int value);
+void vn_setChainConstraint(int type); // VN_glbAnim.ikCnsType, which two entries show
+void vn_markSettings();               // all marks, as the settings are

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <stdint.h>
+
 // Which parts of the scene the views draw: the entries of the Show menu, in their order
-enum VN_ShownPart : int {
+enum VN_ShownPart : int32_t {
     VN_SHOWN_POINTS,
     VN_SHOWN_LINES,
     VN_SHOWN_CENTRES,
@@ -23,6 +25,7 @@ enum VN_ShownPart : int {
     VN_SHOWN_UNSELECTED_CONES,
     VN_SHOWN_PARTS
 };
-enum : int { VN_SHOW_GROUP = 240, VN_SHOW_MENU = 150 }; // where the menu is in the panels
 
 void vn_showPart(VN_ShownPart part, int on); // with its check mark
+int vn_isShown(VN_ShownPart part);
+const char *vn_showCommand(VN_ShownPart part); // of its entry

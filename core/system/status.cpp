@@ -20,6 +20,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/text.h"
 #include "core/system/told.h"
 #include "core/system/told_troubles.h"
 #include "platform/gl/gl.h"
@@ -324,6 +325,11 @@ void VN_statusNotice(int kind, const char *line1, const char *line2, const char 
 void vn_statusNothingPicked(const char *what)
 {
     vn_printMessage(VN_SEVERITY_WARNING, "There is no %s under the pointer.", what);
+}
+
+void vn_statusSaved(const char *path)
+{
+    vn_printMessage(VN_SEVERITY_MESSAGE, "Saved: %s", VN_shortName(path));
 }
 
 void VN_displayStatus(const char *text)

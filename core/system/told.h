@@ -11,6 +11,8 @@ void vn_statusWork(const char *text);
 // Why a click did nothing, in the same words everywhere. Who needs a selection says "A joint must be selected."
 void vn_statusNothingPicked(const char *what); // "joint"
 
+void vn_statusSaved(const char *path); // the user's file is there
+
 void vn_statusUserGoesOn(); // by whoever reads the queue: a button or key was pressed
 void vn_statusWorkDone();   // and before it waits
 void vn_statusRedraw();     // the message field, as it is

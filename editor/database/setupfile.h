@@ -2,13 +2,11 @@
 
 #include <stdio.h>
 
-struct VN_Event;
-
 // Files with the user's settings: the setup of screen and program, and the keys that he has taught.
 
 // ---- The setup. 1 done; 0 also when the user gave up
 
-void VN_menuSetUp(VN_Event *event); // menu choice: 0 loads, 1 saves
+void vn_loadSetup(); // and shows what it changes
 int VN_setupFileLoad();
 int VN_setupFileSave();
 int VN_setupLoadFromServer(const char *directory, const char *name); // the one that VN_findFile finds

@@ -7,6 +7,7 @@
 #include "core/channel/setup.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"

@@ -17,6 +17,7 @@
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
+#include "core/system/told.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
@@ -273,8 +274,10 @@ int VN_rawfcurveWrite()
     if (path.empty())
         return 0;
     NewFile file(path.c_str());
-    if (file.file() && vn_rawfcurveWriteKeys(file.file(), buffer) && file.keep())
+    if (file.file() && vn_rawfcurveWriteKeys(file.file(), buffer) && file.keep()) {
+        vn_statusSaved(path.c_str());
         return 1;
+    }
     VN_systemNotice("Unable to write raw fcurve file", "", path.c_str());
     return 0;
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/transform.h"
@@ -13,9 +14,8 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/event.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "editor/ui/menu/commands.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_editProp;

@@ -6,12 +6,13 @@ enum VN_SelectState : int32_t;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct __VN_RepetitionData;
-struct VN_Event;
 struct VN_Vector;
 
 // Commands that copy what is selected, as real objects or as instances
 
-void VN_menuDuplicate(VN_Event *event); // a choice in the menu
+void vn_duplicate();                          // of objects, polygons or tagged points, as the mode box has it
+void vn_duplicateRepeatedly(int instance);    // of objects or polygons; asks how often
+void vn_duplicateFromAnimation(int instance); // where the selected objects are at other frames
 void vn_duplicateSelection(int polygons, int instance);
 void vn_duplicateRepetitive(int polygons, const char *title, int instance); // several, each a step further
 void vn_dialogDuplicationOptions();                                         // of VN_glbDuplic

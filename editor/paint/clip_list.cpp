@@ -14,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
+#include "core/system/told.h"
 #include "editor/database/icons.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
@@ -172,7 +173,9 @@ void vn_paintPictureSave()
     const bool isSaved = clip.mode == VN_PAINT_INDEXES
                              ? vn_saveIndexedPicture(path, clip.colours.picture, clip.colours.palette)
                              : vn_savePicture(path, lent);
-    if (!isSaved)
+    if (isSaved)
+        vn_statusSaved(path.c_str());
+    else
         VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
                          "Ok");
 }

@@ -10,8 +10,9 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/database/scenefile.h"
+#include "core/system/told.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/scenefile.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/picture_files.h"
@@ -141,7 +142,9 @@ void vn_PaletteEditor::save() const
                        nullptr, nullptr))
         return;
     const std::string path = VN_dBWorkFnameExt;
-    if (!vn_savePalette(path, work->palette))
+    if (vn_savePalette(path, work->palette))
+        vn_statusSaved(path.c_str());
+    else
         vn_printMessage(VN_SEVERITY_ERROR, "Unable to write %s", path.c_str());
 }
 

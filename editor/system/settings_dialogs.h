@@ -1,17 +1,19 @@
 #pragma once
 
+#include <stdint.h>
+
 struct __VN_Dialog;
-struct VN_Event;
 
 // The user's settings. Their dialogs keep them also while they are closed.
 
-void VN_menuPreference(VN_Event *event); // a choice in the menu of settings, 160
+void vn_togglePreference(int32_t *setting); // with what it brings along
 
 void vn_mouseInit(); // from the definition of its dialog, at the start
 void vn_dialogMouseWarp();
 void vn_autosaveInit(); // from the definition of its dialog, at the start
 void VN_dialogAutoSave();
 void VN_dialogAnimationPref();
+void vn_editAnimationPreferences(); // and shows what they change
 
 // ---- Colours of the interface
 

@@ -70,10 +70,3 @@ void VN_stopActivity()
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
 }
-
-void VN_toggleActivity()
-{
-    VN_busyCursor = !VN_busyCursor;
-    if (!VN_busyCursor)
-        VN_cursorChange(VN_CURSOR_NORMAL);
-}

@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 enum VN_EventType : int32_t;
+enum VN_ShownPart : int32_t;
 struct VN_Event;
 
 // Keys that the user sets: a held key switches a mode on for as long as it is held (supra keys), a quick key repeats a
@@ -111,7 +112,7 @@ enum : int32_t {
 extern VN_TSupraMode VN_supraMode; // the one that is on
 extern int32_t vn_supraDisabled;
 void VN_defaultSupraKeys(); // the table becomes a copy of the factory's
-int VN_ValidateSupraKeys(); // 0: another number of modes had keys, so the factory table was put back
+int VN_ValidateSupraKeys(); // after a key file was read: modes without keys get the factory's; 0 there were some
 
 // the 61 records, edited in place; null before start-up: the accessors below must wait
 VN_SupraKey *VN_getSupraKeyStruct();
@@ -166,14 +167,14 @@ void VN_setCustom(int key, int custom);
 // shows their keys in the menus; null: all quick keys
 void VN_setKbShortcuts(VN_DirectKey *table, int count);
 
-void VN_menuShow(VN_Event *event); // a choice in the Show menu
-void VN_initShowFlag(int module);  // its check marks; modules 0 to 3
+void vn_toggleShown(VN_ShownPart part); // and the views show it
 
 // ---- Held-key modes (ui/keymode/): keys, here and below, as vn_getKeySequence fills them ----
 
 // The mode that the held keys select; pressed: the newest of them, 0 none. count: length of its sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
 void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // by the keyboard: no help again
+void vn_enterHeldMode(); // of keys that went down while a menu, a dialog or a command had the keyboard
 void vn_leaveSupraMode(VN_TSupraMode mode);
 int vn_deactivateSupraMode(
     VN_TSupraMode mode); // 1 its keys are still held; else the mode of those held now is entered

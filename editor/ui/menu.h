@@ -29,12 +29,15 @@ __VN_Menu *vn_menuFindButtonId(int module, int group);
 __VN_Menu *vn_menuFindMenu(int module, int menuId);  // submenus too
 VN_Group *vn_menuFindButton(int module, int menuId); // whose own menu it is
 
-int VN_menuStateGet(int module, int group, int menuId, int entry, int which); // which: as VN_menuStateSet
-void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);                   // set before the module had its panel
-int VN_getMenuCustom(int module, int group, int menuId, int entry);           // 1: of a custom effect
+// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
+// found is left, and answers 0
+void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
+int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
+void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);
+int VN_getMenuCustom(int module, int group, int menuId, int entry); // 1: of a custom effect
 
-// Shows the keys, as "leftctrl X", beside the entry in every module; none: clears them. custom 1: taught by the user
-void vn_menuSetKbShortcut(int menuId, int entry, const char *keys, int custom);
+// Shows the keys, as "leftctrl X", beside the entry; none: clears them. custom 1: taught by the user
+void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom);
 
 // ---- Menus that change at run time, by module and menu. Module 5 has those of the views
 

@@ -10,6 +10,4 @@ void VN_statusDisplayPrompt(const char *first, const char *second);            /
 void vn_statusDisplayUserLogin();                                              // "User: "
 void VN_statusDisplayCoordinates(const char *text);                            // the field stays empty
 
-void VN_toggleActivity(); // flips VN_busyCursor
-
 extern float VN_oldmouse1, VN_oldmouse2; // how the pointer follows a fast mouse, at the start; restored at exit

@@ -54,8 +54,10 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
+#include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
+#include "editor/view/pick.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/built.h"
@@ -760,6 +762,109 @@ bool isWanted(const std::vector<std::string> &selection)
     for (const std::string &name : selection)
         names += (names.empty() ? "" : "+") + name;
     return !with || ("," + std::string(with) + ",").find("," + names + ",") != std::string::npos;
+}
+
+// ---- Keys that menus show beside their entries
+
+// What `act` makes of the scene, of what is seen and of what is selected, in a process of its own
+std::string madeBy(const std::function<void()> &act)
+{
+    int ends[2];
+    if (pipe(ends) != 0)
+        return "no pipe";
+    const pid_t process = fork();
+    if (process == 0) {
+        act();
+        std::string text;
+        for (const auto &[name, content] : writtenScene())
+            text += name + content;
+        for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            text += std::to_string(node->selected) + (model && VN_objectIsTagged(model) ? "t" : "");
+        }
+        const VN_Camera &camera = *VN_template.views[0].camera;
+        for (const float value : {camera.position.x, camera.position.y, camera.position.z, camera.fov})
+            text += " " + std::to_string(value);
+        FILE *out = fdopen(ends[1], "w");
+        fwrite(text.data(), 1, text.size(), out);
+        fclose(out);
+        _exit(0);
+    }
+    close(ends[1]);
+    std::string text;
+    char part[4096];
+    for (ssize_t count; (count = read(ends[0], part, sizeof part)) > 0;)
+        text.append(part, size_t(count));
+    close(ends[0]);
+    waitpid(process, nullptr, 0);
+    return text;
+}
+
+void runWith(int module, std::vector<Step> steps)
+{
+    play(std::move(steps));
+    VN_Event *event = nullptr;
+    try {
+        VN_moduleRun(module, &event);
+    } catch (const NoInput &) {
+    }
+}
+
+// Choosing the entry and holding its key have one effect on the model that is dragged over.
+TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
+{
+    // The menus show numbers of modes in place of their keys.
+    for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
+        snprintf(VN_getSupraKeyStruct()[mode].keyTexts[0], 40, "%d", mode);
+    vn_supraSetMenuShortcuts();
+
+    __VN_Grafport *view = &VN_template.views[0];
+    const VN_Irect &frame = view->viewport;
+    int x = frame.xmin, y = frame.ymin; // the lower left corner of the crate
+    VN_grafnodeInitProjection(view, VN_grafnodeGetByName(vn_currentGrafList(), "crate", VN_GRAF_MODEL), 0, 0,
+                              0);
+    while (x <= frame.xmax && VN_hitProj(view, x, y) < 0)
+        y < frame.ymax ? y += 4 : (y = frame.ymin, x += 4);
+    ASSERT_LE(x, frame.xmax);
+
+    int checked = 0;
+    for (const Command &command : commands) {
+        const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
+        const char *shown = menu ? menu->entries[command.entry].shortcut : nullptr;
+        const int mode = shown ? atoi(shown) : 0;
+        if (!mode || mode == VN_KEYMODE_INTERACTIVE_UPDATE) // which lasts only as long as it is held
+            continue;
+        ++checked;
+        const int button = command.name.ends_with("Redo") ? RIGHTMOUSE : LEFTMOUSE;
+        const std::vector<Step> drag = {pointer(x, y), press(button), pointer(x + 30, y + 30),
+                                        pointer(x + 90, y + 90), release(button)};
+        const auto begin = [&] {
+            enter(command.module);
+            select({"crate"});
+            vn_historyBeginCommand("Delete"); // a step to undo, or to do again
+            VN_GrafList *list = vn_currentGrafList();
+            VN_graflistDeleteNode(list, VN_grafnodeGetByName(list, "wheel", VN_GRAF_MODEL), 1);
+            vn_historyEndCommand();
+            if (command.name.ends_with("Redo"))
+                VN_historyUndoRedo(0);
+        };
+        const std::string chosen = madeBy([&] {
+            begin();
+            vn_pushQE(VN_EVENT_MENU, command.menu, command.entry, 0, 0, nullptr);
+            runWith(command.module, drag);
+        });
+        const std::string held = madeBy([&] {
+            begin();
+            std::vector<Step> steps = {pointer(x, y)}; // keys may mean the view below it
+            for (int place = 0; place < 4; ++place)
+                if (const int key = VN_getSupraKey(mode, 0, place); key != -1)
+                    steps.push_back(press(key));
+            steps.insert(steps.end(), drag.begin(), drag.end());
+            runWith(command.module, steps);
+        });
+        EXPECT_TRUE(chosen == held && !held.empty()) << command.name << " in module " << command.module;
+    }
+    EXPECT_GT(checked, 15);
 }
 
 TEST_F(Walk, FindsNoBrokenPromise)

@@ -262,15 +262,17 @@ int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *ani
     return output.keep(!written);
 }
 
-void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *, VN_DbInfo *,
-                                  int chapter, __VN_Elem *elem)
+int VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *, VN_DbInfo *, int chapter,
+                                 __VN_Elem *elem)
 {
     ElementOutput output(path, "");
     const bool written = output.file() &&
                          VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, keyMagic) &&
                          writeHierarchy(output.file(), dict, chapter, valuesOf(dict, chapter, elem));
-    if (!output.file() || !output.keep(!written))
-        vn_printMessage(VN_SEVERITY_ERROR, "The structure keys %s could not be written.", path);
+    if (output.file() && output.keep(!written))
+        return 1;
+    vn_printMessage(VN_SEVERITY_ERROR, "The structure keys %s could not be written.", path);
+    return 0;
 }
 
 // --- names

@@ -65,8 +65,6 @@ static void writeNumbers(FILE *file, const char *section, const NumberKey (&keys
 
 // ---- Show flags ----
 
-enum { MENU_SHOW = 150, MENU_PREFERENCES = 160 };
-
 // In the order of VN_ShownPart
 static const NumberKey showFlags[] = {
     {"SHW_POINTS", &VN_shwPnt},         {"SHW_LINES", &VN_shwLin},         {"SHW_CENTER", &VN_shwCnt},
@@ -99,30 +97,24 @@ void vn_showFlagsWrite(FILE *file)
 
 static int32_t saveTogether, keepVersions; // the two save options while a section is read or written
 
-struct Preference {
-    const char *word;
-    int32_t *field;
-    int menuItem = -1; // its check mark in the preferences menu
-};
-
-static const Preference preferences[] = {
-    {"PREF_BUSY_CURSOR", &VN_busyCursor, 7},
-    {"PREF_CLASSICAL_SCALING", &VN_glbManip.scalingMethod, 5},
+static const NumberKey preferences[] = {
+    {"PREF_BUSY_CURSOR", &VN_busyCursor},
+    {"PREF_CLASSICAL_SCALING", &VN_glbManip.scalingMethod},
     {"PREF_UNIFORM_SCALING", &VN_glbManip.scaleMode},
     {"PREF_MODE", &VN_glbManip.inputKind},
-    {"PREF_HIERARCHY_COMPENSATION", &VN_hrchCpst, 0},
+    {"PREF_HIERARCHY_COMPENSATION", &VN_hrchCpst},
     {"PREF_ROTATION", &VN_glbManip.rotateMode},
     {"PREF_TRANSLATION", &VN_glbManip.translateMode},
     {"PREF_MANIPULATION", &VN_glbManip.target},
     {"PREF_MULTI_NODE", &VN_glbManip.multiNode},
-    {"PREF_HIERARCHY_MANIPULATION", &VN_glbManip.hierarchyManip, 1},
-    {"PREF_CONTINUOUS_ROTATION", &VN_glbManip.continuousRotation, 2},
-    {"PREF_MODELLING_RELATION", &VN_glbManip.modellingRelation, 11},
+    {"PREF_HIERARCHY_MANIPULATION", &VN_glbManip.hierarchyManip},
+    {"PREF_CONTINUOUS_ROTATION", &VN_glbManip.continuousRotation},
+    {"PREF_MODELLING_RELATION", &VN_glbManip.modellingRelation},
     {"PREF_IMAGE_LOCK", &VN_glbAnim.imageLock},
     {"PREF_HIGHLIGHT_KEY", &VN_glbAnim.highlightKey},
     {"PREF_CONFIRM_KEYEDIT", &VN_glbAnim.confirmKeyEdit},
-    {"PREF_RIGHT_HANDED_SURFACE", &VN_rightHand, 6},
-    {"PREF_ZOOM_ON_CURSOR", &VN_zoomONCursor, 8},
+    {"PREF_RIGHT_HANDED_SURFACE", &VN_rightHand},
+    {"PREF_ZOOM_ON_CURSOR", &VN_zoomONCursor},
     {"SAVE_MAT_TXT_NOT_SEPARATELY", &saveTogether},
     {"SAVE_NOT_RM_OLD_VERSIONS", &keepVersions},
     {"PREF_FCV_INTERP_TYPE", &VN_glbAnim.fcvInterp},
@@ -133,38 +125,26 @@ static const Preference preferences[] = {
     {"PREF_SHOW_CRITICAL_ZONE", &VN_shwCZone},
 };
 
-// What a new value brings with it besides the field and its check mark.
-static void applyPreference(const Preference &preference, int value)
+// What a new value brings with it besides the setting and its check mark.
+static void applyPreference(int32_t *setting, int value)
 {
     VN_Manipulation &manip = VN_glbManip;
-    const int32_t *field = preference.field;
+    if (setting == &VN_glbAnim.ikCnsType)
+        return vn_setChainConstraint(value);
+    if (setting == &manip.scalingMethod) {
+        value = value != 0;
+        if (!VN_standaloneRenderer && value != manip.scalingMethod)
+            manip.scalingChanged = 1;
+    }
+    vn_setMarked(setting, value);
 
-    if (field == &manip.scalingMethod && !VN_standaloneRenderer && (value != 0) != manip.scalingMethod)
-        manip.scalingChanged = 1;
-
-    if (preference.menuItem >= 0)
-        VN_setPrefFlag(MENU_PREFERENCES, preference.menuItem, value);
-    else
-        *preference.field = value;
-
-    if (field == &manip.rotateMode && value == VN_MANIP_REF) {
+    if (setting == &manip.rotateMode && value == VN_MANIP_REF) {
         manip.rotateMode = VN_MANIP_ADD;
-    } else if (field == &manip.translateMode) {
+    } else if (setting == &manip.translateMode) {
         // The modes that no longer exist became dragging, which has an input of its own.
         if (value == VN_MANIP_REF)
             manip.translateMode = VN_MANIP_DRG;
         manip.inputKind = manip.translateMode == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
-    } else if (field == &manip.multiNode) {
-        VN_setModuleFlag(4, 4, 7, value);
-    } else if (VN_standaloneRenderer) {
-        // The rest are check marks.
-    } else if (field == &VN_glbAnim.ikCnsType) {
-        VN_skeletonFlagSet(9, value);
-    } else if (field == &VN_shwDircns) {
-        VN_actorDirectionFlagSet(value);
-        VN_motionDirectionFlagSet(value);
-    } else if (field == &VN_shwCZone) {
-        VN_skeletonFlagSet(10, value);
     }
 }
 
@@ -172,17 +152,13 @@ void vn_preferencesRead(FILE *file)
 {
     saveTogether = keepVersions = 0;
     while (vn_inToken(file)) {
-        const Preference *found = nullptr;
-        for (const Preference &preference : preferences)
-            if (vn_isToken(preference.word))
-                found = &preference;
-
+        const NumberKey *found = currentKey(preferences);
         if (!found) {
             VN_elemdictSetSaveOptions(saveTogether, keepVersions);
             return;
         }
         if (vn_inSvalueNa(file))
-            applyPreference(*found, vn_svalue);
+            applyPreference(found->field, vn_svalue);
     }
 }
 
@@ -195,7 +171,7 @@ void vn_preferencesWrite(FILE *file)
 
     vn_outKeyword(file, "PREFERENCE");
     VN_setIndent(1);
-    for (const Preference &preference : preferences)
+    for (const NumberKey &preference : preferences)
         vn_outNumber(file, preference.word, *preference.field);
     VN_setIndent(-1);
 }
@@ -384,7 +360,7 @@ void vn_shadeSetupWrite(FILE *file)
 template <class Visit>
 static void forEachOfScene(Visit visit)
 {
-    for (const Preference &preference : preferences)
+    for (const NumberKey &preference : preferences)
         visit(*preference.field);
     for (const NumberKey &key : schematicKeys)
         visit(*key.field);

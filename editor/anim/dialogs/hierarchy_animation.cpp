@@ -39,6 +39,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/told.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/canvas/groups.h"
@@ -361,6 +362,8 @@ int VN_dialogSaveStructKey()
     if (!root)
         return 0;
     const std::string path = VN_dBWorkFnameExt;
-    VN_elemdictSaveHierStructKey(path.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter, root);
+    if (!VN_elemdictSaveHierStructKey(path.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter, root))
+        return 0;
+    vn_statusSaved(path.c_str());
     return 1;
 }

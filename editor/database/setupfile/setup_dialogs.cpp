@@ -21,7 +21,6 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -78,8 +77,10 @@ int VN_setupFileSave()
 
     if (path.empty())
         return 0;
-    if (VN_setupFileSavePath(path.c_str()))
+    if (VN_setupFileSavePath(path.c_str())) {
+        vn_statusSaved(path.c_str());
         return 1;
+    }
     vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
     return 0;
 }
@@ -109,11 +110,15 @@ char *VN_findFile(const char *directory, const char *name)
     return nullptr;
 }
 
-void VN_menuSetUp(VN_Event *event)
+// As the setup wants keys to be marked
+static void showKeys()
 {
-    if ((event->code == 0 && VN_setupFileLoad()) || (event->code == 1 && VN_setupFileSave())) {
-        // As the setup wants keys to be marked
-        VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
-        VN_refreshView(1, 1);
-    }
+    VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+    VN_refreshView(1, 1);
+}
+
+void vn_loadSetup()
+{
+    if (VN_setupFileLoad())
+        showKeys();
 }

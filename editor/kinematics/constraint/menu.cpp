@@ -1,6 +1,4 @@
-// The menu of the constraints, which the Motion and Actor modules share.
-
-#include <iterator>
+// The commands for constraints, which the Motion and Actor modules share.
 
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
@@ -20,80 +18,18 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-enum ConstraintEntry : int {
-    SHOW_DIRECTIONS = 5,
-    POSITION_LIMIT,
-    ROTATION_LIMIT,
-    RELAX = 16,
-    RELAX_SYMMETRY = 19,
-    SYMMETRY_SETUP
-};
-
-static constexpr int relations[] = {VN_REL_POSITION_CONSTRAINT,
-                                    VN_REL_ORIENTATION_CONSTRAINT,
-                                    VN_REL_DIRECTION_CONSTRAINT,
-                                    VN_REL_SCALING_CONSTRAINT,
-                                    VN_REL_BOUND_PLANE,
-                                    -1,
-                                    VN_REL_POSITION_LIMIT,
-                                    -1,
-                                    VN_REL_TANGENT_CONSTRAINT,
-                                    VN_REL_NORMAL_CONSTRAINT,
-                                    VN_REL_CLUSTER_CONSTRAINT,
-                                    VN_REL_CLUSTER_CENTRE,
-                                    VN_REL_CLUSTER_CENTRE_MATRIX,
-                                    VN_REL_TWO_POINT_CONSTRAINT,
-                                    VN_REL_THREE_POINT_CONSTRAINT,
-                                    VN_REL_UP_VECTOR_CONSTRAINT,
-                                    -1,
-                                    VN_REL_PIVOT_PLANE,
-                                    VN_REL_SYMMETRY_CONSTRAINT};
-
-static void toggleDirections()
+void vn_toggleDirections()
 {
-    const int on = !VN_shwDircns;
-    VN_actorDirectionFlagSet(on);
-    VN_motionDirectionFlagSet(on);
+    vn_setMarked(&VN_shwDircns, !VN_shwDircns);
     VN_sceneRefresh();
 }
 
-static void relaxSymmetry()
+void vn_relaxSymmetry()
 {
     if (VN_symmetryRelax())
         VN_sceneRefresh();
     else
         VN_displayStatusError("Select a model that has a symmetry first.");
-}
-
-int VN_constraintMenu(VN_Event *event, int *relation)
-{
-    const int entry = event->code;
-    switch (entry) {
-    case SHOW_DIRECTIONS:
-        toggleDirections();
-        return 0;
-    case ROTATION_LIMIT:
-        vn_rotationLimitDialog();
-        return 0;
-    case RELAX:
-        return VN_motionRelaxConstraint();
-    case RELAX_SYMMETRY:
-        relaxSymmetry();
-        return 0;
-    case SYMMETRY_SETUP:
-        VN_dialogSymmetrySetup(nullptr);
-        return 0;
-    case POSITION_LIMIT:
-        if (!vn_positionLimitDialog())
-            return 0;
-        break;
-    default:
-        break;
-    }
-    if (entry < 0 || entry >= int(std::size(relations)))
-        return 0;
-    *relation = relations[entry];
-    return 1;
 }
 
 // ---- The user shows to what
@@ -111,18 +47,10 @@ void vn_constrainBy(int relation)
     vn_tellConstrained();
 }
 
-void vn_constrain(VN_Event *event, int endsMode)
+void vn_limitPosition()
 {
-    const int entry = event->code;
-    int relation = 0;
-    if (!VN_constraintMenu(event, &relation)) {
-        if (endsMode && entry != ROTATION_LIMIT && entry != RELAX)
-            vn_enterMode(0);
-    } else if (entry == RELAX) {
-        vn_enterMode(VN_SHARED_RELAX);
-    } else {
-        vn_constrainBy(relation);
-    }
+    if (vn_positionLimitDialog())
+        vn_constrainBy(VN_REL_POSITION_LIMIT);
 }
 
 void vn_constraintClick(VN_Event *event)
@@ -140,6 +68,12 @@ void vn_constraintClick(VN_Event *event)
 }
 
 // ---- The user shows what is to let go of the selected objects
+
+void vn_relaxConstraints()
+{
+    if (VN_motionRelaxConstraint())
+        vn_enterMode(VN_SHARED_RELAX);
+}
 
 void VN_relaxConstraintByMouse(VN_Event *event)
 {

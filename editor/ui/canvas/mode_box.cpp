@@ -21,7 +21,7 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -222,9 +222,7 @@ static int pickReference()
 
 static void chooseTarget(int target)
 {
-    const auto isChosen = [](VN_ShownPart part) {
-        return VN_menuStateGet(VN_active, VN_SHOW_GROUP, VN_SHOW_MENU, part, 0) != 0;
-    };
+    const auto isChosen = [](VN_ShownPart part) { return vn_commandIsMarked(vn_showCommand(part)); };
     VN_glbManip.target = target;
 
     // What is to be transformed is shown, whatever the Show menu says.

@@ -273,8 +273,10 @@ VN_Event *VN_getMainEvent(int allowSwift)
 {
     VN_stopActivity();
     vn_statusWorkDone();
-    if (!VN_supraMode && !VN_standaloneRenderer)
+    if (!VN_supraMode && !VN_standaloneRenderer) {
         vn_dropTypedAhead();
+        vn_enterHeldMode();
+    }
     if (!pushed.empty()) {
         *VN_activeEvent = pushed.front();
         pushed.pop_front();

@@ -10,7 +10,7 @@
 #include <string.h>
 
 #include "editor/ui/canvas/groups.h"
-#include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "platform/gl/gl.h"
 
 using namespace gl;
@@ -168,20 +168,45 @@ void VN_defaultSupraKeys()
     vn_supraSetMenuShortcuts();
 }
 
-static long boundModes(const ModeTable &table)
+static bool isBound(const VN_SupraKey &mode)
 {
-    return std::count_if(table.begin(), table.end(),
-                         [](const VN_SupraKey &mode) { return mode.sequences[0].keys[0] != -1; });
+    return mode.sequences[0].keys[0] != -1;
+}
+
+static bool hasKeys(const VN_SupraKey &mode, const _VN_supraKeysequence &keys)
+{
+    return std::any_of(std::begin(mode.sequences), std::end(mode.sequences),
+                       [&](const _VN_supraKeysequence &own) { return vn_areSameKeys(own, keys); });
+}
+
+// Whether the user has given these keys to another mode. Some modes share them from the factory.
+static bool isTaken(const ModeTable &ofUser, const _VN_supraKeysequence &keys)
+{
+    for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode)
+        if (isBound(ofUser[mode]) && hasKeys(ofUser[mode], keys) && !hasKeys(factoryTable()[mode], keys))
+            return true;
+    return false;
 }
 
 int VN_ValidateSupraKeys()
 {
-    const bool complete = started && boundModes(modes) == boundModes(factoryTable());
-    if (!complete)
-        modes = factoryTable();
-    started = true;
+    if (!started)
+        VN_initSupraKeys();
+    const ModeTable ofUser = modes;
+    int isComplete = 1;
+    for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode) {
+        if (isBound(ofUser[mode]))
+            continue;
+        modes[mode] = factoryTable()[mode];
+        isComplete = 0;
+        for (int i = 0; i < VN_SEQUENCES_OF_MODE; ++i)
+            if (isTaken(ofUser, modes[mode].sequences[i])) {
+                modes[mode].sequences[i] = vn_noKeys;
+                *modes[mode].keyTexts[i] = 0;
+            }
+    }
     vn_supraSetMenuShortcuts();
-    return complete;
+    return isComplete;
 }
 
 VN_SupraKey *VN_getSupraKeyStruct()
@@ -233,32 +258,30 @@ void VN_SupraKeyEnable()
 
 void vn_supraSetMenuShortcuts()
 {
-    static const struct {
+    static constexpr struct {
         VN_TSupraMode mode;
-        int menuId, entry;
+        const char *command;
     } entries[] = {
-        {VN_KEYMODE_SELECT, 4, 0},
-        {VN_KEYMODE_DELETE, 40, 0},
-        {VN_KEYMODE_COPY, 30, 0},
-        {VN_KEYMODE_ZOOM, 125, 3},
-        {VN_KEYMODE_RECTANGULAR_ZOOM, 125, 2},
-        {VN_KEYMODE_TAG, 105, 0},
-        {VN_KEYMODE_MOVE, 80, 0},
-        {VN_KEYMODE_HISTORY, 1002, 0},
-        {VN_KEYMODE_HISTORY, 1002, 1},
-        {VN_KEYMODE_ORBIT, 125, 4},
-        {VN_KEYMODE_DOLLY, 125, 6},
-        {VN_KEYMODE_FRAMESELECTION, 125, 0},
-        {VN_KEYMODE_FRAME, 125, 1},
-        {VN_KEYMODE_POLYGON, 252, 4},
-        {VN_KEYMODE_POLYGON, 909, 0},
-        {VN_KEYMODE_LEARNMODE, 216, 2},
-        {VN_KEYMODE_INTERACTIVE_UPDATE, 160, 3},
-        {VN_KEYMODE_RAYCASTPOLYGON, 252, 5},
-        {VN_KEYMODE_RAYCASTPOLYGON, 909, 2},
+        {VN_KEYMODE_SELECT, "toggle selection"},
+        {VN_KEYMODE_DELETE, "delete selection"},
+        {VN_KEYMODE_COPY, "duplicate"},
+        {VN_KEYMODE_ZOOM, "zoom"},
+        {VN_KEYMODE_RECTANGULAR_ZOOM, "zoom into rectangle"},
+        {VN_KEYMODE_TAG, "tag rectangle"},
+        {VN_KEYMODE_MOVE, "move point"},
+        {VN_KEYMODE_HISTORY, "undo"},
+        {VN_KEYMODE_HISTORY, "redo"},
+        {VN_KEYMODE_ORBIT, "orbit"},
+        {VN_KEYMODE_DOLLY, "dolly"},
+        {VN_KEYMODE_FRAMESELECTION, "frame selection"},
+        {VN_KEYMODE_FRAME, "frame all"},
+        {VN_KEYMODE_POLYGON, "select polygons in rectangle"},
+        {VN_KEYMODE_LEARNMODE, "learn quick key"},
+        {VN_KEYMODE_INTERACTIVE_UPDATE, "update interactively"},
+        {VN_KEYMODE_RAYCASTPOLYGON, "select polygons"},
     };
     for (const auto &shown : entries)
-        vn_menuSetKbShortcut(shown.menuId, shown.entry, modes[shown.mode].keyTexts[0], 0);
+        vn_showCommandKeys(shown.command, modes[shown.mode].keyTexts[0]);
     VN_setKbShortcuts(nullptr, 0);
 }
 
@@ -372,6 +395,12 @@ int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4])
     return std::all_of(keys.keys, keys.keys + length, [held](int key) { return vn_hasKey(held, key); })
                ? length
                : 0;
+}
+
+bool vn_areSameKeys(const _VN_supraKeysequence &a, const _VN_supraKeysequence &b)
+{
+    const int length = vn_sequenceLength(a);
+    return length > 0 && vn_sequenceLength(b) == length && vn_lengthIfHeld(a, b.keys) == length;
 }
 
 bool vn_hasCtrlOrAlt(const int *keys)

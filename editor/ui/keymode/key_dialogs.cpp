@@ -10,7 +10,6 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/menu.h"
 #include "editor/ui/text_rows.h"
 
 enum : int { QUICK_KEYS = 1008, HELD_KEYS = 7180 };
@@ -92,7 +91,7 @@ void VN_supraDialog()
         for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode) {
             for (int sequence = 0; sequence < VN_SEQUENCES_OF_MODE; ++sequence) {
                 const char *keys = modes[mode].keyTexts[sequence];
-                if (!*keys)
+                if (!*keys && sequence > 0) // a mode without keys can get some
                     continue;
                 shown.push_back({mode, sequence});
                 texts.push_back(listRow(sequence == 0 ? modes[mode].description : "", keys));
@@ -125,8 +124,7 @@ static bool deleteQuickKey(int key, const std::string &description)
         return false;
 
     // What else acts like the entry shows its keys there again.
-    if (VN_getQuickType(key) == VN_EVENT_MENU)
-        vn_menuSetKbShortcut(VN_getQuickMenuId(key), VN_getQuickMenuSelection(key), "", 1);
+    vn_quickKeyShow(*vn_quickKey(key), "");
     vn_quickKeyDelete(key);
     vn_supraSetMenuShortcuts();
     return true;

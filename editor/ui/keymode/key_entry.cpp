@@ -73,15 +73,10 @@ static bool isFunctionKey(int item)
 
 // ---- Who has these keys already? ----
 
-static bool areSameKeys(const _VN_supraKeysequence &a, const _VN_supraKeysequence &b)
-{
-    return vn_sequenceLength(a) == vn_sequenceLength(b) && vn_lengthIfHeld(a, b.keys) == vn_sequenceLength(a);
-}
-
 static const char *quickKeyWith(const _VN_supraKeysequence &keys)
 {
     for (int key = vn_quickKeyCount() - 1; key >= 0; --key)
-        if (areSameKeys(vn_quickKey(key)->keys, keys))
+        if (vn_areSameKeys(vn_quickKey(key)->keys, keys))
             return vn_quickKey(key)->description;
     return nullptr;
 }
@@ -91,7 +86,7 @@ static const char *modeWith(const _VN_supraKeysequence &keys)
     const VN_SupraKey *modes = VN_getSupraKeyStruct();
     for (int mode = VN_KEYMODE_COLORBOX; modes && mode < VN_KEYMODE_COUNT; ++mode)
         for (const _VN_supraKeysequence &sequence : modes[mode].sequences)
-            if (areSameKeys(sequence, keys))
+            if (vn_areSameKeys(sequence, keys))
                 return modes[mode].description;
     return nullptr;
 }

@@ -11,6 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 #include "editor/database/scenefile.h"
 #include "editor/database/setupfile.h"
 
@@ -23,8 +24,10 @@ static void tellFailure(const std::string &path)
 
 static int write(const std::string &path)
 {
-    if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount()))
+    if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount())) {
+        vn_statusSaved(path.c_str());
         return 1;
+    }
     tellFailure(path);
     return 0;
 }

@@ -24,6 +24,8 @@ int vn_keysHeld(_VN_supraKeysequence keys); // 1 all of them are down; 1 for non
 // The length of a sequence whose keys are all among those held, else 0
 int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4]);
 bool vn_hasKey(const int *keys, int key);
+bool vn_areSameKeys(const _VN_supraKeysequence &a,
+                    const _VN_supraKeysequence &b); // in any order; not for none
 
 // Combinations with these belong to the mnemonics, unless something is bound to one
 bool vn_hasCtrlOrAlt(const int *keys);
@@ -34,6 +36,8 @@ int vn_quickKeyCount();
 VN_DirectKey *vn_quickKey(int key); // null for a wrong index; valid until one is added or deleted
 void vn_quickKeysClear();
 void vn_quickKeyDelete(int key);
+void vn_quickKeyShow(const VN_DirectKey &key,
+                     const char *text); // beside the entries that it chooses; "" no more
 
 void vn_learnDirectKey(); // the user does something, then chooses the keys that will repeat it
 

@@ -29,6 +29,7 @@
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
+#include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
@@ -478,6 +479,25 @@ void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
         VN_displayMessages(mode);
     if (const auto enter = modeOf(mode).enter)
         enter(mode);
+}
+
+// While it is on, clicks or the mouse mean something else. The others act as their keys go down
+static bool lasts(const Mode &row)
+{
+    return row.click.act || row.enter == vn_transformWhileHeld || row.enter == flipUpdate;
+}
+
+void vn_enterHeldMode()
+{
+    int held[VN_KEYS_OF_SEQUENCE], length = 0, quickLength = 0;
+    vn_getKeySequence(held);
+    const VN_TSupraMode mode = vn_findCurrentMode(0, held, &length);
+    const bool isQuickKey = vn_findDirectKey(0, held, &quickLength, 0) >= 0 && quickLength >= length;
+    if (isQuickKey || !lasts(modeOf(mode)))
+        return;
+    vn_dropTypedAhead(); // its press may have come just now
+    VN_supraMode = mode;
+    vn_enterSupraMode(mode);
 }
 
 void vn_leaveSupraMode(VN_TSupraMode mode)

@@ -14,6 +14,7 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/gl.h"
@@ -261,7 +262,9 @@ int VN_handleDirectKey(int key)
     if (record->type != VN_EVENT_LEARNED) {
         event->type = record->type;
         event->value = record->menuId;
-        event->code = record->menuSelection;
+        event->code = record->type == VN_EVENT_MENU
+                          ? vn_entryInModule(record->menuId, record->menuSelection, record->module, VN_active)
+                          : record->menuSelection;
         event->data = record->group;
         event->subCode = record->custom;
         return 1;
@@ -286,6 +289,12 @@ void VN_setKbShortcuts(VN_DirectKey *table, int count)
         count = vn_quickKeyCount();
     }
     for (int key = 0; key < count; ++key)
-        if (table[key].type == VN_EVENT_MENU)
-            vn_menuSetKbShortcut(table[key].menuId, table[key].menuSelection, table[key].keyText, 1);
+        vn_quickKeyShow(table[key], table[key].keyText);
+}
+
+void vn_quickKeyShow(const VN_DirectKey &key, const char *text)
+{
+    for (int module = 0; key.type == VN_EVENT_MENU && module < VN_MODULE_COUNT; ++module)
+        vn_menuSetKbShortcut(module, key.menuId,
+                             vn_entryInModule(key.menuId, key.menuSelection, key.module, module), text, 1);
 }

@@ -8,7 +8,7 @@
 #include "core/system/event.h"
 #include "editor/ui/keymode.h"
 
-// How far an entry reaches, in its order
+// How far an entry reaches, in the order of VN_ShownPart
 enum Reach {
     NOTHING,
     SELECTED, // objects alone
@@ -51,17 +51,8 @@ static void refresh(int reach)
     }
 }
 
-void VN_menuShow(VN_Event *event)
+void vn_toggleShown(VN_ShownPart part)
 {
-    const int entry = event->code;
-    if (entry < 0 || entry >= VN_SHOWN_PARTS)
-        return;
-    vn_showPart(VN_ShownPart(entry), !VN_getShowFlag(entry));
-    refresh(reaches[entry]);
-}
-
-void VN_initShowFlag(int module)
-{
-    for (int entry = 0; entry < VN_SHOWN_PARTS; ++entry)
-        VN_menuStateSet(module, VN_SHOW_GROUP, VN_SHOW_MENU, entry, 0, VN_getShowFlag(entry));
+    vn_showPart(part, !vn_isShown(part));
+    refresh(reaches[part]);
 }

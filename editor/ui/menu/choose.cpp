@@ -4,7 +4,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
-#include "core/database/shown_parts.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -23,6 +22,7 @@
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
+#include "editor/ui/module/client.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -30,7 +30,7 @@
 using namespace gl;
 
 // Menus whose toggles act at once, while the menu stays open
-enum : int { CHANNEL_MENU = 6512, TAKE_MENU = 6519 }; // VN_SHOW_MENU is one, too
+enum : int { SHOW_MENU = 150, CHANNEL_MENU = 6512, TAKE_MENU = 6519 };
 
 namespace
 {
@@ -182,11 +182,7 @@ static void toggleAtOnce(__VN_Menu *menu, int entry)
     vn_popupMoveWindow(menu, 1);
     winset(VN_sysid);
     drawmode(NORMALDRAW);
-    if (menu->id == VN_SHOW_MENU) {
-        VN_Event choice = {VN_EVENT_MENU, menu->id, entry, 0, 0, nullptr, 0, 0};
-        VN_menuShow(&choice);
-    } else
-        VN_channelMenuSet(menu->id, entry);
+    vn_clientToggle(menu->id, entry);
     vn_popupMoveWindow(menu, 0);
     vn_popupSetTarget(menu);
     vn_popupDraw(menu);
@@ -204,7 +200,7 @@ static void choose(Selection &s)
 
     s.menu->current = s.row;
     VN_log(VN_LOGTYPE_USER, "[%d] %s", s.row, entry.label);
-    const bool atOnce = s.menu->id == VN_SHOW_MENU || s.menu->id == CHANNEL_MENU || s.menu->id == TAKE_MENU;
+    const bool atOnce = s.menu->id == SHOW_MENU || s.menu->id == CHANNEL_MENU || s.menu->id == TAKE_MENU;
     if (entry.kind == VN_MENU_TOGGLE && atOnce && !vn_learnMode())
         return toggleAtOnce(s.menu, s.row);
     setChoice(s.event, choiceType(entry), s.menu, s.row);

@@ -1,9 +1,10 @@
 #include "editor/ui/menu/commands.h"
 
-#include <string_view>
+#include <string.h>
 
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
+#include "editor/ui/menu.h"
 
 static const char *commandAt(int module, int group, int menu, int entry)
 {
@@ -25,10 +26,49 @@ const char *vn_commandOfButton(int module, int group)
     return commandAt(module, group, 0, 0);
 }
 
+// Calls act(place) for each entry of a module that does this.
+template <class Act>
+static void forEntries(int module, const char *command, const Act &act)
+{
+    for (const VN_CommandPlace &place : vn_commandPlaces[module])
+        if (place.menu && strcmp(place.command, command) == 0)
+            act(place);
+}
+
+int vn_entryInModule(int menu, int entry, int from, int to)
+{
+    const char *command = vn_commandOfEntry(from, menu, entry), *there = vn_commandOfEntry(to, menu, entry);
+    if (!command || from == to || (there && strcmp(there, command) == 0))
+        return entry;
+    int found = -1;
+    forEntries(to, command, [&](const VN_CommandPlace &place) {
+        if (place.menu == menu)
+            found = place.entry;
+    });
+    return found;
+}
+
 void vn_markCommand(const char *command, int on)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
-        for (const VN_CommandPlace &place : vn_commandPlaces[module])
-            if (place.menu && std::string_view(place.command) == command)
-                VN_menuStateSet(module, place.group, place.menu, place.entry, 0, on);
+        forEntries(module, command, [=](const VN_CommandPlace &place) {
+            VN_menuStateSet(module, place.group, place.menu, place.entry, 0, on);
+        });
+}
+
+bool vn_commandIsMarked(const char *command)
+{
+    bool isMarked = false;
+    forEntries(VN_active, command, [&](const VN_CommandPlace &place) {
+        isMarked |= VN_menuStateGet(VN_active, place.group, place.menu, place.entry, 0) != 0;
+    });
+    return isMarked;
+}
+
+void vn_showCommandKeys(const char *command, const char *keys)
+{
+    for (int module = 0; module < VN_MODULE_COUNT; ++module)
+        forEntries(module, command, [=](const VN_CommandPlace &place) {
+            vn_menuSetKbShortcut(module, place.menu, place.entry, keys, 0);
+        });
 }

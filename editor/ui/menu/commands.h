@@ -18,5 +18,12 @@ extern const std::span<const VN_CommandPlace> vn_commandPlaces[]; // by module
 const char *vn_commandOfEntry(int module, int menu, int entry);
 const char *vn_commandOfButton(int module, int group);
 
-// Sets the check marks of all entries that do this, in every module.
-void vn_markCommand(const char *command, int on);
+// Where module `to` has in the same menu what this entry does in module `from`: some entries aren't in all of them. -1:
+// nowhere
+int vn_entryInModule(int menu, int entry, int from, int to);
+
+// Their check marks are set by vn_markCommand (core/editor_calls.h).
+bool vn_commandIsMarked(const char *command); // in the running module
+
+// Shows the keys of a held-key mode beside all entries that do this
+void vn_showCommandKeys(const char *command, const char *keys);

@@ -133,18 +133,16 @@ static std::string shownKeys(const char *keys)
     return text;
 }
 
-void vn_menuSetKbShortcut(int menuId, int entry, const char *keys, int custom)
+void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom)
 {
-    const std::string text = shownKeys(keys);
-    for (int module = 0; module < MODULES; ++module) {
-        __VN_Menu *menu = vn_menuFindMenu(module, menuId);
-        if (!menu || entry < 0 || entry >= menu->count - 1)
-            continue;
+    __VN_Menu *menu = vn_menuFindMenu(module, menuId);
+    if (!menu || entry < 0 || entry >= menu->count - 1)
+        return;
 
-        VN_MenuEntry &shown = menu->entries[entry];
-        free(shown.shortcut);
-        shown.shortcut = text.empty() ? nullptr : stringCopy(text.c_str());
-        shown.shortcutCustom = custom;
-        vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
-    }
+    const std::string text = shownKeys(keys);
+    VN_MenuEntry &shown = menu->entries[entry];
+    free(shown.shortcut);
+    shown.shortcut = text.empty() ? nullptr : stringCopy(text.c_str());
+    shown.shortcutCustom = custom;
+    vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
 }

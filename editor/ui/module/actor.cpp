@@ -247,18 +247,16 @@ static void flattenEffectors(VN_Event **)
     setMode(0);
 }
 
-enum SkeletonFlag : int { CONSTRAINT_OF_CHAINS = 9, CRITICAL_ZONES = 10 }; // for VN_skeletonFlagSet
-
 // Of new chains; chosen once more, none
 template <VN_IKCnsType Type>
 static void chainConstraint(VN_Event **)
 {
-    VN_skeletonFlagSet(CONSTRAINT_OF_CHAINS, VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type);
+    vn_setChainConstraint(VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type);
 }
 
 static void toggleZones(VN_Event **)
 {
-    VN_skeletonFlagSet(CRITICAL_ZONES, VN_shwCZone <= 0);
+    vn_setMarked(&VN_shwCZone, VN_shwCZone <= 0);
     VN_refreshAll(1);
 }
 
@@ -282,8 +280,19 @@ static void toggleAssignment(VN_Event **)
     VN_refreshSelected(1);
 }
 
+// Beside those that wait for a pick
+template <auto Function, auto... Arguments>
+static void endingMode(VN_Event **event)
+{
+    setMode(0);
+    vn_call<Function, Arguments...>(event);
+}
+
 static constexpr VN_ModuleCommand commands[] = {
-    {"constrain", vn_call<vn_constrain, 1>},
+    {"show directions", endingMode<vn_toggleDirections>},
+    {"limit position", endingMode<vn_limitPosition>},
+    {"relax symmetry", endingMode<vn_relaxSymmetry>},
+    {"symmetry setup", endingMode<VN_dialogSymmetrySetup, nullptr>},
 
     {"chain properties", physics<CHAIN_PROPERTIES>},
     {"matter properties", physics<MATTER_PROPERTIES>},
@@ -316,7 +325,6 @@ static constexpr VN_ModuleCommand commands[] = {
     {"constrain effector rotation", flattenEffectors},
     {"convert chain", vn_call<vn_convert2D3DChain>},
     {"constrain preferred axis", vn_call<vn_constrainBy, VN_REL_PREFERRED_AXIS>},
-    {"constrain up vector", vn_call<vn_constrainBy, VN_REL_UP_VECTOR_CONSTRAINT>},
     {"give new chains preferred axis", chainConstraint<VN_IKCNS_PREFERRED_AXIS>},
     {"give new chains up vector", chainConstraint<VN_IKCNS_UP_VECTOR>},
     {"show critical zones", toggleZones},
@@ -355,9 +363,6 @@ static void mark()
 {
     vn_markCommand("show envelopes fast", VN_fastIntenv);
     vn_markCommand("show assignment", VN_shwAss);
-    VN_skeletonFlagSet(CRITICAL_ZONES, VN_shwCZone);
-    VN_skeletonFlagSet(CONSTRAINT_OF_CHAINS, VN_glbAnim.ikCnsType);
-    VN_actorDirectionFlagSet(VN_shwDircns);
 }
 
 const VN_ModuleClient vn_actorModule = {VN_MODULE_ACTOR, commands,        modes,

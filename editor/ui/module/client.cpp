@@ -233,6 +233,16 @@ static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
     VN_controlOff(nullptr, 1);
 }
 
+void vn_clientToggle(int menuId, int entry)
+{
+    const VN_ModuleCommand *command =
+        running ? findCommand(*running, vn_commandOfEntry(running->module, menuId, entry)) : nullptr;
+    if (!command || !command->run)
+        return;
+    VN_Event event = {VN_EVENT_MENU, menuId, entry, 0, 0, nullptr, 0, 0}, *choice = &event;
+    command->run(&choice);
+}
+
 static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
 {
     const int id = (*event)->value, control = (*event)->code;
@@ -324,8 +334,7 @@ static void enter(const VN_ModuleClient &client)
     greyMissing(client);
     if (sharesCommands(client)) {
         vn_showSelectionButtons();
-        VN_initShowFlag(client.module);
-        vn_markPreferences();
+        vn_markSettings();
     }
     if (client.mark)
         client.mark();

@@ -80,6 +80,8 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
 void vn_enterMode(int mode); // of the running module
 void vn_endMode();           // called by a click: it was the last of its mode
 void vn_clientShowMode(const VN_ModuleClient &client);
+void vn_clientToggle(int menuId,
+                     int entry); // while the menu stays open: the running module does what it says
 
 extern const VN_ModuleClient vn_modelModule, vn_motionModule, vn_actorModule, vn_matterModule, vn_toolsModule;
 

@@ -395,13 +395,16 @@ static constexpr VN_ModuleCommand commands[] = {
     {"box all by new bounds", vn_call<vn_boxAllWithNewBounds, 1>},
     {"unbox all models", vn_call<vn_boxAllWithNewBounds, 0>},
 
-    // Plots, constraints, effects, expressions
+    // Plots, constraints beside those of all modules, effects, expressions
     {"plot trajectory", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRAJECTORY>},
     {"plot translation", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRANSLATION>},
     {"plot rotation", plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>},
     {"plot shapes", plot<VN_scenePlotShapeFromAnim>},
     {"plot velocity and acceleration", plot<VN_scenePlotKinStateFromAnim>},
-    {"constrain", vn_call<vn_constrain, 0>},
+    {"show directions", vn_call<vn_toggleDirections>},
+    {"limit position", vn_call<vn_limitPosition>},
+    {"relax symmetry", vn_call<vn_relaxSymmetry>},
+    {"symmetry setup", vn_call<VN_dialogSymmetrySetup, nullptr>},
     {"animate particles", vn_call<VN_particleAnimation>},
     {"create waves", vn_call<VN_waveCreateItem>},
     {"edit waves", vn_call<VN_waveEditItem>},
@@ -511,7 +514,6 @@ static void markAll()
     vn_markCommand("show f-curve groups", VN_showFcvGrps);
     vn_markCommand("update selection", VN_updateSelection);
     vn_markCommand("update all", !VN_updateSelection);
-    VN_motionDirectionFlagSet(VN_shwDircns);
     markInterpolation();
     const VN_GrafList *list = vn_currentGrafList();
     if (list && VN_scngl && list->multiSelect != VN_scngl->multiSelect)

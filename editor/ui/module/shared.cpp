@@ -1,9 +1,11 @@
 // What the modules share that work on the scene.
 
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
@@ -23,11 +25,13 @@
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/info_dialog.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/matter/camera.h"
 #include "editor/matter/light.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/history_dialog.h"
+#include "editor/model/instance_edit.h"
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
@@ -223,6 +227,12 @@ static void editCamera(VN_Event **)
     VN_setCamera(VN_procData->camera);
 }
 
+template <int32_t VN_Manipulation::*Setting>
+static void toggle(VN_Event **)
+{
+    vn_togglePreference(&(VN_glbManip.*Setting));
+}
+
 static constexpr VN_ModuleCommand commands[] = {
     // Select
     {"toggle selection", VN_SHARED_TOGGLE},
@@ -276,11 +286,20 @@ static constexpr VN_ModuleCommand commands[] = {
     {"save waves", saveOf<VN_CHAP_WAVES>},
 
     // Duplicate, delete, undo
-    {"duplicate", vn_call<VN_menuDuplicate>},
+    {"duplicate", vn_call<vn_duplicate>, VN_refreshAllControls},
+    {"duplicate repeatedly", vn_call<vn_duplicateRepeatedly, 0>, VN_refreshAllControls},
+    {"duplicate from animation", vn_call<vn_duplicateFromAnimation, 0>, VN_refreshAllControls},
+    {"instantiate", vn_call<vn_duplicateSelection, 0, 1>, VN_refreshAllControls},
+    {"instantiate repeatedly", vn_call<vn_duplicateRepeatedly, 1>, VN_refreshAllControls},
+    {"instantiate from animation", vn_call<vn_duplicateFromAnimation, 1>, VN_refreshAllControls},
+    {"expand instances", vn_call<VN_expandInstance, 0>, VN_refreshAllControls},
+    {"expand all instances", vn_call<VN_expandInstance, 1>, VN_refreshAllControls},
+    {"swap master", vn_call<VN_swapMaster>, VN_refreshAllControls},
+    {"duplication options", vn_call<vn_dialogDuplicationOptions>},
     {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
-    {"undo", vn_call<vn_historyUndoCommand>},
-    {"redo", vn_call<vn_historyRedoCommand>},
+    {"undo", vn_call<vn_historyUndoCommand>, vn_showSelectionButtons},
+    {"redo", vn_call<vn_historyRedoCommand>, vn_showSelectionButtons},
     {"clear history", vn_call<clearHistory>},
     {"history setup", vn_call<VN_historySetup>},
 
@@ -317,7 +336,25 @@ static constexpr VN_ModuleCommand commands[] = {
     {"properties", vn_call<VN_dialPropDoModal>},
 
     // Show
-    {"show", vn_call<VN_menuShow>},
+    {"show points", vn_call<vn_toggleShown, VN_SHOWN_POINTS>},
+    {"show lines", vn_call<vn_toggleShown, VN_SHOWN_LINES>},
+    {"show centres", vn_call<vn_toggleShown, VN_SHOWN_CENTRES>},
+    {"show nulls", vn_call<vn_toggleShown, VN_SHOWN_NULLS>},
+    {"show normals", vn_call<vn_toggleShown, VN_SHOWN_NORMALS>},
+    {"show tags", vn_call<vn_toggleShown, VN_SHOWN_TAGS>},
+    {"show links", vn_call<vn_toggleShown, VN_SHOWN_LINKS>},
+    {"show cones", vn_call<vn_toggleShown, VN_SHOWN_CONES>},
+    {"show lattices", vn_call<vn_toggleShown, VN_SHOWN_LATTICES>},
+    {"show polygons", vn_call<vn_toggleShown, VN_SHOWN_POLYGONS>},
+    {"show edges", vn_call<vn_toggleShown, VN_SHOWN_EDGES>},
+    {"show surfaces", vn_call<vn_toggleShown, VN_SHOWN_SURFACES>},
+    {"show skeletons", vn_call<vn_toggleShown, VN_SHOWN_SKELETONS>},
+    {"show control icons", vn_call<vn_toggleShown, VN_SHOWN_CONTROLS>},
+    {"show modified areas", vn_call<vn_toggleShown, VN_SHOWN_MODIFIED_AREAS>},
+    {"show unselected points", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_POINTS>},
+    {"show unselected lines", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_LINES>},
+    {"show unselected tags", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_TAGS>},
+    {"show unselected cones", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_CONES>},
     {"toggle boxes", vn_call<VN_toggleBoundGlSelected>, refreshSelected},
     {"box all", vn_call<VN_boundGlAll>, refresh},
     {"unbox all", vn_call<VN_unboundGlAll>, refresh},
@@ -332,11 +369,44 @@ static constexpr VN_ModuleCommand commands[] = {
     {"ghost hidden", vn_call<VN_graflistGhostHidden>, refresh},
 
     // Preferences
-    {"set preference", vn_call<VN_menuPreference>},
-    {"load or save setup", vn_call<VN_menuSetUp>},
+    {"compensate in hierarchies", vn_call<vn_togglePreference, &VN_hrchCpst>},
+    {"transform hierarchies", toggle<&VN_Manipulation::hierarchyManip>},
+    {"rotate continuously", toggle<&VN_Manipulation::continuousRotation>},
+    {"update interactively", toggle<&VN_Manipulation::interactiveUpdate>},
+    {"scale classically", toggle<&VN_Manipulation::scalingMethod>},
+    {"keep modelling relations", toggle<&VN_Manipulation::modellingRelation>},
+    {"make surfaces right-handed", vn_call<vn_togglePreference, &VN_rightHand>},
+    {"show busy cursor", vn_call<vn_togglePreference, &VN_busyCursor>},
+    {"zoom on cursor", vn_call<vn_togglePreference, &VN_zoomONCursor>},
+    {"increments", vn_call<VN_dialogIncrementPref>},
+    {"mouse settings", vn_call<vn_dialogMouseWarp>},
+    {"interface colours", vn_call<vn_dialogBackgroundColor>},
+    {"animation settings", vn_call<vn_editAnimationPreferences>},
+    {"auto-save settings", vn_call<VN_dialogAutoSave>},
+    {"load setup", vn_call<vn_loadSetup>},
+    {"save setup", vn_call<VN_setupFileSave>},
     {"load user keys", vn_call<VN_userSetupFileLoadSave, 0>},
     {"save user keys", vn_call<VN_userSetupFileLoadSave, 1>},
     {"learn quick key", vn_call<VN_userSetupFileLoadSave, 2>},
+
+    // Constraints, in Motion and Actor
+    {"constrain position", vn_call<vn_constrainBy, VN_REL_POSITION_CONSTRAINT>},
+    {"constrain orientation", vn_call<vn_constrainBy, VN_REL_ORIENTATION_CONSTRAINT>},
+    {"constrain direction", vn_call<vn_constrainBy, VN_REL_DIRECTION_CONSTRAINT>},
+    {"constrain scaling", vn_call<vn_constrainBy, VN_REL_SCALING_CONSTRAINT>},
+    {"bind to plane", vn_call<vn_constrainBy, VN_REL_BOUND_PLANE>},
+    {"constrain to tangent", vn_call<vn_constrainBy, VN_REL_TANGENT_CONSTRAINT>},
+    {"constrain to normal", vn_call<vn_constrainBy, VN_REL_NORMAL_CONSTRAINT>},
+    {"constrain to cluster", vn_call<vn_constrainBy, VN_REL_CLUSTER_CONSTRAINT>},
+    {"constrain cluster centre", vn_call<vn_constrainBy, VN_REL_CLUSTER_CENTRE>},
+    {"constrain cluster centre with matrix", vn_call<vn_constrainBy, VN_REL_CLUSTER_CENTRE_MATRIX>},
+    {"constrain to two points", vn_call<vn_constrainBy, VN_REL_TWO_POINT_CONSTRAINT>},
+    {"constrain to three points", vn_call<vn_constrainBy, VN_REL_THREE_POINT_CONSTRAINT>},
+    {"constrain up vector", vn_call<vn_constrainBy, VN_REL_UP_VECTOR_CONSTRAINT>},
+    {"constrain to pivot plane", vn_call<vn_constrainBy, VN_REL_PIVOT_PLANE>},
+    {"constrain by symmetry", vn_call<vn_constrainBy, VN_REL_SYMMETRY_CONSTRAINT>},
+    {"limit rotation", vn_call<vn_rotationLimitDialog>},
+    {"relax constraints", vn_call<vn_relaxConstraints>},
 
     // Lights
     {"create light", vn_call<VN_createLightDialog>},

@@ -22,10 +22,11 @@
 #include "core/system/errors.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 #include "draw/view_projection.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_lists.h"
 #include "editor/view/postscript.h"
-#include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/view.h"
 
 static struct {
@@ -132,7 +133,10 @@ static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
     draw();
     vn_softgexit();
     const bool whole = !ferror(page);
-    return fclose(page) == 0 && whole;
+    if (fclose(page) == 0 && whole)
+        return 1;
+    vn_printMessage(VN_SEVERITY_ERROR, "%s can't be written", path);
+    return 0;
 }
 
 int VN_postscriptRefresh(__VN_Grafport *view, const char *path)
@@ -221,8 +225,8 @@ void VN_postscriptDump()
 {
     __VN_Grafport *view = chosenView();
     const std::string path = view ? choosePath() : "";
-    if (!path.empty())
-        VN_postscriptRefresh(view, path.c_str());
+    if (!path.empty() && VN_postscriptRefresh(view, path.c_str()))
+        vn_statusSaved(path.c_str());
 }
 
 void VN_packageDump()
@@ -232,8 +236,8 @@ void VN_packageDump()
         return VN_systemNotice("Works only with orthogonal view.",
                                "A click on the title of a view chooses it.", "");
     const std::string path = view ? choosePath() : "";
-    if (!path.empty())
-        writePage(view, path.c_str(), [=] { writeFaces(view); });
+    if (!path.empty() && writePage(view, path.c_str(), [=] { writeFaces(view); }))
+        vn_statusSaved(path.c_str());
 }
 
 void VN_setPostscript()

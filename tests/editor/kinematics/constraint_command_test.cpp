@@ -9,6 +9,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/motion/constrain.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -93,6 +94,9 @@ TEST_F(ConstraintCommands, SelectedObjectsLetGoOfTheOneThatIsClicked)
     EXPECT_EQ("111 c1, 114 d1", constraints("b")) << "it isn't selected";
     EXPECT_EQ(0, VN_motionRelaxConstraint());
     EXPECT_EQ("", constraints("a"));
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(0, VN_motionRelaxConstraint());
+    EXPECT_EQ("Nothing that is selected has a constraint.\n", testing::internal::GetCapturedStderr());
 }
 
 TEST_F(ConstraintCommands, PointsArePickedOneByOne)
@@ -113,15 +117,11 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
 TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 {
     select(model("a"));
-    VN_Event event = {};
-    int relation = 0;
     PresentUser user;
-    enum : int { POSITION_LIMIT = 6, ROTATION_LIMIT };
 
     // A box about the world's origin: X ends at 5
-    event.code = POSITION_LIMIT;
     user.dialogs = {{{29}, {16}, DialogUser::typed(8, "5"), {1}}};
-    EXPECT_EQ(0, VN_constraintMenu(&event, &relation));
+    EXPECT_EQ(0, vn_positionLimitDialog());
     const VN_ARelation *limit =
         VN_elemdictGetRelation(dict, elemOf(model("a")), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
@@ -133,13 +133,11 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     select(model("a"), false);
     select(model("b"));
     user.dialogs = {{{31}, DialogUser::typed(5, "3"), {1}}};
-    EXPECT_EQ(1, VN_constraintMenu(&event, &relation));
-    EXPECT_EQ(VN_REL_POSITION_LIMIT, relation);
+    EXPECT_EQ(1, vn_positionLimitDialog());
 
     // Limits that cross are exchanged.
-    event.code = ROTATION_LIMIT;
     user.dialogs = {{{14}, {15}, DialogUser::typed(6, "90"), DialogUser::typed(7, "-90"), {1}}};
-    EXPECT_EQ(0, VN_constraintMenu(&event, &relation));
+    vn_rotationLimitDialog();
     limit =
         VN_elemdictGetRelation(dict, elemOf(model("b")), VN_REL_ROTATION_LIMIT, chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
@@ -148,18 +146,11 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     EXPECT_FLOAT_EQ(90, turn.maxLimit[0]);
 }
 
-TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGoByTheMenu)
+TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
 {
-    enum : int { PIVOT_PLANE = 17, SYMMETRY, RELAX_SYMMETRY, SYMMETRY_SETUP };
-    VN_Event event = {};
-    int relation = 0;
-    const auto choose = [&](int entry) {
-        event.code = entry;
-        return VN_constraintMenu(&event, &relation);
-    };
     select(model("a"));
-    for (const auto &[entry, expected] : {std::pair{PIVOT_PLANE, "118 b1"}, {SYMMETRY, "150 b1, 118 b1"}}) {
-        ASSERT_EQ(1, choose(entry));
+    for (const auto &[relation, expected] :
+         {std::pair{VN_REL_PIVOT_PLANE, "118 b1"}, {VN_REL_SYMMETRY_CONSTRAINT, "150 b1, 118 b1"}}) {
         constrainTo("b", relation);
         EXPECT_EQ(expected, constraints("a"));
     }
@@ -169,10 +160,10 @@ TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGoByTheMenu)
     {
         PresentUser user;
         user.dialogs = {{{1}, {6}}};
-        EXPECT_EQ(0, choose(SYMMETRY_SETUP));
+        VN_dialogSymmetrySetup(nullptr);
     }
     EXPECT_EQ(VN_MIRROR_XY, data->plane);
-    EXPECT_EQ(0, choose(RELAX_SYMMETRY));
+    vn_relaxSymmetry();
     EXPECT_EQ("118 b1", constraints("a"));
     EXPECT_EQ(0, VN_motionRelaxConstraint());
     EXPECT_EQ("", constraints("a"));

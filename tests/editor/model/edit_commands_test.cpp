@@ -249,9 +249,7 @@ TEST_F(EditCommands, CopiesAreRepeated)
     using User = DialogUser;
     user.dialogs = {{User::typed(4, "3"), User::typed(18, "90"), User::typed(20, "1"), {1}}};
     select({model});
-    VN_Event event = {};
-    event.code = 1;
-    VN_menuDuplicate(&event);
+    vn_duplicateRepeatedly(0);
     user.end();
     __VN_Model *null = vn_grafnodeModel(list->first);
     ASSERT_EQ(VN_modelNbSubModels(null), 3);

@@ -91,15 +91,20 @@ TEST_F(KeyFile, BlocksAreReadByTheirRules)
     EXPECT_TRUE(mode.idKey == 9 && mode.side == 0); // the fifth sequence ended the block
 }
 
-// A file for another version of the system, or a damaged one, must not leave modes out of reach or do what no quick
-// key does.
-TEST_F(KeyFile, WhatDoesNotFitIsReplaced)
+// A file of another version of the system may know fewer modes. Two modes never share a key because of that.
+TEST_F(KeyFile, ModesThatItDoesNotNameKeepTheKeysOfTheFactory)
 {
     VN_initSupraKeys();
-    load("SUPRA_KEY_START MODE 'COPY' KEY_SEQUENCE 'AKEY'\n SUPRA_KEY_END\n"
-         "DIRECT_KEY_START TYPE 4 MENU_ID 7 DIRECT_KEY_END EOF");
+    load("SUPRA_KEY_START MODE 'COPY' KEY_SEQUENCE 'AKEY'\n SUPRA_KEY_END EOF");
+    EXPECT_EQ(gl::AKEY, VN_getSupraKey(VN_KEYMODE_COPY, 0, 0));
+    EXPECT_EQ(gl::ZKEY, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    EXPECT_EQ(gl::RIGHTARROWKEY, VN_getSupraKey(VN_KEYMODE_NEXTKEY, 0, 0)); // shared in the factory, too
+    EXPECT_EQ(-1, VN_getSupraKey(VN_KEYMODE_FRAME, 0, 0)) << "it was 'a', too";
+}
 
-    EXPECT_EQ(gl::DKEY, VN_getSupraKey(VN_KEYMODE_COPY, 0, 0));
+TEST_F(KeyFile, QuickKeysDoNothingElseThanWhatCanBeTaught)
+{
+    load("DIRECT_KEY_START TYPE 4 MENU_ID 7 DIRECT_KEY_END EOF");
     EXPECT_TRUE(VN_getQuickMenuId(0) == 7 && VN_getQuickType(0) == VN_EVENT_NONE);
 }
 

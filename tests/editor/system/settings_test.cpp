@@ -2,9 +2,9 @@
 #include <stdlib.h>
 
 #include "core/database/settings.h"
-#include "core/system/event.h"
+#include "core/database/shown_parts.h"
+#include "core/model/current_scene.h"
 #include "core/system/process.h"
-#include "editor/system/settings_dialogs.h"
 
 namespace
 {
@@ -45,45 +45,16 @@ TEST_F(Settings, DuplicationFlagsCanBeResetAlone)
     VN_duplicationInfoInit(1);
 }
 
-TEST_F(Settings, ACheckMarkChangesTheSettingBehindIt)
+// Each scene has a switch of its own for nulls, which the setting follows.
+TEST_F(Settings, PartsOfTheSceneAreShownByTheirNumbers)
 {
-    VN_setPrefFlag(160, 5, 7);
-    EXPECT_EQ(1, VN_glbManip.scalingMethod);
-    VN_setPrefFlag(160, 5, 0);
-    VN_setPrefFlag(160, 11, 1);
-    EXPECT_EQ(1, VN_glbManip.modellingRelation);
-    VN_setPrefFlag(160, 4, 1); // opens a dialog: nothing stands behind it
-    VN_manipulationInit();
-
-    VN_setShowFlag(150, 17, 1);
-    VN_setShowFlag(150, 18, 1);
-    VN_setShowFlag(150, 19, 1);
-    EXPECT_TRUE(VN_shwTagUns == 1 && VN_shwConUns == 1 && VN_shwTxt == 0);
-    VN_setShowFlag(150, 17, 0);
-    VN_setShowFlag(150, 18, 0);
-}
-
-TEST_F(Settings, AChoiceInThePreferencesMenuTogglesItsSetting)
-{
-    const struct {
-        int entry;
-        const int32_t &setting;
-    } entries[] = {{0, VN_hrchCpst},
-                   {1, VN_glbManip.hierarchyManip},
-                   {2, VN_glbManip.continuousRotation},
-                   {3, VN_glbManip.interactiveUpdate},
-                   {5, VN_glbManip.scalingMethod},
-                   {8, VN_zoomONCursor},
-                   {11, VN_glbManip.modellingRelation}};
-    for (const auto &entry : entries) {
-        const int32_t before = entry.setting;
-        VN_Event event = {};
-        event.code = entry.entry;
-        VN_menuPreference(&event);
-        EXPECT_EQ(!before, entry.setting) << entry.entry;
-        VN_menuPreference(&event);
-        EXPECT_EQ(before, entry.setting) << entry.entry;
-    }
+    vn_showPart(VN_SHOWN_UNSELECTED_CONES, 1);
+    vn_showPart(VN_SHOWN_NULLS, 0);
+    EXPECT_TRUE(VN_shwConUns == 1 && VN_shwNul == 0 && !vn_isShown(VN_SHOWN_NULLS));
+    if (const VN_GrafList *list = vn_currentGrafList())
+        EXPECT_EQ(0, list->nullDisplay);
+    vn_showPart(VN_SHOWN_UNSELECTED_CONES, 0);
+    vn_showPart(VN_SHOWN_NULLS, 1);
 }
 
 } // namespace

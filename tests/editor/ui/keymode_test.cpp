@@ -1,11 +1,12 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/keymode/keys.h"
@@ -155,8 +156,7 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
 {
     VN_menuTableInit();
     const int32_t tags = std::exchange(VN_shwTag, 0), areas = std::exchange(VN_shwAer, 1);
-    for (int module = 0; module < 4; ++module)
-        VN_initShowFlag(module);
+    vn_markSettings();
     const auto marks = [](int entry) {
         std::string all;
         for (int module = 0; module < 4; ++module)
@@ -165,16 +165,10 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
     };
     EXPECT_EQ("0000 1111", marks(5) + " " + marks(14));
 
-    VN_Event choice = {};
-    choice.type = VN_EVENT_MENU;
-    choice.value = 150;
-    choice.code = 5;
-    VN_menuShow(&choice);
+    vn_toggleShown(VN_SHOWN_TAGS);
     EXPECT_EQ("1 1111", std::to_string(VN_shwTag) + " " + marks(5));
-    VN_menuShow(&choice);
+    vn_toggleShown(VN_SHOWN_TAGS);
     EXPECT_EQ("0 0000", std::to_string(VN_shwTag) + " " + marks(5));
-    choice.code = 19; // opens a submenu
-    VN_menuShow(&choice);
 
     VN_shwTag = tags;
     VN_shwAer = areas;
@@ -254,6 +248,20 @@ TEST_F(HeldKeysTyped, ActAlsoWhenTheyAreOnlyTapped)
 {
     play({post(RKEY, 1), post(RKEY, 0), press(ESCKEY)});
     EXPECT_EQ(VN_KEYMODE_REFRESH_SCENE, VN_getEvent()->code);
+}
+
+// A menu, a dialog or a long command had the keyboard. What acts as it goes down has had its chance there: Return.
+TEST_F(HeldKeysTyped, CountWhoeverHasReadTheirPress)
+{
+    for (const auto &[key, mode] : {std::pair<int, int>{ZKEY, VN_KEYMODE_ZOOM}, {RETKEY, VN_KEYMODE_NIL}}) {
+        play({press(key), post(INPUTCHANGE, VN_sysid)});
+        while (qread(nullptr) != key) {
+        }
+        VN_getEvent();
+        EXPECT_EQ(mode, VN_supraMode);
+        vn_leaveSupraMode(VN_supraMode);
+        VN_supraMode = VN_KEYMODE_NIL;
+    }
 }
 
 TEST_F(HeldKeysTyped, LeaveNoHelpBehindAWarning)

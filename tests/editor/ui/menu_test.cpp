@@ -232,14 +232,14 @@ TEST_F(PanelMenus, AreMarkedByGroupMenuAndEntry)
 TEST_F(PanelMenus, ShowTheKeysThatChooseFromThem)
 {
     const int width = menu->entries[1].submenu->width;
-    vn_menuSetKbShortcut(151, 0, " leftctrl X", 1);
+    vn_menuSetKbShortcut(0, 151, 0, " leftctrl X", 1);
     const VN_MenuEntry &entry = menu->entries[1].submenu->entries[0];
     EXPECT_STREQ("LCtrlX", entry.shortcut);
     EXPECT_GT(menu->entries[1].submenu->width, width);
-    vn_menuSetKbShortcut(151, 0, "BackSpace", 0);
+    vn_menuSetKbShortcut(0, 151, 0, "BackSpace", 0);
     EXPECT_STREQ("<-", entry.shortcut);
-    vn_menuSetKbShortcut(151, -1, "A", 0);
-    vn_menuSetKbShortcut(151, 0, "  ", 0);
+    vn_menuSetKbShortcut(0, 151, -1, "A", 0);
+    vn_menuSetKbShortcut(0, 151, 0, "  ", 0);
     EXPECT_EQ(nullptr, entry.shortcut);
     EXPECT_EQ(width, menu->entries[1].submenu->width);
 }

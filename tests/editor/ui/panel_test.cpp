@@ -9,6 +9,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
+#include "core/database/shown_parts.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
@@ -20,9 +21,9 @@
 #include "core/model/view.h"
 #include "core/system/thread.h"
 #include "editor/anim/playback.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
@@ -222,22 +223,33 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
     for (size_t i = 0; i < 5; ++i)
         slots[i].canvas = modulePages()[i];
 
-    const struct {
-        int group, menu;
-        std::vector<int> entries;
-    } marks[] = {{240, 150, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18}},
-                 {510, 160, {0, 1, 2, 3, 5, 6, 7, 8, 11}},
-                 {4, 4, {7}}};
-    for (const auto &menu : marks)
-        for (const int entry : menu.entries)
+    for (int part = 0; part < VN_SHOWN_PARTS; ++part) {
+        const int was = vn_isShown(VN_ShownPart(part));
+        for (const int on : {int(!was), was}) {
+            vn_showPart(VN_ShownPart(part), on);
             for (int module = 0; module < 4; ++module) {
-                const int was = VN_menuStateGet(module, menu.group, menu.menu, entry, 0);
-                VN_setModuleFlag(menu.group, menu.menu, entry, !was);
-                EXPECT_EQ(!was, VN_menuStateGet(module, menu.group, menu.menu, entry, 0))
-                    << "module " << module << " menu " << menu.menu << " entry " << entry;
-                EXPECT_EQ(VN_MENU_TOGGLE, vn_menuFindMenu(module, menu.menu)->entries[entry].kind);
-                VN_setModuleFlag(menu.group, menu.menu, entry, was);
+                EXPECT_EQ(on, VN_menuStateGet(module, 240, 150, part, 0)) << module << " " << part;
+                EXPECT_EQ(VN_MENU_TOGGLE, vn_menuFindMenu(module, 150)->entries[part].kind);
             }
+        }
+    }
+    const struct {
+        int32_t *setting;
+        int group, menu, entry, first, last; // modules
+    } marks[] = {{&VN_hrchCpst, 510, 160, 0, 0, 3},
+                 {&VN_glbManip.scalingMethod, 510, 160, 5, 0, 3},
+                 {&VN_glbManip.multiNode, 4, 4, 7, 0, 3},
+                 {&VN_shwDircns, 723, 723, 5, 1, 2},
+                 {&VN_shwCZone, 6300, 6300, 10, 2, 2}};
+    for (const auto &mark : marks) {
+        const int was = *mark.setting;
+        for (const int on : {int(!was), was}) {
+            vn_setMarked(mark.setting, on);
+            for (int module = mark.first; module <= mark.last; ++module)
+                EXPECT_EQ(on, VN_menuStateGet(module, mark.group, mark.menu, mark.entry, 0))
+                    << module << " " << mark.menu << " " << mark.entry;
+        }
+    }
     VN_network = before;
 }
 

@@ -1,4 +1,4 @@
-// The menu of copies and instances, and what its commands ask for.
+// What the commands that copy ask for.
 
 #include <math.h>
 #include <stddef.h>
@@ -16,12 +16,10 @@
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -140,7 +138,7 @@ int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *s
     return 1;
 }
 
-static void duplicateFromAnimation(int instance)
+void vn_duplicateFromAnimation(int instance)
 {
     VN_DuplicSettings &by = VN_glbDuplic;
     if (VN_glbManip.target != VN_MANIP_OBJ)
@@ -252,50 +250,16 @@ void vn_dialogDuplicationOptions()
         by = former;
 }
 
-// ---- The menu ----
+// ---- Of what the mode box names ----
 
-void VN_menuDuplicate(VN_Event *event)
+void vn_duplicate()
 {
-    enum {
-        COPY,
-        REPEAT,
-        ANIMATE,
-        INSTANCE,
-        REPEAT_INSTANCE,
-        ANIMATE_INSTANCE,
-        EXPAND,
-        EXPAND_ALL,
-        SWAP,
-        OPTIONS
-    };
-    const int target = VN_glbManip.target, ofPolygons = target == VN_MANIP_POL;
-    switch (event->code) {
-    case COPY:
-        vn_duplicateSelection(ofPolygons || target == VN_MANIP_TAG, 0);
-        break;
-    case REPEAT:
-        vn_duplicateRepetitive(ofPolygons, "Repetitive Duplication", 0);
-        break;
-    case INSTANCE:
-        vn_duplicateSelection(0, 1);
-        break;
-    case REPEAT_INSTANCE:
-        vn_duplicateRepetitive(ofPolygons, "Repetitive Instantiation", 1);
-        break;
-    case ANIMATE:
-    case ANIMATE_INSTANCE:
-        duplicateFromAnimation(event->code == ANIMATE_INSTANCE);
-        break;
-    case EXPAND:
-    case EXPAND_ALL:
-        VN_expandInstance(event->code == EXPAND_ALL);
-        break;
-    case SWAP:
-        VN_swapMaster();
-        break;
-    case OPTIONS:
-        vn_dialogDuplicationOptions();
-        break;
-    }
-    VN_refreshAllControls();
+    const int target = VN_glbManip.target;
+    vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG, 0);
+}
+
+void vn_duplicateRepeatedly(int instance)
+{
+    vn_duplicateRepetitive(VN_glbManip.target == VN_MANIP_POL,
+                           instance ? "Repetitive Instantiation" : "Repetitive Duplication", instance);
 }
