@@ -23,10 +23,10 @@
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"
-#include "editor/view/shading_dialog.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "editor/view/settings.h"
+#include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
@@ -185,6 +185,7 @@ static bool enterGhost(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
+    gl::everypixel(gl::ALL_LINES);
     view->displayType = VN_DISPLAY_GHOST;
     view->ghost.ghActive = 1;
     VN_fastPlaySet(1);

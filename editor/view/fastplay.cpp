@@ -1,7 +1,7 @@
 // Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed from then on
 
-#include "core/editor_calls.h"
 #include "core/model/view/fastplay.h"
+#include "core/editor_calls.h"
 #include "editor/view/fastplay.h"
 
 #include <stdlib.h>
@@ -9,6 +9,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <vector>
@@ -26,6 +27,7 @@
 #include "draw/view_projection.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 int32_t VN_fastPlayBackActive = 0;
 
@@ -313,13 +315,18 @@ static void clearView(const __VN_Grafport *view, bool whole)
 
 static void drawRecord(const vn_fastPlayFrame &record)
 {
+    std::vector<std::array<float, 3>> points;
+    std::vector<int32_t> course;
     const int16_t *point = record.points;
     for (int line = 0; line <= record.lastLine; ++line) {
-        gl::bgnline();
-        for (int left = record.lines[line]; left >= 0; --left, point += 2)
-            gl::v2s(point);
-        gl::endline();
+        for (int left = record.lines[line]; left >= 0; --left, point += 2) {
+            course.push_back(int32_t(points.size()));
+            points.push_back({float(point[0]), float(point[1]), 0});
+        }
+        course.push_back(-1);
     }
+    if (!points.empty())
+        gl::drawlines({points[0].data(), points.size(), sizeof points[0]}, course.data(), course.size());
 }
 
 void vn_fastPlayDraw(__VN_Grafport *view, int frame)

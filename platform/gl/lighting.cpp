@@ -142,9 +142,14 @@ static inline void normalize(float v[3])
         v[i] *= inverse;
 }
 
+bool isLit(const Window &window)
+{
+    return window.rgbDrawn() && window.viewing && window.models.contains(window.model);
+}
+
 Lighting::Lighting(const Window &window)
-    : fog(window.fog), sphere{window.sphere[0], window.sphere[1]}, fogStart(window.fogStart),
-      fogEnd(window.fogEnd)
+    : on(isLit(window)), fog(window.fog), sphere{window.sphere[0], window.sphere[1]},
+      fogStart(window.fogStart), fogEnd(window.fogEnd)
 {
     if (!window.rgbDrawn() || !window.viewing)
         return;
@@ -161,14 +166,12 @@ Lighting::Lighting(const Window &window)
         for (float &value : row)
             value = determinant < 0 ? -value : value;
 
-    const auto model_ = window.models.find(window.model);
-    const auto material_ = window.materials.find(window.material);
-    on = model_ != window.models.end();
     if (!on)
         return;
+    const auto material_ = window.materials.find(window.material);
     static const auto plain = std::make_shared<const Material>();
     material = material_ == window.materials.end() ? plain : material_->second;
-    model = model_->second;
+    model = window.models.at(window.model);
     for (int i = 0; i < 3; i++)
         ambient[i] = model.ambient[i] * material->ambient[i];
 
@@ -307,7 +310,7 @@ Vertex VertexStage::operator()(const GivenVertex &given) const
     if (!rgb)
         return v;
 
-    if (lights(given.state))
+    if (lighting.on && given.state.lit)
         lighting.colour(place * view, given.state.normal, v.colour);
     else
         for (int c = 0; c < 4; c++)

@@ -6,6 +6,7 @@ namespace gl
 {
 
 void placeLight(Window &window, int slot); // by the present matrix
+bool isLit(const Window &window);          // vertices with normals take their colours from the lights
 
 // The lights, materials and matrices of a window at one moment, made ready for many vertices.
 class Lighting
@@ -45,7 +46,6 @@ class VertexStage
   public:
     explicit VertexStage(const Window &window);
     Vertex operator()(const GivenVertex &given) const;
-    bool lights(const VertexState &state) const { return rgb && lighting.on && state.lit; }
     Point place(float x, float y, float z) const { return Point{x, y, z, 1} * clip; } // in clip space
 
   private:

@@ -184,7 +184,7 @@ class Stroke
         : window(w), to(target(w, LINES)), frame(frameOf(w)), isPart(rows)
     {
         smooth = w.smoothLines && to.rgb;
-        if (to.grain > 1 && (to.depth || smooth)) { // a scene's
+        if (to.grain > 1 && (to.depth || smooth || w.fineLines)) { // a scene's
             grain = to.grain;
             to = fine(to);
             frame = fineFrame(w);

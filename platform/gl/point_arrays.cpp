@@ -38,10 +38,16 @@ static void add(Window &window, PointDraw &&draw)
         drawWaiting(window);
 }
 
+// In one colour, which no light and no depth changes
+static bool isEven(const Window &window, bool hasNormals)
+{
+    return !(hasNormals && isLit(window)) && !(window.rgbDrawn() && window.depthCue);
+}
+
 static bool drawsPlainLines(const Window &window, const Target &to)
 {
-    return to.plain() && to.grain == 1 && !to.rgb && window.lineWidth <= 1 && !thread().watched &&
-           !thread().picking.buffer;
+    return to.plain() && to.grain == 1 && window.lineWidth <= 1 && !(to.rgb && window.smoothLines) &&
+           !thread().watched && !thread().picking.buffer;
 }
 
 static uint16_t dashesOf(const Window &window)
@@ -81,6 +87,7 @@ bool joinBatch(Window &window, const Shape &shape)
     const bool closes = shape.kind == CLOSED_LINE && given.size() > 2;
     // Where a dashed line closes, its last pixel is its first one.
     if (!drawsPlainLines(window, to) || (closes && dashes != SOLID_LINE) ||
+        !isEven(window, std::ranges::any_of(given, [](const GivenVertex &v) { return v.state.lit; })) ||
         !std::ranges::all_of(given, [=](const GivenVertex &v) { return v.state.colour == colour; }))
         return false;
 
@@ -135,16 +142,16 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
         if (thread().extent)
             return thread().extent->add(*window, points);
         Target to = target(*window, LINES);
-        if (drawsPlainLines(*window, to)) {
+        const bool inOneColour = isEven(*window, window->next.lit);
+        if (inOneColour && drawsPlainLines(*window, to)) {
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;
             draw.length = length;
             draw.dashes = dashesOf(*window);
             return add(*window, std::move(draw));
         }
-        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth),
-                   isEven = !VertexStage(*window).lights(window->next);
-        if (isLarge && isEven && !thread().watched && !thread().picking.buffer)
+        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth || window->fineLines);
+        if (isLarge && !(window->next.lit && isLit(*window)) && !thread().watched && !thread().picking.buffer)
             return drawStyled(*window, points, course, length);
     }
     drawOneByOne(points, course, length);

@@ -124,7 +124,8 @@ struct Window {
     bool hidden = false, border = true;
     bool onScreen = true; // else a canvas, or one without pixels
     bool pixels = true;
-    int detail = 1; // stored pixels along the side of one of the normal planes (detail.h)
+    int detail = 1;         // stored pixels along the side of one of the normal planes (detail.h)
+    bool fineLines = false; // all lines use them
     std::string title;
     std::vector<int> children; // lowest first
 

@@ -369,12 +369,15 @@ int detail()
 }
 
 // What is drawn already stays, with larger pixels.
-void everypixel()
+void everypixel(FineLines lines)
 {
     noted(__func__);
     const Settled window;
     const int detail = screen().detail;
-    if (!window || window->detail == detail)
+    if (!window)
+        return;
+    window->fineLines = lines == ALL_LINES;
+    if (window->detail == detail)
         return;
 
     const int former = window->detail, width = window->width * detail;

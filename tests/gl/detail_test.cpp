@@ -1,5 +1,8 @@
 #include "platform/gl/detail.h"
 
+#include <array>
+
+#include "platform/gl/point_arrays.h"
 #include "platform/gl/screen_size.h"
 #include "tests/gl/screen.h"
 
@@ -95,6 +98,36 @@ TEST_F(Detail, FlatFiguresKeepTheirPixels)
     EXPECT_TRUE(expected.pixels == displayed().pixels);
     EXPECT_TRUE(coarse.pixels == image(0).pixels);
     EXPECT_EQ(0xff00ff00, value(3, 3));
+}
+
+static bool hasDoubledPixels(const Image &seen)
+{
+    for (int y = 0; y < seen.height; y++)
+        for (int x = 0; x < seen.width; x++)
+            if (seen.at(x, y) != seen.at(x / 2 * 2, y / 2 * 2))
+                return false;
+    return true;
+}
+
+// One by one or many at once: the course goes the same way until there are enough for all processors.
+TEST_F(Detail, LinesUseEveryPixelWhereAllAreToDoSo)
+{
+    const std::array<float, 3> ends[] = {{1, 2, 0}, {18, 9, 0}, {4, 17, 0}};
+    const auto draw = [&](FineLines lines, size_t length) {
+        openScreen(2);
+        everypixel(lines);
+        frontbuffer(1);
+        cpack(0xff00ffff);
+        std::vector<int32_t> course(length);
+        for (size_t i = 0; i < length; i++)
+            course[i] = int32_t(i % 3);
+        drawlines({ends[0].data(), 3, sizeof ends[0]}, course.data(), length);
+        return displayed();
+    };
+    EXPECT_TRUE(hasDoubledPixels(draw(DEEP_LINES, 4)));
+    const Image fine = draw(ALL_LINES, 4);
+    EXPECT_FALSE(hasDoubledPixels(fine));
+    EXPECT_TRUE(fine.pixels == draw(ALL_LINES, 20000).pixels);
 }
 
 TEST_F(Detail, PicturesAreWrittenInPixelsOfTheDisplay)
