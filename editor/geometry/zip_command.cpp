@@ -51,7 +51,7 @@ static void showRow(__VN_GrafNode *node, int point, int across)
         srf->pickDirection = across;
         srf->pickedRow = across ? point % srf->uDir.noPoints : point / srf->uDir.noPoints;
     }
-    VN_refreshSelected(1);
+    VN_refreshAll(1);
 }
 
 static void hideRow(const __VN_GrafNode *node)
@@ -72,6 +72,10 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
     if (!dialog)
         return false;
 
+    // Of others no points are drawn.
+    const VN_SelectState selected = node->selected;
+    if (selected == VN_SELECTED_NOT)
+        node->selected = VN_SELECTED_NODE;
     const auto choose = [&](int choice) {
         across = choice;
         VN_setStateItem(dialog, ROWS, !across);
@@ -86,6 +90,8 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
             choose(item - ROWS);
     VN_dialogClose(dialog);
     hideRow(node);
+    node->selected = selected;
+    VN_refreshAll(1);
     *flag = !across;
     return item == ACCEPT;
 }
@@ -238,8 +244,8 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
                                                     VN_POINTS_OF_SHOWN, 0, 0, matrix, event->x, event->y);
         const __VN_Model *model = picked.index >= 0 && picked.node ? vn_grafnodeModel(picked.node) : nullptr;
         if (!model || (model->type != VN_MODELTYPE_PATCH && model->type != VN_MODELTYPE_NURBS_SURFACE))
-            continue;
-        if (other && other->node == picked.node)
+            displayStatusWarning("Pick a control point of a patch or NURBS surface.");
+        else if (other && other->node == picked.node)
             VN_displayStatusError("You can't zip the same surface");
         else if (other && other->model()->type != model->type)
             VN_displayStatusError("You can't zip two surfaces of different type");
