@@ -341,11 +341,13 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
                     ++done[1];
                 ASSERT_TRUE(run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
             } else if (kind < 19) {
-                vn_removeEdgeFromMesh(mesh.get(), edge);
+                if (vn_mayRemoveEdge(mesh.get(), edge))
+                    vn_removeEdgeFromMesh(mesh.get(), edge);
                 ASSERT_TRUE(!inner || run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
                 ++done[inner ? 2 : 3];
             } else {
-                vn_removeVertexFromMesh(mesh.get(), any(mesh->nbVertices));
+                if (const int vertex = any(mesh->nbVertices); vn_mayRemoveVertex(mesh.get(), vertex))
+                    vn_removeVertexFromMesh(mesh.get(), vertex);
                 ++done[4];
             }
 

@@ -288,13 +288,12 @@ static bool isBorder(const VN_Edge &edge)
     return edge.polygon1 == -1 || edge.polygon2 == -1;
 }
 
-// Polygons that bend sharply fold over when they are seen as one.
+// Polygons that bend sharply fold over when they are seen as one, and an outside may cross itself already.
 bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
 {
     number = abs(number);
     VN_CHECK(number >= 1 && number <= mesh->nbEdges);
-    const VN_Edge &edge = vn_meshEdge(mesh, number);
-    if (isBorder(edge))
+    if (isBorder(vn_meshEdge(mesh, number)))
         return true;
     const Loops loops = loopsWithout(mesh, number);
     if (loops.size() < 2)
@@ -305,10 +304,8 @@ bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
     polygon.nodes = nodes.data();
     polygon.nbNodes = int(nodes.size());
     polygon.normal = vn_polygonNormal(mesh, polygon);
-    const auto facesAway = [&](int part) { return dot(mesh->polygons[part].normal, polygon.normal) <= 0; };
     VN_FlatPolygon flat;
-    return !(facesAway(edge.polygon1) || facesAway(edge.polygon2)) || !flat.lay(mesh, polygon) ||
-           flat.strayCorner() < 0;
+    return !flat.lay(mesh, polygon) || flat.strayCorner() < 0;
 }
 
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)
