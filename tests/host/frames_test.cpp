@@ -1,6 +1,7 @@
 // The whole road with a real scene: the tool in its host, the scene API, the renderer and back.
 
 #include <gtest/gtest.h>
+#include <limits.h>
 #include <malloc.h>
 #include <sys/wait.h>
 
@@ -296,17 +297,20 @@ TEST_F(Frames, LeaveNothingInTheProcess)
     };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);
-        size_t memory = 0;
         ptrdiff_t files = 0, threads = 0;
-        for (int round = -10; round < 20; round++) {
-            if (round == 0) {
-                memory = mallinfo2().uordblks;
+        // A thread gets its working memory when a frame first has work for it, at any time. What leaks, leaks in each stretch.
+        long leastGrowth = LONG_MAX;
+        for (int stretch = 0; stretch < 4; ++stretch) {
+            const size_t memory = mallinfo2().uordblks;
+            for (int round = 0; round < 8; ++round)
+                test.work();
+            leastGrowth = std::min(leastGrowth, long(mallinfo2().uordblks - memory));
+            if (stretch == 0) {
                 files = entries("/proc/self/fd");
                 threads = entries("/proc/self/task");
             }
-            test.work();
         }
-        EXPECT_LT(mallinfo2().uordblks, memory + 20 * 1500);
+        EXPECT_LT(leastGrowth, 8 * 1500);
         EXPECT_EQ(entries("/proc/self/fd"), files);
         EXPECT_EQ(entries("/proc/self/task"), threads);
     }
