@@ -1,0 +1,150 @@
+// What each frame of an animation costs whoever renders it, picture file included: 1920 x 1080 pixels and one light with a
+// traced shadow, by `lumahost`. Aimed at: 25 frames a second. The start of the program and the first frame don't count.
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <chrono>
+
+#include "core/system/process.h"
+#include "samples/skins.h"
+#include "tests/built.h"
+
+static constexpr int FRAMES = 25;
+
+// ---- Scenes
+
+static __VN_Model *addGround(const char *name, int triangles, int side, int tile, __VN_Material *material)
+{
+    const int steps = int(sqrt(triangles / 2)) / side;
+    return show(newModel(name, VN_MODELTYPE_MESH,
+                         meshOver(steps, steps, false,
+                                  [=](double u, double v) {
+                                      const double x = 30 * ((tile % side + u) / side - 0.5),
+                                                   z = 30 * (0.5 - (tile / side + v) / side);
+                                      return vector(x, 1.2 * sin(x * 1.7) * cos(z * 1.3), z);
+                                  }),
+                         {}),
+                material);
+}
+
+static __VN_Material *sand()
+{
+    return newMaterial("sand", vector(0.7, 0.6, 0.5), 0);
+}
+
+static void flyOver(int triangles)
+{
+    addGround("ground", triangles, 1, 0, sand());
+    moveCamera({{1, {0, 14, 22}, {}}, {FRAMES, {5, 6, 22}, {}}});
+}
+
+// A hundred models, of which every tenth may go up and down
+static void liftModels(bool isMoving)
+{
+    __VN_Material *material = sand();
+    for (int i = 0; i < 100; ++i) {
+        __VN_Model *model = addGround(("tile" + std::to_string(i)).c_str(), 1000000, 10, i, material);
+        if (isMoving && i % 10 == 0)
+            animate(model, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 1}});
+    }
+}
+
+static void bendSkin()
+{
+    __VN_Model *chain = addChain(vector(-8, -2, 0), {}, 8, 2);
+    const auto tube = [](double round, double along) {
+        return vector(16 * along, -2 * cos(2 * M_PI * round), -2 * sin(2 * M_PI * round));
+    };
+    bind(show(newModel("skin", VN_MODELTYPE_MESH, meshOver(700, 715, true, tube), {}), sand()), chain, 0.5f);
+    animate(chain->son->son, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 15}});
+}
+
+// ---- Their frames
+
+namespace
+{
+// A database with the scene, and the pictures of its frames
+struct Folder {
+    Folder()
+    {
+        std::string name = fs::temp_directory_path() / "sequence_bench_XXXXXX";
+        path = mkdtemp(name.data());
+    }
+    ~Folder() { fs::remove_all(path); }
+    fs::path path;
+};
+
+// Their names must differ.
+fs::path databaseIn(const fs::path &folder)
+{
+    return folder / folder.filename();
+}
+
+struct Seconds {
+    double all, processor;
+};
+} // namespace
+
+static Seconds render(const fs::path &folder, const char *frames)
+{
+    const auto processor = [] {
+        rusage usage;
+        getrusage(RUSAGE_CHILDREN, &usage);
+        return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+               double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
+    };
+    const std::string host = built("lumahost"), database = databaseIn(folder),
+                      pictures = folder / "pictures/";
+    const char *const call[] = {host.c_str(),     "--frames",       frames,  "--output",
+                                pictures.c_str(), database.c_str(), "scene", nullptr};
+    const double before = processor();
+    const auto start = std::chrono::steady_clock::now();
+    if (VN_runProgram(call) != 0)
+        throw std::runtime_error("lumahost has failed");
+    const std::chrono::duration<double> all = std::chrono::steady_clock::now() - start;
+    return {all.count(), processor() - before};
+}
+
+static void makeScene(const fs::path &folder, const std::function<void()> &fill)
+{
+    static const int started = QLN_Init(findResources().c_str(), 0);
+    check(started, "starting");
+    QLN_Scene scene = newScene();
+    setFrames(FRAMES);
+    setSize(1920, 1080);
+    VN_tellsProgress = 0;
+    aim(vector(0, 14, 22), {});
+    addLight("lamp", VN_LIGHT_POINT, vector(12, 12, 6), vector(1, 1, 1), true);
+    fill();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    save(openDatabase(databaseIn(folder)), scene, "scene");
+    check(QLN_sceneReset(), "leaving the scene");
+    check(QLN_sceneDestroy(&scene), "dropping the scene");
+}
+
+static void followingFrames(benchmark::State &state, const std::function<void()> &fill)
+try {
+    const Folder folder;
+    makeScene(folder.path, fill);
+    double processor = 0;
+    for (auto _ : state) {
+        const Seconds first = render(folder.path, "1"),
+                      all = render(folder.path, ("1-" + std::to_string(FRAMES)).c_str());
+        state.SetIterationTime((all.all - first.all) / (FRAMES - 1));
+        processor += (all.processor - first.processor) / (FRAMES - 1);
+    }
+    state.counters["processor_ms"] = 1000 * processor / double(state.iterations());
+} catch (const std::exception &failure) {
+    state.SkipWithError(failure.what());
+}
+
+static void settings(benchmark::internal::Benchmark *each)
+{
+    each->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+}
+BENCHMARK_CAPTURE(followingFrames, flight_over_100000, [] { flyOver(100000); })->Apply(settings);
+BENCHMARK_CAPTURE(followingFrames, flight_over_1000000, [] { flyOver(1000000); })->Apply(settings);
+BENCHMARK_CAPTURE(followingFrames, hundred_models_still, [] { liftModels(false); })->Apply(settings);
+BENCHMARK_CAPTURE(followingFrames, hundred_models_tenth_moving, [] { liftModels(true); })->Apply(settings);
+BENCHMARK_CAPTURE(followingFrames, skin_bends, bendSkin)->Apply(settings);
