@@ -1,6 +1,7 @@
 // Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
 
 #include <algorithm>
+#include <array>
 #include <math.h>
 #include <vector>
 
@@ -62,12 +63,15 @@ class Marks
         reduction = pixelsApart < crowded ? 2 : pixelsApart < touching ? 1 : 0;
     }
 
-    // Of all points at once, in the present colour
+    // Of many points at once, in the present colour
     static void draw(const vn_PointRun &run)
     {
-        static constexpr int pixels[] = {5, 3, 1};
         gl::drawsquares({reinterpret_cast<const float *>(run.first), size_t(run.count), run.stride},
-                        pixels[reduction]);
+                        pixelsOf(POINT));
+    }
+    static void draw(std::vector<std::array<float, 3>> &&points, Mark mark)
+    {
+        gl::drawsquares(std::move(points), pixelsOf(mark));
     }
 
     static void draw(const VN_Vector &at, Mark mark)
@@ -81,6 +85,12 @@ class Marks
     }
 
   private:
+    static int pixelsOf(Mark mark)
+    {
+        static constexpr int sides[][3] = {{5, 3, 1}, {9, 5, 3}};
+        return sides[mark == BIG_POINT][reduction];
+    }
+
     static inline int reduction = 0;
     const int fontBefore;
 };
@@ -226,13 +236,24 @@ static int phantomsOf(const __VN_Model *model)
     return spline && spline->phantom && !spline->closed ? 1 : 0;
 }
 
-// All points look alike, and there may be a million of them.
-static bool isPlain(const vn_PointRun &run)
+// There may be a million of them: those that look alike are drawn together, the tagged ones last.
+static void drawMeshPoints(const vn_PointRun &run, bool selected)
 {
-    for (int place = 0; place < run.count; ++place)
-        if (vn_isTagged(run, place))
-            return false;
-    return !run.rational;
+    const bool showsTags = selected ? VN_shwTag : VN_shwTagUns,
+               showsPoints = selected ? VN_shwPnt : VN_shwPntUns;
+    std::vector<std::array<float, 3>> tagged;
+    for (int place = 0; showsTags && place < run.count; ++place)
+        if (vn_isTagged(run, place)) {
+            const VN_Vector at = vn_readPosition(run, place);
+            tagged.push_back({at.x, at.y, at.z});
+        }
+    if (selected)
+        VN_winColour(VN_select1WM);
+    if (showsPoints)
+        Marks::draw(run);
+    if (selected)
+        VN_winColour(VN_select2WM);
+    Marks::draw(std::move(tagged), BIG_POINT);
 }
 
 void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
@@ -253,10 +274,8 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     vn_PointRun run;
     for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
-        if (model->type == VN_MODELTYPE_MESH && selected && !dragging && !asSkin && VN_shwPnt &&
-            isPlain(run)) {
-            VN_winColour(VN_select1WM);
-            Marks::draw(run);
+        if (model->type == VN_MODELTYPE_MESH && !dragging && !asSkin) {
+            drawMeshPoints(run, selected);
             continue;
         }
         const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;

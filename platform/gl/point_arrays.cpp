@@ -157,7 +157,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
     drawOneByOne(points, course, length);
 }
 
-void drawsquares(const Points &points, int size)
+static void drawSquares(const Points &points, std::vector<std::array<float, 3>> &&own, int size)
 {
     const Held window;
     if (!window || thread().picking.buffer || thread().object)
@@ -166,7 +166,19 @@ void drawsquares(const Points &points, int size)
         return thread().extent->add(*window, points, size);
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
+    draw.ownPoints = std::move(own); // which stay where they are
     add(*window, std::move(draw));
+}
+
+void drawsquares(const Points &points, int size)
+{
+    drawSquares(points, {}, size);
+}
+
+void drawsquares(std::vector<std::array<float, 3>> &&points, int size)
+{
+    if (!points.empty())
+        drawSquares({points[0].data(), points.size(), sizeof points[0]}, std::move(points), size);
 }
 
 PointBatch::PointBatch() : window(thread().window)

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <stddef.h>
 #include <stdint.h>
+#include <vector>
 
 // Many lines and marks between and on the points of one array, drawn by all processors.
 namespace gl
@@ -17,6 +19,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length);
 
 // A square of so many pixels on each, as a letter at its place would be
 void drawsquares(const Points &points, int size);
+void drawsquares(std::vector<std::array<float, 3>> &&points, int size);
 
 // While one lives, these wait for others, so that small arrays are drawn together, too, and with them plain lines between
 // bgnline and endline. The arrays have to stay until then.
