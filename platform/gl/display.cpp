@@ -75,6 +75,7 @@ struct Display {
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
     bool fills = false;                                       // all that the display has to give
+    bool hasTitle = true;                                     // by the window manager
     int leastWidth = LEAST_WIDTH, leastHeight = LEAST_HEIGHT; // of the screen
     bool follows = false;                                     // the screen may get another size
     Place place, now;                                         // as wanted, and as the display has it
@@ -180,13 +181,15 @@ static void giveHints()
         hints[6] = hints[8] = static_cast<uint32_t>(place.height);
     }
     setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
+    // A title bar would take room that the editor has reckoned with.
+    if (!display.hasTitle) {
+        enum : uint32_t { DECORATIONS = 2, NONE_OF_THEM = 0 };
+        const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
+        setProperty(motif, motif, {DECORATIONS, 0, NONE_OF_THEM, 0, 0});
+    }
     if (!display.fills)
         return;
 
-    // A title bar would take room that the editor has reckoned with.
-    enum : uint32_t { DECORATIONS = 2, NONE_OF_THEM = 0 };
-    const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
-    setProperty(motif, motif, {DECORATIONS, 0, NONE_OF_THEM, 0, 0});
     const bool isWhole =
         place.width == display.root->width_in_pixels && place.height == display.root->height_in_pixels;
     if (isWhole)
@@ -290,6 +293,7 @@ void closeDisplay()
 {
     display.disconnect();
     display.fills = display.follows = false;
+    display.hasTitle = true;
     display.leastWidth = LEAST_WIDTH;
     display.leastHeight = LEAST_HEIGHT;
     display.next.reset();
@@ -395,6 +399,19 @@ static void fitScreen(const Place &place, int detail)
             std::max(place.height / detail, display.leastHeight), detail);
 }
 
+// What a window manager keeps for itself stays free, if what is left has room for the window. Without room for its title bar, too,
+// it gets none.
+static void keepPanelsFree(const Place &free, int titleHeight)
+{
+    Place &place = display.place;
+    const int across = free.width - place.width, down = free.height - place.height;
+    if (across < 0 || down < 0)
+        return;
+    display.hasTitle = down >= titleHeight;
+    place.x = std::clamp(place.x, free.x, free.x + across);
+    place.y = std::clamp(place.y, free.y, free.y + down - (display.hasTitle ? titleHeight : 0));
+}
+
 bool filldisplay(const char *geometry)
 {
     const auto lock = lockScreen();
@@ -414,6 +431,10 @@ bool filldisplay(const char *geometry)
         place = isWhole ? whole : free;
         display.fills = true;
     }
+    display.hasTitle = !display.fills;
+    constexpr int LINES_OF_TITLE = 24; // that many title bars are higher than the display
+    if (!display.fills)
+        keepPanelsFree(free, whole.height / LINES_OF_TITLE);
     fitScreen(display.place, detailOf(display.place));
     return true;
 }
