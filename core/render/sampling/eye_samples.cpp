@@ -32,15 +32,15 @@ static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey
 
 // ---- Many samples at once
 
-void vn_EyeSamples::begin(int count)
+void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
 {
+    triangles = surfaces.data();
     const int padded = count + 8; // eight lanes may begin with the last one
     for (std::vector<float> *numbers :
          {&direction[0], &direction[1], &direction[2], &weights[0], &weights[1], &weights[2]})
         numbers->resize(padded);
     key.assign(padded, 0);
     nearest.assign(padded, -1);
-    triangles.clear();
     layers.clear();
     isLayered.clear();
     arePlain = vn_PlainSurfaces::areThere();
@@ -89,64 +89,100 @@ VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int 
     }
 }
 
-VN_LANES_INLINE void vn_EyeSamples::meetEight(const vn_EyeTriangle &triangle, int i, int last,
-                                              Meeting &now) const
+VN_LANES_INLINE void vn_EyeSamples::readEight(int first, Eight &eight) const
 {
-    vn_EyeRays rays;
-    for (int k = 0; k < 3; ++k)
-        load(direction[k], i, rays.direction[k]);
-    load(key, i, now.oldKey);
-    triangle.meet(rays, now.key, now.weights, now.hit);
-    now.hit &= (now.key >= now.oldKey) & (ascending <= last - i);
+    load(key, first, eight.key);
+    load(nearest, first, eight.nearest);
+#pragma GCC unroll 3 // else they lie in memory
+    for (int k = 0; k < 3; ++k) {
+        load(direction[k], first, eight.rays.direction[k]);
+        load(weights[k], first, eight.weights[k]);
+    }
 }
 
-VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int first, int last)
+VN_LANES_INLINE void vn_EyeSamples::writeEight(int first, const Eight &eight)
 {
-    const auto number = int32_t(triangles.size() - 1);
-    for (int i = first; i <= last; i += 8) {
-        Meeting now;
-        meetEight(triangle, i, last, now);
-        if (!vn_laneBits(now.hit))
-            continue;
-
-        VN_Ints old;
-        load(nearest, i, old);
-        store(now.hit ? number : old, nearest, i);
-        store(now.hit ? now.key : now.oldKey, key, i);
+    store(eight.key, key, first);
+    store(eight.nearest, nearest, first);
 #pragma GCC unroll 3
-        for (int k = 0; k < 3; ++k) {
-            VN_Floats oldWeight;
-            load(weights[k], i, oldWeight);
-            store(now.hit ? now.weights[k] : oldWeight, weights[k], i);
-        }
-    }
+    for (int k = 0; k < 3; ++k)
+        store(eight.weights[k], weights[k], first);
 }
 
-VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int first, int last)
+VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, int32_t number,
+                                                const VN_Ints &which)
 {
-    const auto number = int32_t(triangles.size() - 1);
+    VN_Floats newKey, newWeights[3];
+    VN_Ints hit;
+    triangle.meet(rays, newKey, newWeights, hit);
+    hit &= (newKey >= key) & which;
+    key = hit ? newKey : key;
+    nearest = hit ? number : nearest;
+#pragma GCC unroll 3
+    for (int k = 0; k < 3; ++k)
+        weights[k] = hit ? newWeights[k] : weights[k];
+}
+
+VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int32_t number,
+                                              const vn_SampleRange *rows, size_t count)
+{
+    for (const vn_SampleRange *row = rows; row < rows + count; ++row)
+        for (int i = row->first; i <= row->last; i += 8) {
+            Eight eight;
+            readEight(i, eight);
+            eight.meet(triangle, number, ascending <= row->last - i);
+            writeEight(i, eight);
+        }
+}
+
+VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which,
+                                              int32_t count, int first, int last)
+{
     for (int i = first; i <= last; i += 8) {
-        Meeting now;
-        meetEight(triangle, i, last, now);
-        for (unsigned bits = vn_laneBits(now.hit); bits; bits &= bits - 1) {
+        Eight eight;
+        readEight(i, eight);
+        const VN_Ints wanted = ascending <= last - i;
+        for (const int32_t *number = which; number < which + count; ++number)
+            if (const vn_EyeTriangle &triangle = triangles[*number]; !triangle.isLayered)
+                eight.meet(triangle, *number, wanted);
+        writeEight(i, eight);
+    }
+}
+
+VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first,
+                                             int last)
+{
+    for (int i = first; i <= last; i += 8) {
+        Eight eight;
+        readEight(i, eight);
+        VN_Floats newKey, weight[3];
+        VN_Ints hit;
+        triangle.meet(eight.rays, newKey, weight, hit);
+        hit &= (newKey >= eight.key) & (ascending <= last - i);
+        for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
-            const VN_Floats(&weight)[3] = now.weights;
             layers.push_back(
-                {i + lane, {now.key[lane], {weight[0][lane], weight[1][lane], weight[2][lane]}, number}});
+                {i + lane, {newKey[lane], {weight[0][lane], weight[1][lane], weight[2][lane]}, number}});
         }
     }
 }
 
-void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int first, int last)
+void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows,
+                         size_t count)
 {
-    if (first > last)
-        return;
-    if (triangles.empty() || triangles.back() != triangle.triangle)
-        triangles.push_back(triangle.triangle);
-    if (triangle.isLayered)
-        meetLayer(triangle, first, last);
-    else
-        meetOpaque(triangle, first, last);
+    if (!triangle.isLayered)
+        return meetOpaque(triangle, number, rows, count);
+    for (size_t i = 0; i < count; ++i)
+        meetLayer(triangle, number, rows[i].first, rows[i].last);
+}
+
+void vn_EyeSamples::meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
+                         int last)
+{
+    meetOpaque(triangles, which, count, first, last);
+    for (int32_t i = 0; i < count; ++i)
+        if (triangles[which[i]].isLayered)
+            meetLayer(triangles[which[i]], which[i], first, last);
 }
 
 void vn_EyeSamples::finish()

@@ -13,17 +13,24 @@
 struct __VN_Material;
 struct tn;
 
+struct vn_SampleRange {
+    int32_t first, last;
+};
+
 // Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
 // the samples one after the other, in the order in which they are filed.
 class vn_EyeSamples
 {
   public:
-    void begin(int count);
+    // Each surface goes by its number from now on; they stay until all colours are known
+    void begin(int count, const std::vector<tn *> &surfaces);
     void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
-    // The triangle counts for these samples only. Of surfaces in one place the later one is seen
-    void meet(const vn_EyeTriangle &triangle, int first, int last);
+    // Of surfaces in one place the one with the highest number is seen, which must come last: one triangle for some rows of
+    // samples, or many triangles for one, of which `which` are the numbers, too
+    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows, size_t count);
+    void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
 
     // Up to vn_mostBundled at once, which take less time together
@@ -51,14 +58,20 @@ class vn_EyeSamples
     Hit opaqueHit(int sample) const; // the nearest
     float leastOpacity(const Hit &hit) const;
 
-    // Eight rays and a triangle. hit: the rays that meet it, and nothing nearer so far
-    struct Meeting {
-        VN_Floats key, weights[3], oldKey;
-        VN_Ints hit;
+    // What eight samples have met so far
+    struct Eight {
+        vn_EyeRays rays;
+        VN_Floats key, weights[3];
+        VN_Ints nearest;
+
+        void meet(const vn_EyeTriangle &triangle, int32_t number, const VN_Ints &which);
     };
-    void meetEight(const vn_EyeTriangle &triangle, int first, int last, Meeting &now) const;
-    void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
-    void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
+    void readEight(int first, Eight &eight) const;
+    void writeEight(int first, const Eight &eight);
+    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows, size_t count);
+    void meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
+                    int last);
+    void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
     void gather(int sample);
     size_t measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;
@@ -87,7 +100,7 @@ class vn_EyeSamples
 
     std::vector<float> direction[3], key, weights[3];
     std::vector<int32_t> nearest; // triangle of each sample, -1 none
-    std::vector<tn *> triangles;
+    tn *const *triangles;
     std::vector<Layer> layers;
     std::vector<char> isLayered; // of each sample; empty without layers
     std::vector<Hit> hits;       // of the sample in hand

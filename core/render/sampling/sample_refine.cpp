@@ -99,74 +99,85 @@ class Candidates
         right = pixels.right;
         low = lowest;
         high = highest;
-        wanted.assign(size_t(width()) * (high - low + 1), 0);
-        triangles.clear();
-        pairs.clear();
-        found.clear();
+        words = size_t(right - left) / 64 + 1;
+        wanted.assign(words * size_t(high - low + 1), 0);
+        numbers.resize(wanted.size() * 64);
+        count = 0;
     }
 
-    void want(int column, int row) { wanted[number(column, row)] = 1; }
+    // The pixel gets the next number, from 0 on.
+    void want(int column, int row)
+    {
+        const size_t at = size_t(row - low) * words * 64 + size_t(column - left);
+        wanted[at / 64] |= uint64_t{1} << at % 64;
+        numbers[at] = count++;
+    }
 
     void gather(const vn_SpanIndex &spans)
     {
         const int margin = VN_database.margin();
+        surfaces.clear();
+        pairs.clear();
+        first.assign(size_t(count) + 1, 0);
         spans.visit(
             std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
                 const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
                 const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
-                bool taken = false;
-                for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
-                     --row)
-                    for (int column = from; column <= to; ++column) {
-                        const int32_t pixel = number(column, row);
-                        if (!wanted[pixel])
-                            continue;
-                        if (!taken)
-                            found.push_back(span.triangle);
-                        taken = true;
-                        pairs.push_back({pixel, int32_t(found.size() - 1)});
-                    }
+                const size_t before = pairs.size();
+                if (from <= to)
+                    for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
+                         --row)
+                        forWanted(row, size_t(from - left), size_t(to - left), [&](int32_t pixel) {
+                            pairs.push_back({pixel, int32_t(surfaces.size())});
+                            ++first[size_t(pixel) + 1];
+                        });
+                if (pairs.size() > before)
+                    surfaces.push_back(span.triangle);
             });
-        triangles.reserve(std::bit_ceil(found.size())); // the next rows have a few more
-        vn_forTriangles(found, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
+        triangles.clear();
+        triangles.reserve(std::bit_ceil(surfaces.size())); // the next rows have a few more
+        vn_forTriangles(surfaces, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
 
-        first.assign(wanted.size() + 1, 0);
-        for (const auto &[pixel, triangle] : pairs)
-            ++first[pixel + 1];
         for (size_t i = 1; i < first.size(); ++i)
             first[i] += first[i - 1];
         sorted.resize(pairs.size());
         next = first;
         for (const auto &[pixel, triangle] : pairs)
-            sorted[next[pixel]++] = triangle;
+            sorted[size_t(next[size_t(pixel)]++)] = triangle;
     }
 
-    // What `visit` will need soon
-    void fetch(int column, int row) const
-    {
-        const int pixel = number(column, row);
-        for (int i = first[pixel]; i < first[pixel + 1]; ++i) {
-            __builtin_prefetch(&triangles[sorted[i]]);
-            __builtin_prefetch(&triangles[sorted[i]].isLayered);
-        }
-    }
+    const std::vector<tn *> &all() const { return surfaces; }
 
-    template <class Visit>
-    void visit(int column, int row, Visit visit) const
+    // The samples are in that pixel.
+    void meet(int32_t pixel, vn_EyeSamples &samples, int from, int to) const
     {
-        const int pixel = number(column, row);
-        for (int i = first[pixel]; i < first[pixel + 1]; ++i)
-            visit(triangles[sorted[i]]);
+        const int32_t begin = first[size_t(pixel)], end = first[size_t(pixel) + 1];
+        samples.meet(triangles.data(), sorted.data() + begin, end - begin, from, to);
     }
 
   private:
-    int width() const { return right - left + 1; }
-    int32_t number(int column, int row) const { return (row - low) * width() + column - left; }
+    template <class Visit>
+    void forWanted(int row, size_t from, size_t to, Visit visit) const
+    {
+        const size_t start = size_t(row - low) * words;
+        for (size_t word = from / 64; word <= to / 64; ++word) {
+            uint64_t bits = wanted[start + word];
+            if (word == from / 64)
+                bits &= ~uint64_t{0} << from % 64;
+            if (word == to / 64)
+                bits &= ~uint64_t{0} >> (63 - to % 64);
+            for (; bits; bits &= bits - 1)
+                visit(numbers[(start + word) * 64 + size_t(__builtin_ctzll(bits))]);
+        }
+    }
 
     int left, right, low, high;
-    std::vector<char> wanted;
-    std::vector<tn *> found;
-    std::vector<vn_EyeTriangle> triangles;
+    int32_t count;                // of wanted pixels
+    size_t words;                 // of a row
+    std::vector<uint64_t> wanted; // a bit for each pixel
+    std::vector<int32_t> numbers; // where it is set
+    std::vector<tn *> surfaces;
+    std::vector<vn_EyeTriangle> triangles;          // the same
     std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
     std::vector<int32_t> first, next, sorted;       // triangles by pixel
 };
@@ -177,11 +188,13 @@ class Candidates
 class Division
 {
   public:
-    // Beyond that a cell weighs less than a step of the picture's bytes.
-    const int cells = std::min<int>(VN_ren.maxlevel, 64);
+    int cells = 0;
 
-    Division() : places(cells + 1, -1)
+    void begin()
     {
+        // Beyond that a cell weighs less than a step of the picture's bytes.
+        cells = std::min<int>(VN_ren.maxlevel, 64);
+        places.assign(size_t(cells) + 1, -1);
         places[0] = 0;
         places[cells] = 1;
         halve(0, 1);
@@ -208,28 +221,35 @@ class Division
 class Refinement
 {
   public:
-    explicit Refinement(const Candidates &candidates) : candidates(candidates) {}
+    // The candidates know the pixels by their numbers.
+    void refine(const Candidates &candidates, const vn_SampleRows &corners,
+                const std::vector<std::pair<int, int>> &coarse, const vn_SampleRows &pixels)
+    {
+        division.begin();
+        // So many at once don't leave the cache.
+        const size_t most = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
+        for (size_t i = 0; i < coarse.size(); i += most)
+            refine(candidates, corners, coarse, i, std::min(most, coarse.size() - i), pixels);
+    }
 
-    // So many pixels at once don't leave the cache.
-    size_t mostPixels() const { return std::max(65536 / ((division.cells + 1) * (division.cells + 1)), 8); }
-
-    void refine(const vn_SampleRows &corners, const std::pair<int, int> *coarse, size_t count,
+  private:
+    void refine(const Candidates &candidates, const vn_SampleRows &corners,
+                const std::vector<std::pair<int, int>> &coarse, size_t firstPixel, size_t count,
                 const vn_SampleRows &pixels)
     {
-        begin(corners, coarse, count);
+        begin(corners, &coarse[firstPixel], count);
         for (size_t from = 0, to; from < parts.size(); from = to) {
             to = parts.size();
             for (size_t i = from; i < to; ++i)
                 divide(i);
-            colourNewPlaces();
+            colourNewPlaces(candidates, int32_t(firstPixel));
         }
         for (size_t i = parts.size(); i-- > 0;)
             join(parts[i]);
         for (size_t i = 0; i < count; ++i)
-            *pixels.at(coarse[i].first, coarse[i].second) = parts[i].colour;
+            *pixels.at(coarse[firstPixel + i].first, coarse[firstPixel + i].second) = parts[i].colour;
     }
 
-  private:
     // Of a pixel; the first ones are whole pixels. Sides lie in cells, corners are places
     struct Part {
         int32_t pixel, left, right, low, high;
@@ -320,8 +340,8 @@ class Refinement
 
         const int32_t column = pixels[pixel].first * cells + cellColumn,
                       row = pixels[pixel].second * cells + cellRow;
-        size_t at = uint32_t(column) * 0x9e3779b1u ^ uint32_t(row) * 0x85ebca77u;
-        for (at ^= at >> 15;; ++at) {
+        // Neighbours lie side by side, rows far apart.
+        for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
             int32_t &entry = found[at & (found.size() - 1)];
             if (entry < 0) {
                 entry = int32_t(places.size());
@@ -333,20 +353,18 @@ class Refinement
         }
     }
 
-    void colourNewPlaces()
+    void colourNewPlaces(const Candidates &candidates, int32_t firstPixel)
     {
         const size_t known = colours.size(), count = places.size() - known;
         const Place *added = places.data() + known;
-        samples.begin(int(count));
+        samples.begin(int(count), candidates.all());
         for (size_t i = 0, next; i < count; i = next) {
             const auto [column, row] = pixels[added[i].pixel];
             for (next = i; next < count && added[next].pixel == added[i].pixel; ++next)
                 samples.aim(int(next), float(column) + division.place(added[next].cellColumn),
                             float(row) + division.place(added[next].cellRow));
             // What all samples of the pixel meet: to look for them one by one takes as long.
-            candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
-                samples.meet(triangle, int(i), int(next) - 1);
-            });
+            candidates.meet(firstPixel + added[i].pixel, samples, int(i), int(next) - 1);
         }
         samples.finish();
 
@@ -359,8 +377,7 @@ class Refinement
         }
     }
 
-    const Division division;
-    const Candidates &candidates;
+    Division division;
     const std::pair<int, int> *pixels;
     std::vector<Part> parts;
     std::vector<Place> places;
@@ -371,40 +388,39 @@ class Refinement
 
 } // namespace
 
-// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
-static VN_ObjectPool<Candidates> spareCandidates;
-
 struct vn_PixelRefiner::Memory {
-    VN_ObjectPool<Candidates>::Lent lent{spareCandidates};
-    Candidates &candidates = *lent;
-    Refinement refinement{candidates};
+    Candidates candidates;
+    Refinement refinement;
     std::vector<std::pair<int, int>> coarse; // pixels
 };
 
+// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
+VN_ObjectPool<vn_PixelRefiner::Memory> vn_PixelRefiner::spares;
+
 vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
-vn_PixelRefiner::~vn_PixelRefiner() = default;
 
 void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
 {
     const VN_ObjectPool<Memory>::Lent memory(spares);
-    auto &[lent, candidates, refinement, coarse] = *memory;
+    auto &[candidates, refinement, coarse] = *memory;
     candidates.begin(pixels, low, high);
     coarse.clear();
-    for (int row = high; row >= low; --row)
-        for (int column = pixels.left; column <= pixels.right; ++column) {
-            VN_RGBAZO c[4];
-            readCorners(corners, column, row, c);
-            const VN_RGBAZO colour = mean(c);
-            *pixels.at(column, row) = colour;
-            if (VN_ren.maxlevel > 1 && needsRefining(c, colour)) {
-                candidates.want(column, row);
-                coarse.push_back({column, row});
+    // In blocks, so that neighbours in all directions are refined together
+    constexpr int blockWidth = 64;
+    for (int left = pixels.left; left <= pixels.right; left += blockWidth)
+        for (int row = high; row >= low; --row)
+            for (int column = left; column <= std::min(left + blockWidth - 1, pixels.right); ++column) {
+                VN_RGBAZO c[4];
+                readCorners(corners, column, row, c);
+                const VN_RGBAZO colour = mean(c);
+                *pixels.at(column, row) = colour;
+                if (VN_ren.maxlevel > 1 && needsRefining(c, colour)) {
+                    candidates.want(column, row);
+                    coarse.push_back({column, row});
+                }
             }
-        }
     if (coarse.empty())
         return;
-
     candidates.gather(spans);
-    for (size_t i = 0; i < coarse.size(); i += refinement.mostPixels())
-        refinement.refine(corners, &coarse[i], std::min(refinement.mostPixels(), coarse.size() - i), pixels);
+    refinement.refine(candidates, corners, coarse, pixels);
 }

@@ -10,7 +10,6 @@ class vn_PixelRefiner
 {
   public:
     explicit vn_PixelRefiner(const vn_SpanIndex &spans);
-    ~vn_PixelRefiner();
 
     // Makes rows of pixels from `corners`, a row of samples for each pixel edge. On any thread
     void refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high);
@@ -19,5 +18,5 @@ class vn_PixelRefiner
     struct Memory;
 
     const vn_SpanIndex &spans;
-    VN_ObjectPool<Memory> spares;
+    static VN_ObjectPool<Memory> spares;
 };

@@ -3,27 +3,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/system/parallel.h"
 
-// Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
-static constexpr float margin = 0.01f;
-
-static int floorOf(float value)
-{
-    const float near = std::clamp(value, -1e6f, 1e6f);
-    return int(near) - (float(int(near)) > near);
-}
-
-vn_SampleWindow vn_SampleWindow::ofCorners(const vn_SampleSpan &box)
-{
-    return {floorOf(box.left - margin) + 1, floorOf(box.right - 1 + margin),
-            floorOf(box.leftStep - margin) + 1, floorOf(box.rightStep + margin)};
-}
-
-vn_SampleWindow vn_SampleWindow::ofPixels(const vn_SampleSpan &box)
-{
-    return {floorOf(box.left - margin), floorOf(box.right - 1 + margin), floorOf(box.leftStep - margin),
-            floorOf(box.rightStep + margin)};
-}
-
 void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from, int &to)
 {
     // Step by step: a product would decide other samples at the edges.

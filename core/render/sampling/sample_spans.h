@@ -14,8 +14,25 @@ struct vn_SampleWindow {
     int left, right, low, high;
 
     // Of an adaptive sampler's span: the samples on corners of pixels within its box, and the pixels that it touches
-    static vn_SampleWindow ofCorners(const vn_SampleSpan &box);
-    static vn_SampleWindow ofPixels(const vn_SampleSpan &box);
+    static vn_SampleWindow ofCorners(const vn_SampleSpan &box)
+    {
+        const vn_SampleWindow pixels = ofPixels(box);
+        return {pixels.left + 1, pixels.right, pixels.low + 1, pixels.high};
+    }
+
+    static vn_SampleWindow ofPixels(const vn_SampleSpan &box)
+    {
+        // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
+        constexpr float margin = 0.01f;
+        using Sides = float __attribute__((vector_size(16)));
+        using Whole = int32_t __attribute__((vector_size(16)));
+        const Sides sides = Sides{box.left, box.right - 1, box.leftStep, box.rightStep} +
+                            Sides{-margin, margin, -margin, margin};
+        const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
+        const Whole whole = __builtin_convertvector(near, Whole);
+        const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // true is -1
+        return {floors[0], floors[1], floors[2], floors[3]};
+    }
 };
 
 // Goes down the scanlines of a span whose sides are aslant.

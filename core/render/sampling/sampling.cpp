@@ -114,13 +114,10 @@ class Picture
 
     // What it takes to colour some rows
     struct Coloured {
-        struct Row {
-            int32_t triangle;
-            int32_t first, last; // samples
-        };
         vn_EyeSamples samples;
-        std::vector<tn *> triangles; // those that cover a sample: most are too small
-        std::vector<Row> covered;
+        std::vector<tn *> triangles;         // those that cover a sample: most are too small
+        std::vector<vn_SampleRange> covered; // by all of them, one after the other
+        std::vector<size_t> ends;            // for each, in `covered`
     };
 
     void colour(const vn_SampleRows &rows, int low, int high)
@@ -128,62 +125,73 @@ class Picture
         const int width = rows.right - rows.left + 1;
         const VN_ObjectPool<Coloured>::Lent lent(spares);
         vn_EyeSamples &samples = lent->samples;
-        samples.begin(width * (high - low + 1));
+        const int margin = VN_database.margin();
+        findTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
+
+        samples.begin(width * (high - low + 1), lent->triangles);
         for (int row = low; row <= high; ++row)
             samples.aimRow((row - low) * width, width, rows.left, row);
-
-        const int margin = VN_database.margin();
-        meetTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
+        const vn_SampleRange *covered = lent->covered.data();
+        vn_forTriangles(lent->triangles, [&](size_t number, tn *triangle) {
+            const size_t from = number ? lent->ends[number - 1] : 0;
+            samples.meet(vn_EyeTriangle(triangle), int32_t(number), covered + from,
+                         lent->ends[number] - from);
+        });
         samples.finish();
-        for (int row = low; row <= high; ++row)
-            for (int i = 0; i < width; i += vn_mostBundled)
-                colourNeighbours(samples, (row - low) * width + i, std::min(vn_mostBundled, width - i),
-                                 rows.row(row) + i, rows.left + i, row);
+        for (int row = low; row <= high; row += tileHeight)
+            for (int column = rows.left; column <= rows.right; column += tileWidth)
+                colourTile(samples, rows, low, column, row, std::min(row + tileHeight - 1, high));
     }
 
     // The window's samples are numbered row by row from below.
-    void meetTriangles(Coloured &coloured, const vn_SampleWindow &window) const
+    void findTriangles(Coloured &coloured, const vn_SampleWindow &window) const
     {
-        auto &[samples, triangles, covered] = coloured;
+        auto &[samples, triangles, covered, ends] = coloured;
         const int width = window.right - window.left + 1;
         triangles.clear();
         covered.clear();
+        ends.clear();
         spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
                     [&](const vn_SampleSpan &span) {
-                        bool taken = false;
+                        const size_t before = covered.size();
                         vn_coverSamples(span, window, [&](int row, int from, int to) {
-                            if (!taken)
-                                triangles.push_back(span.triangle);
-                            taken = true;
                             const int start = (row - window.low) * width - window.left;
-                            covered.push_back({int32_t(triangles.size()) - 1, start + from, start + to});
+                            covered.push_back({start + from, start + to});
                         });
+                        if (covered.size() == before)
+                            return;
+                        triangles.push_back(span.triangle);
+                        ends.push_back(covered.size());
                     });
-
-        auto next = covered.begin();
-        vn_forTriangles(triangles, [&](size_t number, tn *record) {
-            const vn_EyeTriangle triangle(record);
-            for (; next != covered.end() && size_t(next->triangle) == number; ++next)
-                samples.meet(triangle, next->first, next->last);
-        });
     }
 
-    void colourNeighbours(vn_EyeSamples &samples, int first, int count, VN_RGBAZO *colours, int column,
-                          int row)
+    // Neighbours in both directions: their rays to the lights go the same way.
+    static constexpr int tileWidth = 8, tileHeight = vn_mostBundled / tileWidth;
+
+    void colourTile(vn_EyeSamples &samples, const vn_SampleRows &rows, int low, int left, int from, int to)
     {
-        int numbers[vn_mostBundled];
-        std::iota(numbers, numbers + count, first);
-        samples.colour(numbers, count, colours);
-        for (int i = 0; VN_ren.dotabs && i < count; ++i)
-            tags.mark(samples.models(first + i), column + i, row);
+        const int width = rows.right - rows.left + 1, count = std::min(tileWidth, rows.right - left + 1);
+        int numbers[vn_mostBundled] = {}, *next = numbers;
+        for (int row = from; row <= to; ++row, next += count)
+            std::iota(next, next + count, (row - low) * width + left - rows.left);
+
+        VN_RGBAZO colours[vn_mostBundled];
+        samples.colour(numbers, int(next - numbers), colours);
+        for (int row = from; row <= to; ++row)
+            std::copy_n(&colours[(row - from) * count], count, rows.at(left, row));
+        for (int i = 0; VN_ren.dotabs && i < next - numbers; ++i)
+            tags.mark(samples.models(numbers[i]), left + i % count, from + i / count);
     }
 
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};
-    VN_ObjectPool<Coloured> spares;
+    static VN_ObjectPool<Coloured> spares;
     std::vector<vn_SampleRows> steps;
     std::optional<vn_FocusBlur> focus;
 };
+
+// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
+VN_ObjectPool<Picture::Coloured> Picture::spares;
 
 // ---- Lines to the output
 
