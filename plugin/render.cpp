@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -40,6 +41,32 @@ struct ShownProgress {
         VN_pictureProgress = nullptr;
         DK_Tool::popProgress();
     }
+};
+
+// The whole frame, line by line as it leaves the renderer: the host needn't wait until its file is read.
+class ReceivedLines
+{
+  public:
+    explicit ReceivedLines(DK_Image &image) : height(image.getRect().height())
+    {
+        VN_pictureLine = [this, &image](int line, int width, const uint8_t *const(&channels)[4]) {
+            uint32_t *pixels = width == image.getRect().width() ? image.getLine(line) : nullptr;
+            if (!pixels)
+                return;
+            const auto [red, green, blue, alpha] = channels;
+            for (int x = 0; x < width; ++x)
+                pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | uint32_t(alpha[x]) << 24;
+            ++count;
+        };
+    }
+    ~ReceivedLines() { VN_pictureLine = nullptr; }
+    ReceivedLines(const ReceivedLines &) = delete;
+    ReceivedLines &operator=(const ReceivedLines &) = delete;
+
+    bool areAll() const { return count == height; }
+
+  private:
+    int height, count = 0;
 };
 
 // A render that was given up leaves a part of the picture.
@@ -111,11 +138,16 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
 
     if (!SetupRenOptions(frame))
         return REFUSED;
+    std::optional<ReceivedLines> lines;
+    if (_renderMethod == RENDER_BUILT_IN && !_subregionActive)
+        lines.emplace(image);
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
         return HANDLED;
-    if (!ReadImage(frame, image))
+    if (lines && lines->areAll())
+        unlink(ConstructFileName(frame).c_str());
+    else if (!ReadImage(frame, image))
         return REFUSED;
 
     // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.

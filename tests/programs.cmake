@@ -112,9 +112,9 @@ add_dependencies(test_sceneapi carved_models potted_plant ripples sailing_boat s
     walking_figure workshop wrecking_ball)
 
 if(LUMACAST_SANITIZE)
-    # What these two expect depends on whether checks are alive in the core.
-    set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp PROPERTIES
-        COMPILE_DEFINITIONS LUMACAST_CHECKS)
+    # What these expect depends on whether checks are alive in the core.
+    set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp
+        tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
     return() # times say nothing under the sanitizers
 endif()
 

@@ -15,6 +15,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
+#include "core/render/driver.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
@@ -132,8 +133,11 @@ void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const 
     if (!picture.file)
         return;
     picture.icon->addRow(r, g, b, a);
-    if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0)
+    if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0) {
+        if (VN_pictureLine)
+            VN_pictureLine(line, width, {r, g, b, a});
         return;
+    }
 
     closeFile();
     char text[64];
