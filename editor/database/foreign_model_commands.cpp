@@ -11,25 +11,26 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "editor/database/foreign_model_commands.h"
-#include "editor/ui/file_browser.h"
-#include "editor/ui/file_view.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/file_lists.h"
-#include "editor/view/refresh.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/file_browser.h"
+#include "editor/ui/file_lists.h"
+#include "editor/ui/file_view.h"
 #include "editor/view/draw_list.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 // Import and export of models, as the user asks for them.
@@ -80,6 +81,7 @@ void vn_dialogModelReadWavefront()
     if (item == CANCEL || path.empty())
         return;
 
+    const vn_LongWork work("Reading the model");
     if (__VN_Model *root = vn_objectReadWavefront(path.c_str(), orderMeshes)) {
         addToScene(root);
         VN_displayStatus("Done.");
@@ -89,7 +91,7 @@ void vn_dialogModelReadWavefront()
 void vn_dialogModelReadVertigo()
 {
     for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", "", 1))) {
-        vn_statusWork("Converting Vertigo model, please wait...");
+        const vn_LongWork work("Reading the model");
         if (__VN_Model *model = vn_foreignModelRead(path.c_str(), VN_MODEL_FILE_VERTIGO)) {
             addToScene(model);
         }
@@ -100,7 +102,7 @@ void vn_dialogModelReadVertigo()
 void vn_dialogModelReadMovie()
 {
     for (const std::string &path : takePaths(VN_dialogFileNameGet(".mov", "", 1))) {
-        vn_statusWork("Converting Movie/BYU model, please wait...");
+        const vn_LongWork work("Reading the model");
         if (__VN_Model *root = vn_movieToVantor(path.c_str(), 1))
             addToScene(root);
     }
@@ -183,8 +185,6 @@ void vn_dialogModelWriteWavefront()
     WavefrontOptions options;
     if (!askForOptions(&options))
         return;
-    vn_statusWork("Converting to Wavefront objects, please wait...");
-
     std::unique_ptr<WavefrontWriter> writer;
     const __VN_Model *root = nullptr; // of what the writer gets
     int written = 0;
@@ -211,6 +211,7 @@ void vn_dialogModelWriteWavefront()
                 continue;
             }
         }
+        const vn_LongWork work("Writing the models");
         written += writer->add(model, options);
     }
     close();
@@ -229,7 +230,7 @@ void vn_dialogModelWriteVertigo()
     bool whole = true;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
-        VN_Mesh *mesh = vn_modelShownMesh(model);
+        const vn_MeshPtr mesh(vn_modelShownMesh(model));
         if (!mesh) {
             vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
             VN_pause(1);
@@ -238,9 +239,10 @@ void vn_dialogModelWriteVertigo()
         highlight(node);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
         for (const std::string &path : takePaths(VN_dialogGetMultiIconFileNamePath(
-                 ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser")))
-            whole &= vn_writeVertigoModel(model, mesh, path.c_str()) != 0;
-        VN_meshDispose(&mesh);
+                 ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser"))) {
+            const vn_LongWork work("Writing the models");
+            whole &= vn_writeVertigoModel(model, mesh.get(), path.c_str()) != 0;
+        }
     }
 
     if (whole)

@@ -7,6 +7,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
@@ -51,6 +52,7 @@ static const char *readFile(Words &words, File *file)
         if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
             return invalid;
     for (; polygons > 0; --polygons) {
+        vn_leaveIfGivenUp();
         std::vector<int> corners;
         for (int corner = 1; corner > 0;) {
             if (!words.number(&corner) || corner == 0 || corner > last || corner < -last)

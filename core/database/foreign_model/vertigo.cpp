@@ -9,6 +9,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
@@ -64,6 +65,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
 
     std::vector<std::vector<int>> faces; // corners, -1 before each hole
     while (!words.atEnd()) {
+        vn_leaveIfGivenUp();
         const std::string_view word = words.next();
         if (word == "#") {
             words.skipLine();
@@ -123,11 +125,13 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
     if (file) {
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
+            vn_leaveIfGivenUp();
             const VN_Dvector place = vn_worldPlace(model, mesh->vertices[i].position);
             fprintf(file, " (%f %f %f)%s", place.x, place.y, place.z, i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
         for (int k = 0; k < mesh->nbPolygons; ++k) {
+            vn_leaveIfGivenUp();
             const VN_Polygon &polygon = mesh->polygons[k];
             fprintf(file, "# Face %d:\n    face", k);
             for (int i = 0; i < polygon.nbNodes; ++i)

@@ -12,6 +12,7 @@
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 
@@ -411,6 +412,7 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
 bool Reader::read()
 {
     while (!rest.empty()) {
+        vn_leaveIfGivenUp();
         std::string_view text = nextLine();
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
         size_t length = 0;

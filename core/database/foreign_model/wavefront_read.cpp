@@ -9,13 +9,14 @@
 #include "core/database/foreign_model.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_file.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
@@ -200,16 +201,15 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
     case WF_NONE:
         return VN_modelAllocate(nullptr);
     case WF_POLYGONS: {
-        VN_Mesh *mesh = makePolygons(file, element, &materials);
+        vn_MeshPtr mesh(makePolygons(file, element, &materials));
         if (mesh && orderMeshes) {
             vn_statusWork("Ordering mesh...");
-            if (VN_Mesh *ordered = VN_orderMesh(mesh)) {
-                VN_meshDispose(&mesh);
+            if (VN_Mesh *ordered = VN_orderMesh(mesh.get())) {
+                mesh.reset(ordered);
                 VN_meshUpdate(ordered);
-                mesh = ordered;
             }
         }
-        geometry = mesh;
+        geometry = mesh.release();
         break;
     }
     case WF_POINTS:
@@ -304,6 +304,31 @@ static __VN_Model *withoutLoneFathers(__VN_Model *root)
     return root;
 }
 
+namespace
+{
+// What is read so far; it goes unless it is taken
+struct Hierarchy {
+    __VN_Model *root = VN_modelAllocate(nullptr);
+    std::vector<Branch> branches;
+
+    explicit Hierarchy(const WavefrontFile &file) : branches(makeBranches(file)) {}
+    Hierarchy(const Hierarchy &) = delete;
+    ~Hierarchy()
+    {
+        if (root) {
+            join();
+            vn_foreignModelDispose(&root);
+        }
+    }
+    void join()
+    {
+        for (Branch &branch : branches)
+            if (branch.model && !std::exchange(branch.placed, true))
+                VN_modelCreateParentship(root, branch.model);
+    }
+};
+} // namespace
+
 __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
 {
     WavefrontFile file;
@@ -318,32 +343,25 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     }
 
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
-    __VN_Model *root = VN_modelAllocate(nullptr);
-    std::vector<Branch> branches = makeBranches(file);
+    Hierarchy made(file);
+    const std::vector<Branch> &branches = made.branches;
     const std::vector<int> names = firstBranches(branches, file.elements.size(), false),
                            fathers = firstBranches(branches, file.elements.size(), true);
     int counter = 0;
-    bool whole = true;
-    for (int i = 0; whole && i < int(file.elements.size()); ++i) {
+    for (int i = 0; i < int(file.elements.size()); ++i) {
         if (isEmpty(file.elements[i]))
             continue;
+        vn_leaveIfGivenUp();
         __VN_Model *model = makeModel(file, file.elements[i], orderMeshes != 0);
-        whole = model != nullptr;
-        if (!whole)
-            break;
+        if (!model)
+            return nullptr;
         VN_modelChangeName(model, names[i] < 0 ? numbered(base, ++counter).c_str()
                                                : branches[names[i]].group->name.c_str());
-        VN_modelCreateParentship(fathers[i] < 0 ? root : branches[fathers[i]].model, model);
+        VN_modelCreateParentship(fathers[i] < 0 ? made.root : branches[fathers[i]].model, model);
     }
-    for (const Branch &branch : branches)
-        if (branch.model && !branch.placed)
-            VN_modelCreateParentship(root, branch.model);
-    if (!whole) {
-        vn_foreignModelDispose(&root);
-        return nullptr;
-    }
+    made.join();
 
-    root = withoutLoneFathers(root);
+    __VN_Model *root = withoutLoneFathers(std::exchange(made.root, nullptr));
     VN_modelChangeName(root, (file.object.empty() ? "<" + base + ">" : file.object).c_str());
 
     return root;

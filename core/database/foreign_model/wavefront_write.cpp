@@ -10,7 +10,7 @@
 
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/world_place.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -18,6 +18,7 @@
 #include "core/matter/material.h"
 #include "core/model/instance.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -185,7 +186,8 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
     std::vector<Corner> corners;
     const VN_Vector *last = nullptr;
     const int normalsBefore = nbNormals, texturesBefore = nbTextures;
-    for (int i = 0; i < mesh->nbPolygons; ++i)
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        vn_leaveIfGivenUp();
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Vector &normal = mesh->polygons[i].nodes[k].normal;
             if (!last || last->x != normal.x || last->y != normal.y || last->z != normal.z) {
@@ -198,6 +200,7 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
             last = &normal;
             corners.push_back({0, nbNormals});
         }
+    }
     count("normales\n", nbNormals - normalsBefore);
 
     // Polygons that meet without a seam have one place in the texture there.
@@ -227,6 +230,7 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
         owner = owner->father;
     const __VN_Material *shown = nullptr;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
+        vn_leaveIfGivenUp();
         const VN_Polygon &polygon = mesh->polygons[i];
         const int index =
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;
@@ -403,17 +407,16 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         mesh(model, own);
         return true;
     }
-    VN_Mesh *made = own ? VN_meshCopy(own) : vn_modelShownMesh(model);
-    if (made && hasHoles(made))
-        VN_meshTriangulate(made, 0);
-    const bool whole = made && !hasHoles(made);
+    const vn_MeshPtr made(own ? VN_meshCopy(own) : vn_modelShownMesh(model));
+    if (made && hasHoles(made.get()))
+        VN_meshTriangulate(made.get(), 0);
+    const bool whole = made && !hasHoles(made.get());
     if (whole) {
-        mesh(model, made);
+        mesh(model, made.get());
     } else {
         vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
         VN_pause(1);
     }
-    VN_meshDispose(&made);
 
     return whole;
 }

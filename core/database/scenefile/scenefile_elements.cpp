@@ -30,6 +30,7 @@
 #include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 
 // Their elements have no files here, or files that are written otherwise.
@@ -238,6 +239,8 @@ static Outcome saveChapter(Save &save, int chapter)
 
     VN_dialogInProgressSetTexts("Saving Elements", "");
     for (size_t i = 0; i < chosen.size(); ++i) {
+        if (vn_isGivenUp())
+            return Outcome::cancelled;
         showProgress(std::string("Saving ") + list->name + " " + chosen[i]->listNode->fullName, i + 1,
                      chosen.size());
         const auto write = [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, chosen[i]); };
@@ -304,6 +307,8 @@ static Outcome saveAnimations(Save &save)
 
     VN_dialogInProgressSetTexts("Save Elements", "");
     for (size_t i = 0; i < files.size(); ++i) {
+        if (vn_isGivenUp())
+            return Outcome::cancelled;
         const Outcome outcome = saveAnimation(save, files[i], versions ? &*versions : nullptr);
         if (outcome != Outcome::done)
             return outcome;
@@ -356,9 +361,11 @@ static Outcome saveAll(Save &save)
     for (int chapter = 0; chapter < save.dict->nbChapters && outcome == Outcome::done; ++chapter)
         if (chapter != models && chapter != setup)
             outcome = saveChapter(save, chapter);
-    if (outcome == Outcome::done &&
-        saveAnimations(save) == Outcome::failed) // one that is cancelled stays unsaved
-        outcome = Outcome::failed;
+    if (outcome == Outcome::done) {
+        outcome = saveAnimations(save);
+        if (outcome == Outcome::cancelled && !vn_isGivenUp())
+            outcome = Outcome::done; // the animation alone stays unsaved
+    }
     return outcome == Outcome::done ? saveChapter(save, setup) : outcome;
 }
 

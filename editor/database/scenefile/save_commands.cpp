@@ -1,6 +1,5 @@
 // The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
 
-#include <optional>
 #include <stdio.h>
 #include <string>
 #include <unistd.h>
@@ -20,11 +19,13 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/latin.h"
+#include "core/system/long_work.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "editor/database/scenefile/ask_file.h"
-#include "editor/database/dialogs/rows.h"
 
 // Saves go where the user saved last, and what is loaded next comes from there.
 static bool provideDatabase(VN_ElemDict *dict)
@@ -89,12 +90,15 @@ static bool confirmSelected(VN_ElemDict *dict, int chapter)
     return true;
 }
 
-static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
+static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, KeptNames &names)
 {
     int ask = 1;
+    AllOrNone files;
     VN_edGetSelectedElements(dict);
     if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
         return 0;
+    files.keep();
+    names.settle();
     vn_edResetDirtyFlags();
     return 1;
 }
@@ -123,17 +127,16 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 
     int selectedOnly = 0;
     std::string oldName;
-    std::optional<KeptNames> names;
+    __VN_Elem *scene = nullptr;
     if (wholeScene) {
         VN_elemdictCheckSetupElem(dict);
-        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        scene = VN_elemdictCreateDefaultDsc(dict);
         if (!scene || !scene->listNode)
             return;
         oldName = scene->listNode->name ? scene->listNode->name : "";
-        names.emplace(dict);
-        if (!confirmScene(dict, scene, &selectedOnly))
-            return;
-    } else if (!confirmSelected(dict, chapter))
+    }
+    KeptNames names(dict);
+    if (!(wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter)))
         return;
 
     VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
@@ -142,9 +145,10 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     vn_edGetDirtyFlags(dict);
     VN_globalMapListBuild();
 
+    const vn_LongWork work("Saving");
     const WriteLock lock(db);
-    if (!lock.held || !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str(), *names)
-                                   : saveSelected(dict, db, chapter)))
+    if (!lock.held || !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str(), names)
+                                   : saveSelected(dict, db, chapter, names)))
         return;
     dict->db = db;
     const std::string saved = wholeScene ? VN_elemdictCreateDefaultDsc(dict)->listNode->fullName
