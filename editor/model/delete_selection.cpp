@@ -140,29 +140,44 @@ static bool canBeDeleted(VN_GrafType type)
            type == VN_GRAF_TEXTURE2D || type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
 }
 
-static void deleteOneByOne(std::span<const Selected> selected)
+// Whoever cancels the last question has deleted nothing. Nothing: cancelled
+static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selected> selected)
 {
+    std::vector<Selected> chosen;
+    const void *last = nullptr; // a spot and its interest are one light
     for (size_t i = 0; i < selected.size(); ++i) {
         __VN_GrafNode *node = selected[i].node();
-        if (node && isCamera(node)) { // a scene has one
-            VN_hideCamera();
-            VN_itemRelaxConstraint(node->data, node->type);
-        }
-        if (!node || !canBeDeleted(node->type) || whyNotDeleted(node))
+        const bool isAsked = node && std::exchange(last, node->data) == node->data;
+        if (!node || isAsked || !canBeDeleted(node->type))
             continue;
 
         switch (ask(node)) {
         case Answer::YES:
-            deleteNode(node);
+            chosen.push_back(selected[i]);
             break;
-        case Answer::ALL:
-            return deleteAll(selected.subspan(i)); // what the user has kept stays
+        case Answer::ALL: // what the user has kept stays
+            chosen.insert(chosen.end(), selected.begin() + ptrdiff_t(i), selected.end());
+            return chosen;
         case Answer::NO:
             break;
         case Answer::CANCEL:
-            return;
+            return std::nullopt;
         }
     }
+    return chosen;
+}
+
+static void deleteOneByOne(std::span<const Selected> selected)
+{
+    const std::optional<std::vector<Selected>> chosen = chooseOneByOne(selected);
+    if (!chosen)
+        return;
+    for (const Selected &each : selected)
+        if (const __VN_GrafNode *node = each.node(); node && isCamera(node)) { // a scene has one
+            VN_hideCamera();
+            VN_itemRelaxConstraint(node->data, node->type);
+        }
+    deleteAll(*chosen);
 }
 
 // ---- Before

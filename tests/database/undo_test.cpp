@@ -421,6 +421,12 @@ TEST_F(Undo, BringsBackDeletedMaterials)
                        VN_graflistDeleteNode(list, nodeOf(box), 1);
                    }}});
 
+    // Views know it by the number of its element, which is another one now.
+    paints[4]->dirty = 0;
+    deletes(4)();
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(1, paints[4]->dirty);
+
     // They end with the history, also when a deleted model wears one too.
     deletes(4)();
     VN_graflistDeleteNode(list, nodeOf(ball), 1);

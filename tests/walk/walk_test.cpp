@@ -813,6 +813,9 @@ void runWith(int module, std::vector<Step> steps)
 // Choosing the entry and holding its key have one effect on the model that is dragged over.
 TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
 {
+    if (getenv("WALK"))
+        GTEST_SKIP() << "one command is asked for";
+
     // The menus show numbers of modes in place of their keys.
     for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
         snprintf(VN_getSupraKeyStruct()[mode].keyTexts[0], 40, "%d", mode);

@@ -166,6 +166,7 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
 
     const std::string name = rename ? makeUnique(dict, VN_CHAP_MATERIALS, material->name) : material->name;
     material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, name.c_str(), material, node);
+    material->dirty = 1; // one that comes back with undo has another number now
     return 1;
 }
 
@@ -182,6 +183,7 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
     else if (rename)
         makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, texture->name);
     texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, nullptr, texture->name, texture, node);
+    texture->glUpdate = 7;
 
     __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], texture->glTexId);
     VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, 0, 0);

@@ -262,15 +262,19 @@ void vn_colourModel(__VN_Model *model)
 void vn_materialAutomaticColour()
 {
     VN_GrafList *list = vn_currentGrafList();
+    bool isMesh = false;
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
         __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
         if (!vn_modelIsMesh(model))
             continue;
+        isMesh = true;
         if (model->nbMtrl > 0 && VN_dialogRequest2("The selected polygon mesh already has", "material(s).",
                                                    "Do you want to replace them ?", "Replace", "Cancel") != 0)
             return;
         vn_colourModel(model);
     }
+    if (!isMesh)
+        return displayStatusWarning("A mesh must be selected.");
     VN_cleanUpTriangle(0);
     VN_refreshAll(1);
 }

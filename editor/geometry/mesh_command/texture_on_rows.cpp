@@ -264,7 +264,7 @@ void TARN_t2dAutoAssign()
     const VN_GrafList *list = vn_currentGrafList();
     __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
     if (!vn_modelIsMesh(model))
-        return;
+        return displayStatusWarning("One mesh must be selected.");
 
     static vn_RowTexture how; // as it was left
     bool withTexture = false;

@@ -180,6 +180,18 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_NE(nodeOf(c), nullptr);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(list->byData.size(), 4u);
+
+    // Who cancels the second question keeps the first one, too.
+    select({a, b, c, d});
+    pointer.reset();
+    {
+        PresentUser user;
+        user.dialogs = {{{2}}};
+        user.answers = {0, 3};
+        VN_deleteSelection(0);
+    }
+    pointer.emplace();
+    EXPECT_EQ(list->byData.size(), 4u);
 }
 
 // A son at 10, under a father that is turned, bigger and at 5, steps on from where it stands in the world
