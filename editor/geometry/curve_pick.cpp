@@ -7,6 +7,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/pick_command.h"
 #include "editor/model/commands.h"
@@ -25,6 +26,7 @@ __VN_Model *VN_splineGet()
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model->type != VN_MODELTYPE_FACE && (vn_modelSpline(model) || vn_modelNurbsCrv(model)))
             return model;
+        displayStatusWarning("This is no curve.");
     }
     return nullptr;
 }

@@ -21,6 +21,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
@@ -146,10 +147,9 @@ struct Undo : SavedScene {
         const Files before = saved();
         for (const auto &[name, edit] : edits) {
             SCOPED_TRACE(name);
-            const int opened = VN_historyOpenCluster();
+            vn_historyBeginCommand(name);
             edit();
-            if (opened)
-                VN_historyCloseCluster();
+            vn_historyEndCommand();
             const Files after = saved();
             EXPECT_NE(before, after);
             for (const int redo : {0, 1, 0}) {
@@ -224,6 +224,12 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
     vn_clusterAddKey(hand);
+    vn_shapeInsertKey(finger, 0.5f);
+    vn_shapeInsertKey(hand, 0.5f);
+    const int cells[] = {2, 1, 3};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(arm, 0, vn_latticeAround(arm, 0, cells, kinds));
+    vn_latticeInsertKey(arm, 0, 0.5f);
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
     __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
     for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})

@@ -191,6 +191,15 @@ void Ties::collectFile(int chapter, void *object)
         files.push_back({{chapter, index, object}, File(elem)});
 }
 
+// Of a model, with the curves that drive it
+void Ties::collectPart(int chapter, void *object)
+{
+    collectFile(chapter, object);
+    if (__VN_Elem *elem =
+            object ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, object, nullptr) : nullptr)
+        collectCurves(elem, chapter, -1);
+}
+
 void Ties::collectFiles(__VN_Material *material)
 {
     collectFile(VN_cid.id[VN_CHAP_MATERIALS], material);
@@ -225,9 +234,12 @@ void Ties::collectInside(__VN_GrafNode *node)
         collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
     collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], model->txt3D);
     for (VN_Lattice *lattice : {VN_modelNodeLattice(model), VN_modelTreeLattice(model)})
-        collectFile(VN_cid.id[VN_CHAP_LATTICES], lattice);
+        collectPart(VN_cid.id[VN_CHAP_LATTICES], lattice);
     for (kluster *each = model->klusters; each; each = each->next)
         collectFile(VN_cid.id[VN_CHAP_CLUSTERS], each);
+    collectPart(VN_cid.id[VN_CHAP_SHAPES], model);
+    if (VN_edGetElemFromShape(model, nullptr))
+        shaped.push_back(model);
 
     if (model->nbdef > 1)
         inside.push_back(copyGeometry(node));
@@ -333,6 +345,8 @@ void Ties::restore()
     Changes changes;
     for (const auto &state : inside)
         state->exchange(changes);
+    for (__VN_Model *model : shaped)
+        VN_edAddShape(model);
     for (const auto &[place, file] : files)
         file.restore(place.find());
     relations.restore();

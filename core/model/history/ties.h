@@ -63,6 +63,7 @@ class Ties
     void collectInside(__VN_GrafNode *node);
     void collectShader(const void *owner, int number, __VN_UDF *shader);
     void collectFile(int chapter, void *object);
+    void collectPart(int chapter, void *object);
     void collectFiles(__VN_Material *material);
     void restoreShader(const void *owner, int number, __VN_UDF *&slot);
     void renewPointers() const;
@@ -71,7 +72,8 @@ class Ties
     Relations relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
-    std::vector<std::pair<End, File>> files; // of materials, textures and waves
+    std::vector<std::pair<End, File>> files; // of materials, textures and waves, and parts of models
+    std::vector<__VN_Model *> shaped;        // whose shapes had an element
     std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models

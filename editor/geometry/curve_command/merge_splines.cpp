@@ -109,6 +109,8 @@ static __VN_Model *pickSpline(VN_Event **event)
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (model && model->type == VN_MODELTYPE_SPLINE)
             return model;
+        if (model)
+            vn_warnUser("This is no spline.");
     }
 }
 

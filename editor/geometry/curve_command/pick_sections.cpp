@@ -262,8 +262,8 @@ int vn_doSkin(VN_Event *event)
 {
     if (event->type == VN_EVENT_MENU || !skin) {
         skin.emplace();
-        __VN_GrafNode *selected = vn_currentGrafList()->lastSelected;
-        const bool isOne = VN_graflistCountSelected(vn_currentGrafList(), nullptr) == 1;
+        __VN_GrafNode *selected = nullptr;
+        const bool isOne = VN_graflistCountSelected(vn_currentGrafList(), &selected) == 1;
         if (isOne && vn_grafnodeModel(selected) && Section(vn_grafnodeModel(selected)).isVisible())
             skin->sections = {selected};
         else
