@@ -263,33 +263,55 @@ class Beam
 // others is met by no ray that misses these, so it is enough to ask each ray before its triangles, and where ways part.
 VN_LANES_INLINE void followBeam(const vn_BoxTree &boxes, const Beam &beam, float tmin, Seekers &seekers)
 {
-    constexpr int fewWays = 2;
+    constexpr int fewWays = 2, fewBlocks = 16;
     uint32_t open = seekers.all();
-    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not cleared: that takes as long as some boxes
-    waiting[0] = {boxes.root, open};
-    for (int nbWaiting = 1; nbWaiting > 0;) {
-        const Waiting next = waiting[--nbWaiting];
-        const uint32_t rays = next.rays & open;
-        if (!rays)
-            continue;
-        if (next.node < 0) {
-            open &= ~seekers.meet<vn_Seek::OBSTACLE>(boxes.blocks[~next.node], rays);
-            continue;
-        }
 
-        const vn_BoxNode &node = boxes.nodes[next.node];
-        const unsigned met = beam.meet(node, tmin);
-        const bool isFork = __builtin_popcount(met) > fewWays;
-        for (unsigned children = met; children; children &= children - 1) {
-            const int i = __builtin_ctz(children);
-            const int32_t child = node.child[i];
-            const uint32_t through = isFork || child < 0 ? beam.raysThrough(node, i, tmin, rays) : rays;
-            if (!through)
+    // What is fetched needs some time to come: so a few boxes are opened in turns, whose children wait behind each other, and
+    // triangles wait until there are several. No box is opened before those below it: of each depth only what one turn has
+    // found waits.
+    constexpr int inTurn = 4;
+    Waiting waiting[inTurn * (vn_boxTreeDepth * 7 + 1)]; // not cleared: that takes as long as some boxes
+    Waiting blocks[fewBlocks + 8];
+    int nbWaiting = 0, nbBlocks = 0;
+    const auto wait = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
+    {
+        (child < 0 ? blocks[nbBlocks++] : waiting[nbWaiting++]) = {child, rays};
+    };
+    const auto meetBlocks = [&]() __attribute__((always_inline))
+    {
+        for (int i = 0; i < nbBlocks; ++i)
+            if (const uint32_t rays = blocks[i].rays & open)
+                open &= ~seekers.meet<vn_Seek::OBSTACLE>(boxes.blocks[~blocks[i].node], rays);
+        nbBlocks = 0;
+    };
+
+    wait(boxes.root, open);
+    while (nbWaiting > 0) {
+        Waiting turn[inTurn];
+        const int count = std::min(nbWaiting, inTurn);
+        nbWaiting -= count;
+        std::copy_n(waiting + nbWaiting, count, turn);
+        for (int k = 0; k < count; ++k) {
+            const uint32_t rays = turn[k].rays & open;
+            if (!rays)
                 continue;
-            waiting[nbWaiting++] = {child, through};
-            fetch(boxes, child);
+            const vn_BoxNode &node = boxes.nodes[turn[k].node];
+            const unsigned met = beam.meet(node, tmin);
+            const bool isFork = __builtin_popcount(met) > fewWays;
+            for (unsigned children = met; children; children &= children - 1) {
+                const int i = __builtin_ctz(children);
+                const int32_t child = node.child[i];
+                const uint32_t through = isFork || child < 0 ? beam.raysThrough(node, i, tmin, rays) : rays;
+                if (!through)
+                    continue;
+                wait(child, through);
+                fetch(boxes, child);
+            }
+            if (nbBlocks >= fewBlocks)
+                meetBlocks();
         }
     }
+    meetBlocks();
 }
 
 VN_EIGHT_LANES void traced(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
