@@ -70,6 +70,11 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
     if (tree.empty())
         return;
 
+    const bool isFirst = scene->schemBox[0] == scene->schemBox[2];
+    if (isFirst) { // the camera is there, and hasn't been measured
+        VN_schemComputeHierarchiesBBox(dict);
+        vn_schematicSettle();
+    }
     placeBeside(tree, scene);
     vn_schematicAddBox(scene, elem);
 }

@@ -41,7 +41,7 @@ struct SliderLayout {
 // Pixels, with normal letters and with small ones
 static const SliderLayout layouts[] = {
     {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},
-    {{102, 42, 921, 59}, {104, 42, 919, 59}, {870, 42, 919, 59}, 45, 58, 7, 114, 750, 115}};
+    {{102, 42, 920, 59}, {104, 42, 919, 59}, {870, 42, 919, 59}, 45, 58, 7, 114, 750, 115}};
 static SliderLayout layout = layouts[0];
 
 void vn_fsliderInitPos()

@@ -73,7 +73,7 @@ static void drawButton(const VN_Control &control, const std::string &text)
 static void drawValue(const VN_Group &group, const VN_Control &control, const std::string &text)
 {
     const int x1 = control.x1 + vn_left_box, x2 = control.x1 + vn_right_box;
-    const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4;
+    const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4, baseline = (y1 + y2) / 2 - 3;
     const PanelValue *value = panelValue(group.id, control.id);
 
     // In front of the box a mark says that the selected objects differ.
@@ -85,12 +85,12 @@ static void drawValue(const VN_Group &group, const VN_Control &control, const st
     sboxi(x1, y1, x2, y2);
     color(textColour(control));
     if (value && value->differs)
-        write(control.x1 + 4, y1 + 5, "d");
+        write(control.x1 + 4, baseline, "d");
 
     const int old = getfont();
     if (widthOf(text) > x2 - x1 - 4)
         font(VN_appf);
-    write(x2 - 3 - widthOf(text), y1 + 5, text);
+    write(x2 - 3 - widthOf(text), baseline, text);
     font(old);
 }
 
