@@ -117,16 +117,17 @@ enum Item { ACCEPT = 1, CANCEL, LIST = 4, CHOSEN, TEXT, SLANT = 9, ALL = 11, GAP
 struct TextChoices {
     vn_Choice kind = {FACES, 2};
     int all = 0;
+    std::string font;
 
     void show(__VN_Dialog *dialog) const
     {
         kind.show(dialog);
         VN_setStateItem(dialog, ALL, all);
         VN_setStateGhost(dialog, TEXT, all);
-        char *font = nullptr;
-        VN_getTexviewEntry(dialog, LIST, &font);
-        VN_setItemTitle(dialog, CHOSEN, font ? font : " ");
-        free(font);
+        char *chosen = nullptr;
+        VN_getTexviewEntry(dialog, LIST, &chosen);
+        VN_setItemTitle(dialog, CHOSEN, chosen ? chosen : font.c_str());
+        free(chosen);
     }
     static void click(__VN_Dialog *dialog, int item, void *data)
     {
@@ -158,6 +159,8 @@ void VN_dialogGetText()
     if (!dialog)
         return;
 
+    static size_t usual = 0; // without another choice
+    choices.font = fonts[usual].name;
     std::vector<std::string> names;
     for (const Font &font : fonts)
         names.push_back(font.name);
@@ -174,10 +177,10 @@ void VN_dialogGetText()
     VN_textListDispose(&list);
     if (!isAccepted)
         return;
-    if (chosen < 0 || size_t(chosen) >= fonts.size())
-        return displayStatusWarning("A font must be selected.");
+    if (chosen >= 0 && size_t(chosen) < fonts.size())
+        usual = size_t(chosen);
 
-    const Font &font = fonts[size_t(chosen)];
+    const Font &font = fonts[usual];
     const File file(fopen(font.path().c_str(), "rb"));
     if (!file)
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot open font: %s.", font.path().c_str());

@@ -436,7 +436,7 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     setenv("VN_FONTS", "/nowhere", 1);
     EXPECT_FALSE(made(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no font chosen
+    EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no text
     const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});
     ASSERT_TRUE(text);
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
