@@ -27,7 +27,7 @@ int vn_learnMode();                                              // 1 while a qu
 
 __VN_Menu *vn_menuFindButtonId(int module, int group);
 __VN_Menu *vn_menuFindMenu(int module, int menuId);  // submenus too
-VN_Group *vn_menuFindButton(int module, int menuId); // whose own menu it is
+VN_Group *vn_menuFindButton(int module, int menuId); // that opens it, or a menu above it
 
 // which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
 // found is left, and answers 0

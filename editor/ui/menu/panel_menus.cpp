@@ -38,7 +38,7 @@ __VN_Menu *vn_menuFindButtonId(int module, int group)
 VN_Group *vn_menuFindButton(int module, int menuId)
 {
     return findGroup(canvasOf(module), PanelOrder::SECOND, [&](const VN_Group &group) {
-        return groupMenu(group) && groupMenu(group)->id == menuId;
+        return VN_menuFindRecursive(groupMenu(group), menuId) != nullptr;
     });
 }
 

@@ -286,16 +286,19 @@ static std::string plain(const char *label)
     return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
 }
 
-// "Surface, Revolution": the entry behind its submenu, or behind the button of its menu
+// "Surface, Revolution" or "Save Key, Rotation, All": the entry behind the button of its menu, and behind its submenu
 static std::string nameOfEntry(int menuId, int entry)
 {
     const __VN_Menu *menu = vn_menuFindMenu(VN_active, menuId);
     if (!menu || entry < 0 || entry >= menu->count)
         return "";
     const VN_Group *button = vn_menuFindButton(VN_active, menuId);
-    const std::string above = plain(button ? button->controls[0].label : vn_getMenuTitle(menu));
-    const std::string own = plain(menu->entries[entry].label);
-    return above.empty() ? own : above + ", " + own;
+    std::string name = button ? plain(button->controls[0].label) : "";
+    const auto add = [&](const char *label) { name += (name.empty() ? "" : ", ") + plain(label); };
+    if (!button || groupMenu(*button) != menu)
+        add(vn_getMenuTitle(menu));
+    add(menu->entries[entry].label);
+    return name;
 }
 
 static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &event)
