@@ -12,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/system/long_work.h"
 
 static uintptr_t address(const void *pointer)
 {
@@ -120,6 +121,7 @@ void nurbsDump(int what)
             print(model->data[0]);
         }
     } else if (model->type == VN_MODELTYPE_MESH) {
+        const vn_LongWork work("Writing");
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
         if (what == MESH)
             VN_meshDump(stdout, mesh, 0, "");

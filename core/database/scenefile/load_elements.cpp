@@ -21,6 +21,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/settings.h"
 #include "core/database/spreadsheet.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -32,6 +33,7 @@
 #include "core/model/named_selection.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/long_work.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -386,6 +388,8 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         __VN_Elem *elem = dict->chapters[chapter].elems[i];
         if (!needsReading(elem))
             continue;
+        if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
+            return;
         showProgress(dict->chapters[chapter], elem, ++place, count);
         if (!readElement(load, elem, ahead ? ahead->fileOf(i) : nullptr))
             removeElement(load, elem);
@@ -400,14 +404,22 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
     int count = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
+    // A setup may be among them, which needs plain views. Until the models are there, the open scene is as it was.
+    const auto takePlace = [] {
+        if (VN_glbSchem.loading)
+            VN_windowResetAll();
+    };
     if (count == 0)
-        return;
+        return takePlace();
 
     // Shapes, clusters and lattices are read into their models, animations after all that they move, and
     // the settings last.
     const VN_KeepThreads threads;
     VN_dialogInProgressOpen("Read Elements");
     readChapter(dict, db, VN_cid.id[VN_CHAP_MODELS]);
+    if (vn_isGivenUp())
+        return VN_dialogInProgressClose();
+    takePlace();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (!isOneOf(vn_chapterKind(chapter), {VN_CHAP_MODELS, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES,
                                                VN_CHAP_ANIMATION, VN_CHAP_SCENES, VN_CHAP_SETUP_VANT}))

@@ -225,6 +225,8 @@ static Outcome saveChapter(Save &save, int chapter)
         showNameCheck(list->name);
         const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), chosen, &*save.uses);
         for (size_t i = 0; i < chosen.size(); ++i) {
+            if (vn_isGivenUp())
+                return Outcome::cancelled;
             if (VN_dbFindSaveName(save.dict, list, chapter, chosen[i], save.db, save.ask, 1, &versions,
                                   &superfluous[i]) == VN_SAVE_CANCEL)
                 return Outcome::cancelled;

@@ -46,6 +46,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/latin.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/textlist.h"
 #include "core/system/told_troubles.h"
@@ -114,6 +115,11 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
 // What a load that failed has entered must not join the next one.
 static void dropNewElements(VN_ElemDict *dict)
 {
+    forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [](const __VN_Elem *elem) {
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (model && elem->hierLevel == 0)
+            VN_modelDispose(&model, 0);
+    });
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [=](__VN_Elem *elem) {
             VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
@@ -180,6 +186,8 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
 {
     vn_elemdictRemoveExtraCam(dict);
     VN_elemdictReadElements(dict, db);
+    if (vn_isGivenUp())
+        return;
     vn_elemdictFollowModels(dict);
     if (!wholeScene)
         removeShaders(dict);
@@ -396,20 +404,19 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
         return 0;
     }
 
-    if (!VN_standaloneRenderer && wholeScene)
-        VN_windowResetAll();
     VN_addInDictionary = 0; // readers make objects that have their elements
     VN_glbSchem.loading = wholeScene;
 
     const int described = !wholeScene || readDescription(dict, db, latestVersions);
     if (described)
         readObjects(dict, db, wholeScene);
-    VN_addInDictionary = 1;
     VN_glbSchem.loading = 0;
-    if (!described) {
+    const bool isRead = described && !vn_isGivenUp();
+    if (!isRead)
         dropNewElements(dict);
+    VN_addInDictionary = 1;
+    if (!isRead)
         return 0;
-    }
 
     reconnect(dict, wholeScene);
     if (wholeScene)

@@ -7,6 +7,7 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -209,15 +210,19 @@ void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
     fprintf(file, "DUMP mesh\n---------\n\n--- %s ---\n", title);
     fprintf(file, "vertices (%d)\n-----------------\n", mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i) {
+        vn_leaveIfGivenUp();
         dumpPosition(file, i, mesh->vertices[i]);
         fprintf(file, "  flag: 0x%x\n", mesh->vertices[i].flags);
         dumpFan(file, mesh->vertices[i]);
     }
     fprintf(file, "polygons (%d)\n-----------------\n", mesh->nbPolygons);
-    for (int i = 0; i < mesh->nbPolygons; ++i)
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        vn_leaveIfGivenUp();
         dumpPolygon(file, i, mesh->polygons[i], true);
+    }
     fprintf(file, "edges (%d)\n--------------\n", mesh->nbEdges);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
+        vn_leaveIfGivenUp();
         const VN_Edge &edge = vn_meshEdge(mesh, e);
         fprintf(file, "  %d) vrt (%d %d)  pol (%d %d) flg: 0x%x\n", e, edge.vertex1, edge.vertex2,
                 edge.polygon1, edge.polygon2, edge.flags);

@@ -20,14 +20,15 @@
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/anim/dialogs.h"
-#include "editor/database/scenefile.h"
-#include "editor/database/scenefile/ask_file.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/scenefile.h"
+#include "editor/database/scenefile/ask_file.h"
 #include "editor/ui/dialog.h"
 
 // ---- Into the scene
@@ -50,10 +51,10 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         return;
     }
 
-    VN_cursorChange(VN_CURSOR_BUSY);
+    const vn_LongWork work("Loading");
     const int isScene = hasEntered(dict, VN_CHAP_SCENES),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
-    VN_cursorChange(VN_CURSOR_NORMAL);
+    vn_leaveIfGivenUp();
     if (!loaded)
         VN_displayStatusError("The scene can't be loaded: a description is damaged");
     else if (isScene && isOpen)

@@ -19,6 +19,7 @@
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
@@ -61,23 +62,24 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
     vn_addNewModel(model);
 }
 
-static void extract(const std::string &file, float threshold, int fewest, int gap)
+// False: given up
+static bool extract(const std::string &file, float threshold, int fewest, int gap)
 {
     VN_Picture picture = {};
     if (!VN_pictureRead(file.c_str(), &picture))
-        return;
+        return true;
     const std::vector<std::vector<VN_Vector>> outlines = vn_traceContours(picture, threshold, gap);
     if (outlines.empty())
         displayStatusWarning("No contour extracted!");
-    else
-        vn_statusWork(
-            ("Converting the " + std::to_string(outlines.size()) + " contours into splines...").c_str());
+    const vn_LongWork work(
+        ("Converting the " + std::to_string(outlines.size()) + " contours into splines").c_str());
     for (const std::vector<VN_Vector> &outline : outlines)
-        if (int(outline.size()) > fewest)
+        if (!vn_isGivenUp() && int(outline.size()) > fewest)
             addSpline(outline, picture);
     VN_refreshSelected(1);
     vn_checkScene();
     VN_pictureDispose(&picture);
+    return !vn_isGivenUp();
 }
 
 // False: the user wants no more
@@ -98,8 +100,7 @@ static bool askAndExtract(const std::string &file)
     if (item == CANCEL)
         return false;
     vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
-    extract(file, threshold, fewest, gap);
-    return true;
+    return extract(file, threshold, fewest, gap);
 }
 
 void vn_dialogExtractContours()

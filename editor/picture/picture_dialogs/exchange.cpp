@@ -20,9 +20,11 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/told.h"
 #include "editor/picture/picture_dialogs.h"
-#include "editor/ui/file_lists.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/file_lists.h"
+#include "platform/gl/gl.h"
 
 namespace
 {
@@ -160,17 +162,18 @@ static std::vector<Job> askForJobs(const Format &format, const std::string &titl
 static void convertAll(const Format &format, const std::string &title, const char *suffix,
                        const std::function<bool(Job *job)> &convert)
 {
-    enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
     VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
     int done = 0, failed = 0;
+    bool isEnded = false; // what is converted stays
     for (Job &job : askForJobs(format, title, suffix)) {
-        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
-        VN_cursorChange(BUSY_CURSOR);
+        if ((isEnded = done + failed > 0 && vn_wasPressed(gl::ESCKEY)))
+            break;
+        vn_statusWork((title + " of " + VN_shortName(job.from.c_str()) + "... Escape ends it.").c_str());
         ++(convert(&job) ? done : failed);
-        VN_cursorChange(NORMAL_CURSOR);
     }
-    if (done && !failed) // else it still says why
-        vn_printMessage(VN_SEVERITY_STATUS, "Done %d conversion(s).", done);
+    if (isEnded || (done && !failed)) // else it still says why
+        vn_printMessage(VN_SEVERITY_STATUS,
+                        isEnded ? "Ended after %d conversion(s)." : "Done %d conversion(s).", done);
 }
 
 static void import(const Format &format)

@@ -1,6 +1,9 @@
 #include "core/database/listnode.h"
-#include "editor/database/scenefile.h"
+#include "core/system/long_work.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/scenefile.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -52,6 +55,31 @@ TEST_F(GetCommands, LoadScenesAndElements)
 
     const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {LOAD}}));
+}
+
+// Escape, while the models are read
+TEST_F(GetCommands, LeaveTheSceneAsItWas)
+{
+    __VN_Model *crate = show("crate");
+    const auto elements = [&] {
+        int count = 0;
+        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+            count += VN_elemlistCountValidElems(&dict->chapters[chapter]);
+        return count;
+    };
+    const int before = elements();
+    {
+        const PresentUser user;
+        const vn_LongWork work("Loading");
+        const auto press = [] {
+            return gl::qenter(gl::ESCKEY, 1), 0.0;
+        }; // whenever somebody looks at the clock
+        const irix::Clock former = irix::setClock({press, [](double) {}});
+        EXPECT_EQ(0, VN_dbLoadScene(dict, db, "town.1-0"));
+        irix::setClock(former);
+    }
+    EXPECT_EQ(before, elements());
+    EXPECT_EQ(nullptr, VN_findGlData(list, crate, VN_GRAF_MODEL)->next);
 }
 
 // From beside the databases a model comes alone, and a scene not at all: it needs its elements.
