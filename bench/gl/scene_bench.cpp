@@ -5,12 +5,13 @@
 
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 #include "platform/gl/screen_size.h"
 
 using namespace gl;
 
-// A view as a modeller sees it: 200,000 triangles in strips, lit, textured and tested for depth, on a screen of
-// 1280 x 1024, where it must be redrawn at least 10 times a second, and on a large one of 3840 x 2160.
+// A view as a modeller sees it: 200,000 triangles, lit, textured and tested for depth, on a screen of 1280 x 1024, and on a large
+// one of 3840 x 2160. As arrays, which views draw, or as lines it must be redrawn 30 times a second; from single calls 10 times.
 
 namespace
 {
@@ -107,7 +108,6 @@ BENCHMARK(drawScene)
     ->Args({10, 1, 0})
     ->Args({10, 0, 0})
     ->Args({1, 1, 0})
-    ->Args({10, 0, 1})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
@@ -162,11 +162,10 @@ void drawWire(benchmark::State &state)
         czclear(0, Z_FAR);
         loadmatrix((const float[4][4]){{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, -3, 1}});
         perspective(400, 1.25f, 1, 10);
-        for (const auto &strip : strips) {
-            bgnline();
-            for (const Corner &corner : strip)
-                v3f(corner.place);
-            endline();
+        {
+            const PointBatch together; // as in views
+            for (const auto &strip : strips)
+                drawline({strip[0].place, strip.size(), sizeof strip[0]});
         }
         swapbuffers();
     }

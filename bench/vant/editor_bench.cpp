@@ -13,7 +13,10 @@
 
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -187,6 +190,46 @@ BENCHMARK(TurnDemo)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
+
+// A thousand models of each kind of surface and curve that the demo has, all as lines
+static void TurnCurved(benchmark::State &state)
+{
+    present = 0;
+    if (!isEditorOpen() || !loadDemo())
+        return state.SkipWithError("the resources or the demo aren't there");
+    VN_GrafList *list = vn_currentGrafList();
+    std::vector<const __VN_Model *> patterns;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL)
+            patterns.push_back(static_cast<const __VN_Model *>(node->data));
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
+    for (const __VN_Model *pattern : patterns)
+        for (int i = 0; i < 1000; ++i) {
+            void *copy =
+                pattern->type == VN_MODELTYPE_NURBS_SURFACE
+                    ? static_cast<void *>(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(pattern->definition)))
+                : pattern->type == VN_MODELTYPE_PATCH
+                    ? VN_patchCopy(static_cast<VN_Patch *>(pattern->definition))
+                : pattern->type == VN_MODELTYPE_SPLINE
+                    ? static_cast<void *>(VN_splineCopy(static_cast<VN_Spline *>(pattern->definition)))
+                    : nullptr;
+            if (!copy)
+                break;
+            __VN_Model *model = VN_modelAllocate("copy");
+            const VN_Vector place = {float(i % 32) - 16, float(pattern->type), float(i / 32) - 16};
+            VN_modelAddDefinition(model, pattern->type, copy);
+            VN_modelSetState(model, &one, &none, &place);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        }
+    VN_windowSetPerspectiveActive();
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
+    VN_Event event = {};
+    event.data = VN_mdlPers;
+    event.code = gl::LEFTMOUSE;
+    drag(state, VN_mdlPers, [&] { VN_tumbling(&event); });
+    VN_graflistClear(list);
+}
+BENCHMARK(TurnCurved)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 static void moveSelected()
 {

@@ -3,9 +3,11 @@
 
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
+#include "core/system/vector.h"
 #include "draw/geometry.h"
 #include "draw/pick_piece.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 // NURBS as the views show them, and what of them is under the pointer
 
@@ -96,12 +98,14 @@ static void refreshLines(VN_NurbsSrf *srf)
 void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int)
 {
     refreshLines(srf);
+    std::vector<VN_Vector> points;
     for (int i = 0; i < srf->noLines; ++i) {
         const VN_NurbsLine &line = srf->lines[i];
-        gl::bgnline();
+        points.clear();
         for (int k = 0; k < line.noPoints; ++k)
-            gl::v3d(&line.points[k].x);
-        gl::endline();
+            points.push_back({float(line.points[k].x), float(line.points[k].y), float(line.points[k].z)});
+        if (!points.empty())
+            gl::drawline({&points[0].x, points.size(), sizeof points[0]});
     }
 }
 

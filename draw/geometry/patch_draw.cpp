@@ -5,15 +5,14 @@
 #include "draw/geometry.h"
 #include "draw/pick_piece.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 // ---- Display
 
 static void drawLine(const VN_Vector *points, int count)
 {
-    gl::bgnline();
-    for (int i = 0; i < count; ++i)
-        gl::v3f(&points[i].x);
-    gl::endline();
+    if (count > 0)
+        gl::drawline({&points->x, size_t(count), sizeof *points});
 }
 
 // Calls draw(line, samples, flags) for every line, U lines first.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <numeric>
 #include <span>
 
 #include "platform/gl/call.h"
@@ -76,20 +77,16 @@ static bool continues(const PointDraw &last, const PointDraw &next)
            std::memcmp(&last.clip, &next.clip, sizeof last.clip) == 0;
 }
 
-bool joinBatch(Window &window, const Shape &shape)
+// Where the open batch takes a line of one colour; null: it takes none such
+static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals, bool closes)
 {
-    const std::vector<GivenVertex> &given = shape.given;
-    if (!openBatches || given.empty() || thread().extent)
-        return false;
+    if (!openBatches || thread().extent)
+        return nullptr;
     Target to = target(window, LINES);
-    const uint32_t colour = given.front().state.colour;
     const uint16_t dashes = dashesOf(window);
-    const bool closes = shape.kind == CLOSED_LINE && given.size() > 2;
     // Where a dashed line closes, its last pixel is its first one.
-    if (!drawsPlainLines(window, to) || (closes && dashes != SOLID_LINE) ||
-        !isEven(window, std::ranges::any_of(given, [](const GivenVertex &v) { return v.state.lit; })) ||
-        !std::ranges::all_of(given, [=](const GivenVertex &v) { return v.state.colour == colour; }))
-        return false;
+    if (!drawsPlainLines(window, to) || !isEven(window, hasNormals) || (closes && dashes != SOLID_LINE))
+        return nullptr;
 
     PointDraw draw = drawOf(window, {}, std::move(to));
     draw.colour = colour;
@@ -97,16 +94,58 @@ bool joinBatch(Window &window, const Shape &shape)
     Waiting &waiting = *window.waiting;
     if (waiting.points.empty() || !continues(waiting.points.back(), draw))
         add(window, std::move(draw));
-    PointDraw &into = waiting.points.back();
-    const auto first = static_cast<int32_t>(into.ownPoints.size());
-    for (const GivenVertex &v : given) {
-        into.ownCourse.push_back(static_cast<int32_t>(into.ownPoints.size()));
-        into.ownPoints.push_back({v.x, v.y, v.z});
+    return &waiting.points.back();
+}
+
+// place(i): x, y and z of a point
+template <class Place>
+static void addLine(PointDraw &to, size_t count, bool closes, const Place &place)
+{
+    const auto first = static_cast<int32_t>(to.ownPoints.size());
+    for (size_t i = 0; i < count; i++) {
+        to.ownCourse.push_back(first + static_cast<int32_t>(i));
+        to.ownPoints.push_back(place(i));
     }
     if (closes)
-        into.ownCourse.push_back(first);
-    into.ownCourse.push_back(-1);
-    return true;
+        to.ownCourse.push_back(first);
+    to.ownCourse.push_back(-1);
+}
+
+bool joinBatch(Window &window, const Shape &shape)
+{
+    const std::vector<GivenVertex> &given = shape.given;
+    if (!openBatches || given.empty())
+        return false;
+    const uint32_t colour = given.front().state.colour;
+    const bool closes = shape.kind == CLOSED_LINE && given.size() > 2,
+               hasNormals = std::ranges::any_of(given, [](const GivenVertex &v) { return v.state.lit; });
+    if (!std::ranges::all_of(given, [=](const GivenVertex &v) { return v.state.colour == colour; }))
+        return false;
+
+    PointDraw *batch = placeInBatch(window, colour, hasNormals, closes);
+    if (batch)
+        addLine(*batch, given.size(), closes, [&](size_t i) {
+            return std::array{given[i].x, given[i].y, given[i].z};
+        });
+    return batch;
+}
+
+void drawline(const Points &points)
+{
+    {
+        const Held window;
+        if (!window || !points.count)
+            return;
+        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false))
+            return addLine(*batch, points.count, false, [&](size_t i) {
+                const auto *at = reinterpret_cast<const float *>(
+                    reinterpret_cast<const char *>(points.first) + i * points.stride);
+                return std::array{at[0], at[1], at[2]};
+            });
+    }
+    std::vector<int32_t> course(points.count);
+    std::iota(course.begin(), course.end(), 0);
+    drawlines(points, course.data(), course.size());
 }
 
 static void drawOneByOne(const Points &points, const int32_t *course, size_t length)

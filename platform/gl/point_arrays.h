@@ -17,6 +17,9 @@ struct Points {
 // From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline
 void drawlines(const Points &points, const int32_t *course, size_t length);
 
+// From point to point in their order. They may go right after the call.
+void drawline(const Points &points);
+
 // A square of so many pixels on each, as a letter at its place would be
 void drawsquares(const Points &points, int size);
 void drawsquares(std::vector<std::array<float, 3>> &&points, int size);
