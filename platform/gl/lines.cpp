@@ -43,9 +43,18 @@ struct Course {
 
     int64_t rounded(int64_t step) const { return 2 * step * slope + length; } // over twice the length
 
+    bool liesIn(const Box &box, int shift) const
+    {
+        const int start = minor + shift, farMajor = major + way * length, farMinor = start + slope;
+        return steep ? box.holds(start, major) && box.holds(farMinor, farMajor)
+                     : box.holds(major, start) && box.holds(farMajor, farMinor);
+    }
+
     // Narrows the steps to those inside a box, for the line moved aside by `shift`.
     void clip(const Box &box, int shift, int64_t &first, int64_t &last) const
     {
+        if (liesIn(box, shift))
+            return;
         const int low = steep ? box.bottom : box.left, high = steep ? box.top : box.right;
         first = std::max<int64_t>(first, way > 0 ? low - major : major - high);
         last = std::min<int64_t>(last, way > 0 ? high - major : major - low);
@@ -150,26 +159,37 @@ static bool isGap(uint16_t dashes, int64_t pixel)
 
 // Where many threads draw dense lines of one colour, most pixels have it already: not to write them again leaves them in the
 // caches of all.
+static void setShared(uint32_t &shared, uint32_t kept, uint32_t added)
+{
+    const std::atomic_ref<uint32_t> pixel(shared);
+    const uint32_t before = pixel.load(std::memory_order_relaxed), after = (before & kept) | added;
+    if (before != after)
+        pixel.store(after, std::memory_order_relaxed);
+}
+
 void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, uint16_t dashes)
 {
     const auto &[from, end, phase, goesOn] = segment;
+    const uint32_t kept = ~to.mask, added = colour & to.mask;
+    const auto set = [&](int x, int y, int64_t step) {
+        for (int k = 0; k < to.buffers && !isGap(dashes, phase + step); k++)
+            setShared(to.pixels[k][static_cast<size_t>(y) * to.stride + x], kept, added);
+    };
+    // Most edges of a fine mesh are that short.
+    if (!lengthOf(from, end)) {
+        if (to.box.holds(from.column(), from.row()))
+            set(from.column(), from.row(), 0);
+        return;
+    }
+
     const Course course(from, end);
     int64_t first = 0, last = course.length;
-    if (!to.box.holds(from.column(), from.row()) || !to.box.holds(end.column(), end.row()))
-        course.clip(to.box, 0, first, last);
+    course.clip(to.box, 0, first, last);
     if (first > last)
         return;
-
-    const uint32_t kept = ~to.mask, added = colour & to.mask;
     Pen pen(course, 0, first);
     for (int64_t i = first; i <= last; i++, pen.step())
-        for (int k = 0; k < to.buffers && !isGap(dashes, phase + i); k++) {
-            const std::atomic_ref<uint32_t> pixel(
-                to.pixels[k][static_cast<size_t>(pen.y()) * to.stride + pen.x()]);
-            const uint32_t before = pixel.load(std::memory_order_relaxed), after = (before & kept) | added;
-            if (before != after)
-                pixel.store(after, std::memory_order_relaxed);
-        }
+        set(pen.x(), pen.y(), i);
 }
 
 namespace

@@ -236,14 +236,6 @@ PointBatch::~PointBatch()
 
 // ---- Placing ----
 
-static uint8_t outcode(const Point &at)
-{
-    uint8_t outside = 0;
-    for (int plane = 0; plane < CUTS; plane++)
-        outside |= static_cast<uint8_t>(!(cutDistance(at, plane) >= 0) << plane);
-    return outside;
-}
-
 namespace
 {
 // Of the points or the course of a draw, as much as one processor takes at a time
@@ -264,6 +256,8 @@ static void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPo
         Spot spot = {};
         const bool isPlaced = place(draw.frame, at, spot);
         places[i] = {spot.x, spot.y, outcode(at), isPlaced};
+        if (draw.depths)
+            draw.depths[i] = spot.z;
     }
 }
 
@@ -304,21 +298,20 @@ struct Places {
         const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
         if (!from || from->outside & end->outside)
             return false;
+        segment.goesOn = !from->outside && before(step);
         if (from->outside | end->outside)
             return cut(from, end, segment);
-        segment = {from->spot(), end->spot(), 0, false};
+        segment.from = spotOf(from);
+        segment.end = spotOf(end);
         return from->isPlaced && end->isPlaced;
     }
 
-    // The same with its depths
-    bool deepSegment(size_t step, Segment &segment) const
+  private:
+    Spot spotOf(const PlacedPoint *point) const
     {
-        const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
-        segment.goesOn = from && !from->outside && before(step);
-        return from && !(from->outside & end->outside) && cut(from, end, segment);
+        return {point->x, point->y, draw.depths ? draw.depths[point - first] : 0};
     }
 
-  private:
     bool cut(const PlacedPoint *from, const PlacedPoint *end, Segment &segment) const
     {
         Vertex a = {}, b = {};
@@ -578,6 +571,8 @@ static void drawStyled(Window &window, const Points &points, const int32_t *cour
     draw.course = course;
     draw.length = length;
     draw.size = (window.lineWidth + 2) * grain;
+    window.waiting->depths.resize(points.count);
+    draw.depths = window.waiting->depths.data();
     draw.dashes = dashesOf(window);
     VertexState state = window.next;
     state.colour = window.colour();
@@ -590,7 +585,7 @@ static void drawStyled(Window &window, const Points &points, const int32_t *cour
             strokeRows(window, to.box, colour, [&](Segment &segment) {
                 while (number != numbers.end()) {
                     segment.phase = part.phases.empty() ? 0 : part.phases[*number];
-                    if (places.deepSegment(part.from + *number++, segment))
+                    if (places.segment(part.from + *number++, segment))
                         return true;
                 }
                 return false;

@@ -5,6 +5,7 @@
 #endif
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 #include <utility>
 
@@ -192,20 +193,20 @@ struct PointDraw {
     int size = 0;                 // of the squares; rows beside a line that it may cover
     uint16_t dashes = SOLID_LINE; // the line's pattern
     size_t firstPlace = 0;        // of its points among those of all
+    double *depths = nullptr;     // room for those of its points, where they matter
 
     // Of single lines, which nobody else keeps
     std::vector<std::array<float, 3>> ownPoints = {};
     std::vector<int32_t> ownCourse = {};
 };
 
-// Without its depth, which only squares need: so more of them are near the processor.
+// Without its depth, which few need: so more of them are near the processor.
 struct PlacedPoint {
     int32_t x, y;    // as in Spot
     uint8_t outside; // planes that cut, beyond which it lies
     bool isPlaced;
 
     int row() const { return y >> 8; }
-    Spot spot() const { return {x, y, 0}; }
 };
 
 using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
@@ -213,6 +214,7 @@ using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
 struct Waiting {
     std::vector<PointDraw> points; // before all else
     PlacedPoints places;
+    std::vector<double, Uncleared<double>> depths;
     std::vector<Run> runs =
         std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
     size_t nbRuns = 1;
@@ -300,6 +302,18 @@ inline float cutDistance(const Point &p, int plane)
     }
 }
 Vertex between(const Vertex &a, const Vertex &b, float t);
+
+// A bit for each plane beyond which the point lies
+inline uint8_t outcode(const Point &at)
+{
+    const float reach = GUARD * at.w;
+    if (std::fabs(at.x) <= reach && std::fabs(at.y) <= reach && std::fabs(at.z) <= at.w)
+        return 0;
+    uint8_t outside = 0;
+    for (int plane = 0; plane < CUTS; plane++)
+        outside |= static_cast<uint8_t>(!(cutDistance(at, plane) >= 0) << plane);
+    return outside;
+}
 
 // ---- Figures ----
 

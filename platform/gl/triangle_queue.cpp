@@ -32,14 +32,6 @@ int presentTarget(Window &window)
 namespace
 {
 
-uint8_t outcode(const Point &at)
-{
-    uint8_t outside = 0;
-    for (int plane = 0; plane < CUTS; plane++)
-        outside |= static_cast<uint8_t>(!(cutDistance(at, plane) >= 0) << plane);
-    return outside;
-}
-
 // Can't be placed, though it lies in the view
 constexpr uint8_t NOWHERE = 1 << CUTS;
 
