@@ -43,14 +43,15 @@ struct ShownProgress {
     }
 };
 
-// The whole frame, line by line as it leaves the renderer: the host needn't wait until its file is read.
+// The whole frame, line by line as it leaves the renderer: the host needn't wait until its file is read. It gets all lines or
+// none, as a render may be given up.
 class ReceivedLines
 {
   public:
-    explicit ReceivedLines(DK_Image &image) : height(image.getRect().height())
+    explicit ReceivedLines(const DK_IRect2 &rect) : picture(rect)
     {
-        VN_pictureLine = [this, &image](int line, int width, const uint8_t *const(&channels)[4]) {
-            uint32_t *pixels = width == image.getRect().width() ? image.getLine(line) : nullptr;
+        VN_pictureLine = [this](int line, int width, const uint8_t *const(&channels)[4]) {
+            uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;
             if (!pixels)
                 return;
             const auto [red, green, blue, alpha] = channels;
@@ -63,10 +64,17 @@ class ReceivedLines
     ReceivedLines(const ReceivedLines &) = delete;
     ReceivedLines &operator=(const ReceivedLines &) = delete;
 
-    bool areAll() const { return count == height; }
+    bool copyTo(DK_Image &image) const // false: some are missing
+    {
+        if (count != picture.getRect().height())
+            return false;
+        image.copyRect({0, 0}, picture, picture.getRect());
+        return true;
+    }
 
   private:
-    int height, count = 0;
+    DK_Image picture;
+    int count = 0;
 };
 
 // A render that was given up leaves a part of the picture.
@@ -140,12 +148,12 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         return REFUSED;
     std::optional<ReceivedLines> lines;
     if (_renderMethod == RENDER_BUILT_IN && !_subregionActive)
-        lines.emplace(image);
+        lines.emplace(image.getRect());
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
         return HANDLED;
-    if (lines && lines->areAll())
+    if (lines && lines->copyTo(image))
         unlink(ConstructFileName(frame).c_str());
     else if (!ReadImage(frame, image))
         return REFUSED;
