@@ -78,12 +78,34 @@ int VN_FlatPolygon::strayCorner() const
     return -1;
 }
 
+// A quadrilateral that bends outwards at each corner by so much that no rounding could tell otherwise: contour.h cuts it
+// from its first corner to the third one
+static bool isPlainlyConvex(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    constexpr float leastSine = 1e-3f;
+    const VN_Vector &origin = mesh->vertices[polygon.nodes[0].vertex].position;
+    VN_Vector sides[3];
+    for (int i = 0; i < 3; ++i)
+        sides[i] = mesh->vertices[polygon.nodes[i + 1].vertex].position - origin;
+    for (int i = 0; i < 2; ++i) {
+        const float turn = dot(cross(sides[i], sides[i + 1]), polygon.normal);
+        const float most = dot(sides[i], sides[i]) * dot(sides[i + 1], sides[i + 1]);
+        if (!(turn > 0 && most > 1e-30f && turn * turn > leastSine * leastSine * most))
+            return false;
+    }
+    return true;
+}
+
 bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     triangles.clear();
     const auto isThere = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
-    if (polygon.nbNodes == 3 && std::all_of(polygon.nodes, polygon.nodes + 3, isThere)) {
+    if ((polygon.nbNodes == 3 || polygon.nbNodes == 4) &&
+        std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isThere) &&
+        (polygon.nbNodes == 3 || isPlainlyConvex(mesh, polygon))) {
         triangles.push_back({0, 1, 2});
+        if (polygon.nbNodes == 4)
+            triangles.push_back({0, 2, 3});
         return true;
     }
     if (!flat.lay(mesh, polygon))
