@@ -191,35 +191,50 @@ BENCHMARK(TurnDemo)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// A thousand models of each kind of surface and curve that the demo has, all as lines
+// Null: no surface or curve that bends
+static void *copyOfCurved(const __VN_Model &model)
+{
+    switch (model.type) {
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(model.definition));
+    case VN_MODELTYPE_PATCH:
+        return VN_patchCopy(static_cast<VN_Patch *>(model.definition));
+    case VN_MODELTYPE_SPLINE:
+        return VN_splineCopy(static_cast<VN_Spline *>(model.definition));
+    default:
+        return nullptr;
+    }
+}
+
+static void addModel(VN_ModelType type, void *definition, int number)
+{
+    __VN_Model *model = VN_modelAllocate("copy");
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
+                    place = {float(number % 32) - 16, float(type), float(number / 32) - 16};
+    VN_modelAddDefinition(model, type, definition);
+    VN_modelSetState(model, &one, &none, &place);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
+}
+
+// The surfaces and the curve of the demo, each a thousand times, as lines
 static void TurnCurved(benchmark::State &state)
 {
     present = 0;
     if (!isEditorOpen() || !loadDemo())
         return state.SkipWithError("the resources or the demo aren't there");
-    VN_GrafList *list = vn_currentGrafList();
     std::vector<const __VN_Model *> patterns;
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (node->type == VN_GRAF_MODEL)
             patterns.push_back(static_cast<const __VN_Model *>(node->data));
-    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
     for (const __VN_Model *pattern : patterns)
         for (int i = 0; i < 1000; ++i) {
-            void *copy =
-                pattern->type == VN_MODELTYPE_NURBS_SURFACE
-                    ? static_cast<void *>(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(pattern->definition)))
-                : pattern->type == VN_MODELTYPE_PATCH
-                    ? VN_patchCopy(static_cast<VN_Patch *>(pattern->definition))
-                : pattern->type == VN_MODELTYPE_SPLINE
-                    ? static_cast<void *>(VN_splineCopy(static_cast<VN_Spline *>(pattern->definition)))
-                    : nullptr;
+            void *copy = copyOfCurved(*pattern);
             if (!copy)
                 break;
-            __VN_Model *model = VN_modelAllocate("copy");
-            const VN_Vector place = {float(i % 32) - 16, float(pattern->type), float(i / 32) - 16};
-            VN_modelAddDefinition(model, pattern->type, copy);
-            VN_modelSetState(model, &one, &none, &place);
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            addModel(pattern->type, copy, i);
+            if (pattern->type == VN_MODELTYPE_SPLINE)
+                addModel(VN_MODELTYPE_NURBS_CURVE,
+                         VN_spline2NurbsCrvKeepCurve(static_cast<VN_Spline *>(copy)), i);
         }
     VN_windowSetPerspectiveActive();
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
@@ -227,7 +242,7 @@ static void TurnCurved(benchmark::State &state)
     event.data = VN_mdlPers;
     event.code = gl::LEFTMOUSE;
     drag(state, VN_mdlPers, [&] { VN_tumbling(&event); });
-    VN_graflistClear(list);
+    VN_graflistClear(vn_currentGrafList());
 }
 BENCHMARK(TurnCurved)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 

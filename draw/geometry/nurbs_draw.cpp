@@ -101,9 +101,9 @@ void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int)
     std::vector<VN_Vector> points;
     for (int i = 0; i < srf->noLines; ++i) {
         const VN_NurbsLine &line = srf->lines[i];
-        points.clear();
-        for (int k = 0; k < line.noPoints; ++k)
-            points.push_back({float(line.points[k].x), float(line.points[k].y), float(line.points[k].z)});
+        points.resize(size_t(line.noPoints));
+        for (size_t k = 0; k < points.size(); ++k)
+            points[k] = {float(line.points[k].x), float(line.points[k].y), float(line.points[k].z)};
         if (!points.empty())
             gl::drawline({&points[0].x, points.size(), sizeof points[0]});
     }

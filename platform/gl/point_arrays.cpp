@@ -101,13 +101,15 @@ static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals,
 template <class Place>
 static void addLine(PointDraw &to, size_t count, bool closes, const Place &place)
 {
-    const auto first = static_cast<int32_t>(to.ownPoints.size());
+    const size_t first = to.ownPoints.size(), start = to.ownCourse.size();
+    to.ownPoints.resize(first + count);
+    to.ownCourse.resize(start + count);
     for (size_t i = 0; i < count; i++) {
-        to.ownCourse.push_back(first + static_cast<int32_t>(i));
-        to.ownPoints.push_back(place(i));
+        to.ownPoints[first + i] = place(i);
+        to.ownCourse[start + i] = static_cast<int32_t>(first + i);
     }
     if (closes)
-        to.ownCourse.push_back(first);
+        to.ownCourse.push_back(static_cast<int32_t>(first));
     to.ownCourse.push_back(-1);
 }
 
