@@ -16,6 +16,8 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/render/frame.h"
 #include "core/render/geometry.h"
@@ -26,6 +28,7 @@
 #include "core/system/check.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
+#include "core/tt/txt3d.h"
 
 // ---- What all pixels depend on
 
@@ -95,9 +98,13 @@ struct Look {
     bool showsOthers = false;
 };
 
+// Looks of materials, each worked out once. Texels are read whole, as their files may change without a word; that is left
+// out while the view changes, and everything with it
 class Looks
 {
   public:
+    explicit Looks(bool withTexels) : withTexels(withTexels) {}
+
     const Look &of(const __VN_Material *material)
     {
         const auto [entry, isNew] = known.try_emplace(material);
@@ -106,11 +113,27 @@ class Looks
         return entry->second;
     }
 
-  private:
-    static Look make(const __VN_Material &material)
+    void addTextures(vn_Digest *digest, const __VN_LclMap *first, const __VN_Texture3D *solid)
     {
-        if (material.texture2D || material.texture3D || material.staticBlur ||
-            isBlurred(material.reflectBlur) || isBlurred(material.transpBlur))
+        for (const __VN_LclMap *texture = first; texture; texture = texture->next) {
+            addRecord<__VN_LclMap>(digest, *texture, [](__VN_LclMap &copy) {
+                copy.picName = copy.name = copy.fileName = copy.frameName = nullptr;
+                copy.boundKey = copy.glTexId = copy.glUpdate = 0;
+            });
+            if (texture->mapEntry)
+                digest->add(stateOf(*texture->mapEntry));
+        }
+        if (!solid)
+            return;
+        addRecord<__VN_Texture3D>(digest, *solid, [](__VN_Texture3D &copy) { copy.name = nullptr; });
+        if (solid->txt3d)
+            digest->add(solid->txt3d, sizeof *solid->txt3d);
+    }
+
+  private:
+    Look make(const __VN_Material &material)
+    {
+        if (material.staticBlur || isBlurred(material.reflectBlur) || isBlurred(material.transpBlur))
             return {};
         // Its tables of powers follow from the exponents before them.
         vn_Digest digest;
@@ -120,10 +143,32 @@ class Looks
         add(0, offsetof(__VN_Material, specularTable));
         add(offsetof(__VN_Material, reflect), offsetof(__VN_Material, next));
         add(offsetof(__VN_Material, work), offsetof(__VN_Material, decayTable));
+        addTextures(&digest, material.texture2D, material.texture3D);
         return {digest.value(), (material.renderFlags & VN_RENDER_NEEDS_RAYS) != 0};
     }
 
+    uint64_t stateOf(const glb_map &map)
+    {
+        const auto [entry, isNew] = texels.try_emplace(&map);
+        if (!isNew || !map.texels || !withTexels)
+            return entry->second;
+        constexpr int64_t rows = 16;
+        std::vector<vn_Digest> parts(size_t((map.height - 1) / rows + 1));
+        const size_t rowSize = 5 * (size_t(map.width) + 3);
+        VN_parallelFor(map.height, rows, [&](int64_t first, int64_t last) {
+            parts[size_t(first / rows)].add(map.texels + rowSize * size_t(first),
+                                            rowSize * size_t(last - first) - 15);
+        });
+        vn_Digest all;
+        all.add(map.width);
+        for (const vn_Digest &part : parts)
+            all.add(part.value());
+        return entry->second = all.value();
+    }
+
+    const bool withTexels;
     std::unordered_map<const __VN_Material *, Look> known;
+    std::unordered_map<const glb_map *, uint64_t> texels;
 };
 } // namespace
 
@@ -135,13 +180,14 @@ static const float (&placeOf(const __VN_Model *model))[4][4]
 static Look lookOf(const __VN_Model *model, Looks *looks)
 {
     // Metaballs are made anew from the same source: they drop what was made of them when they change.
-    if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM || model->txt || model->txt3D)
+    if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM)
         return {};
     vn_Digest digest;
     digest.add(model->renSource);
     digest.add(&placeOf(model), sizeof(float[4][4]));
     digest.add(vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags);
-    bool showsOthers = false;
+    looks->addTextures(&digest, model->txt, model->txt3D);
+    bool showsOthers = vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags & VN_RENDER_NEEDS_RAYS;
     for (int i = 0; i < std::max(model->nbMtrl, 1); ++i) {
         const __VN_Material *material = i < model->nbMtrl ? model->mtrl[i] : nullptr;
         const Look &look = looks->of(material ? material : &VN_defaultMaterial);
@@ -379,7 +425,7 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
     changed.clear();
     former.clear();
 
-    Looks looks;
+    Looks looks(isSameView);
     shown.resize(models.size());
     for (size_t i = 0; i < models.size(); ++i) {
         Shown &own = shown[i];

@@ -9,8 +9,8 @@ struct VN_RGBAZO;
 // look different from the last frame: where models that have moved or changed are or were, and where their shadows fall.
 // The others are kept, to the last bit.
 //
-// What a pixel depends on is compared whole: whatever differs there, if only by its address, has its pixels sampled. The
-// pictures of textures aren't compared, so textured models count as changed in each frame.
+// What a pixel depends on is compared whole, texels included: whatever differs there, if only by its address, has its
+// pixels sampled.
 
 // While none lives, all of each frame is sampled
 class vn_KeepStillPixels

@@ -25,12 +25,21 @@ class StillPicture : public WorkedOut
 
         ground = addSurface("ground", lit("ground", {0.7f, 0.6f, 0.5f, 0}),
                             {{-8, 0, 8}, {8, 0, 8}, {8, 0, -8}, {-8, 0, -8}}, {{0, 1, 2, 3}});
+        paintTiles(1);
+        addColours(ground->mtrl[0], "tiles", VN_T2D_XZ)->cropOn = 0;
         ball = addSphere("ball", lit("ball", {0.9f, 0.2f, 0.1f, 0}), {0, 0, 0}, 0.7f);
         move(ball, {-2.5f, 1.5f, 2});
         bump = addSphere("bump", lit("bump", {0.2f, 0.5f, 0.9f, 0}), {3, 0, 1}, 1,
                          8); // its shadows lie on a round surface
         lamp = addLight(VN_LIGHT_POINT, {-6, 9, 5});
         lamp->shadowType = VN_SHADOW_TRACED;
+    }
+
+    void paintTiles(int kind) const
+    {
+        writeColours("tiles", 8, 8, [kind](int x, int y) {
+            return std::array<int, 3>{30 * x, 30 * y, 100 * kind};
+        });
     }
 
     __VN_Material *lit(const char *name, const VN_RGBA &colour)
@@ -100,6 +109,7 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
              move(ball, {-2.5f, 1.5f, 2});
          }},
         {"a colour", 0.5, [&] { bump->mtrl[0]->diffuse.red = 0.9f; }},
+        {"a picture, which keeps its name", 1, [&] { paintTiles(2); }},
         {"a mirror sees the ball", 1,
          [&] {
              ground->mtrl[0]->reflect = 0.8f;
