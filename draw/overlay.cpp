@@ -220,10 +220,13 @@ void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model)
 {
     if (VN_shwLnk)
         drawLinkToFather(model);
-    if (VN_shwDircns)
-        vn_drawDirectionGlyph(model);
-    if (VN_shwSke && VN_shwCZone)
-        vn_drawChainGlyph(model);
+    {
+        const vn_PlanesKept kept; // glyphs have colours of their own
+        if (VN_shwDircns)
+            vn_drawDirectionGlyph(model);
+        if (VN_shwSke && VN_shwCZone)
+            vn_drawChainGlyph(model);
+    }
     vn_drawIcon(model);
     if (model->phyProps || model->chnVars)
         VN_dynaCdmDraw(model);

@@ -10,6 +10,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -361,6 +362,24 @@ TEST_F(NodeDraw, ADirectionConstraintIsALineToWhatTheModelLooksAt)
     EXPECT_EQ(dashes(), 0);
     VN_itemSetConstraint(from->data, VN_GRAF_MODEL, to->data, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
     EXPECT_GT(dashes(), 20);
+}
+
+// Such a line has a colour of its own; the centre of mass is drawn after it.
+TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
+{
+    __VN_GrafNode *from = add(VN_MODELTYPE_NULL, nullptr, {-3, 0, 0}, VN_SELECTED_NODE),
+                  *to = add(VN_MODELTYPE_NULL, nullptr, {4, 3, 0});
+    auto *model = static_cast<__VN_Model *>(from->data);
+    model->phyProps = VN_dynamatterAllocate();
+    model->phyProps->cdm = {0, -2, 0};
+    const auto colour = [&] {
+        draw("centre of mass");
+        return selectionNear({-2.7f, -2, 0});
+    };
+    const int selected = colour();
+    EXPECT_NE(selected, 0);
+    VN_itemSetConstraint(model, VN_GRAF_MODEL, to->data, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+    EXPECT_EQ(colour(), selected);
 }
 
 // A crossed cylinder on the first joint, and from there dashes to what the up vector pulls
