@@ -267,7 +267,7 @@ class Stroke
         return course.length;
     }
 
-    bool gap(int64_t step) const { return isGap(dashes, (phase + step) / grain); }
+    bool gap(int64_t step) const { return dashes != SOLID_LINE && isGap(dashes, (phase + step) / grain); }
 
     uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
     {
@@ -306,6 +306,7 @@ class Stroke
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
+        const bool isSimple = to.simple() && to.grain == 1; // as in shaded views
         Pen pen(course, shift, first);
         for (int64_t i = first; i <= last; i++, pen.step()) {
             if (gap(i))
@@ -313,7 +314,15 @@ class Stroke
             const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
             if (!even)
                 colour = colourAt(a, b, static_cast<float>(i) / steps, z);
-            span(to, pen.x(), pen.y(), 1, &colour, 0, &z, 0);
+            if (!isSimple) {
+                span(to, pen.x(), pen.y(), 1, &colour, 0, &z, 0);
+                continue;
+            }
+            const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
+            if (z <= to.depth[at]) {
+                to.depth[at] = z;
+                to.pixels[0][at] = colour;
+            }
         }
     }
 

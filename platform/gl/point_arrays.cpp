@@ -5,6 +5,7 @@
 #include <cstring>
 #include <numeric>
 #include <span>
+#include <tuple>
 
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
@@ -300,7 +301,7 @@ struct Places {
         const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
         if (!from || from->outside & end->outside)
             return false;
-        segment.goesOn = !from->outside && before(step);
+        segment.goesOn = draw.depths && !from->outside && before(step);
         if (from->outside | end->outside)
             return cut(from, end, segment);
         segment.from = spotOf(from);
@@ -512,19 +513,21 @@ using Paint =
 static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
 {
     const int margin = part.draw->size;
-    const auto rowsOf = [&](uint32_t number) {
-        std::pair rows = {INT_MAX, INT_MIN};
+    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // which are asked for twice
+    for (size_t i = 0; i < rows.size(); i++) {
+        auto &[low, high] = rows[i];
         if (!part.draw->course) {
-            if (const PlacedPoint &point = places.first[part.from + number]; point.isPlaced)
-                rows = {point.row(), point.row()};
-        } else if (Segment segment; places.segment(part.from + number, segment)) {
-            rows = std::minmax({segment.from.row(), segment.end.row()});
+            if (const PlacedPoint &point = places.first[part.from + i]; point.isPlaced)
+                low = high = point.row();
+        } else if (Segment segment; places.segment(part.from + i, segment)) {
+            std::tie(low, high) = std::minmax({segment.from.row(), segment.end.row()});
         }
-        return std::pair(std::max(rows.first, margin) - margin,
-                         std::min(rows.second, height - 1 - margin) + margin);
-    };
-    part.bands.sort(static_cast<uint32_t>(part.size()),
-                    static_cast<size_t>((height + bandHeight - 1) / bandHeight), bandHeight, rowsOf);
+        low = std::max(low, margin) - margin;
+        high = std::min(high, height - 1 - margin) + margin;
+    }
+    part.bands.sort(static_cast<uint32_t>(rows.size()),
+                    static_cast<size_t>((height + bandHeight - 1) / bandHeight), bandHeight,
+                    [&](uint32_t i) { return rows[i]; });
 }
 
 static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height,
