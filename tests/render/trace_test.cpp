@@ -64,7 +64,10 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     const vn_BoxTree *boxes = VN_database.boxes;
     for (int i = 0; i < 300; ++i) {
         const VN_Vector origin = inside(1);
-        VN_Ray ray = rayFrom(origin, inside(1) - origin);
+        VN_Vector towards = inside(1) - origin;
+        if (i % 4 == 0) // straight along an axis, with zeros of either sign
+            towards = {towards.x, -0.0f, 0};
+        VN_Ray ray = rayFrom(origin, towards);
         const VN_Ray expected = nearest(frame, ray);
         ASSERT_EQ(expected.triangle != nullptr, vn_trace(&ray, nullptr)) << i;
         if (!expected.triangle)

@@ -174,24 +174,52 @@ class Beam
             sides[1][side] = first.y[side];
             sides[2][side] = first.z[side];
         }
-        for (int i = 0; i < (count + 7) / 8 * 8; ++i) {
-            const VN_Ray &traced = rays[std::min(i, count - 1)];
-            const vn_BoxRay ray(traced);
-            isOne &= ray.x[0] == first.x[0] && ray.y[0] == first.y[0] && ray.z[0] == first.z[0];
-            const vn_Quad numbers[] = {{ray.origin.x, ray.origin.y, ray.origin.z},
-                                       {ray.nearSide.x, ray.nearSide.y, ray.nearSide.z},
-                                       {ray.farSide.x, ray.farSide.y, ray.farSide.z}};
-            for (int what = 0; what < 3; ++what) {
-                limits[what].add(numbers[what], numbers[what]);
-                for (int axis = 0; axis < 3; ++axis)
-                    lanes[what][axis][i / 8][i % 8] = numbers[what][axis];
+
+        VN_Floats low[3][3], high[3][3];
+        for (int what = 0; what < 3; ++what)
+            for (int axis = 0; axis < 3; ++axis) {
+                vn_spread(INFINITY, low[what][axis]);
+                vn_spread(-INFINITY, high[what][axis]);
             }
-            ends[i / 8][i % 8] = traced.t;
-            farthest = std::max(farthest, traced.t);
+        VN_Ints isBackwards[3] = {}, isForwards[3] = {};
+        const int nbEights = (count + 7) / 8;
+        VN_Floats ways[vn_mostBundled / 8][3];
+        for (int i = 0; i < 8 * nbEights; ++i) {
+            const VN_Ray &ray = rays[std::min(i, count - 1)];
+            lanes[ORIGIN][0][i / 8][i % 8] = ray.origin.x;
+            lanes[ORIGIN][1][i / 8][i % 8] = ray.origin.y;
+            lanes[ORIGIN][2][i / 8][i % 8] = ray.origin.z;
+            ways[i / 8][0][i % 8] = ray.direction.x;
+            ways[i / 8][1][i % 8] = ray.direction.y;
+            ways[i / 8][2][i % 8] = ray.direction.z;
+            ends[i / 8][i % 8] = ray.t;
+            farthest = std::max(farthest, ray.t);
         }
-        // A direction of -0 goes neither way.
-        for (int axis = 0; axis < 3; ++axis)
-            isOne &= (sides[axis][0] > sides[axis][1]) == (limits[NEAR_SIDE].low[axis] < 0);
+        for (int i = 0; i < nbEights; ++i) {
+            const VN_Floats(&directions)[3] = ways[i];
+            const VN_Floats origins[3] = {lanes[ORIGIN][0][i], lanes[ORIGIN][1][i], lanes[ORIGIN][2][i]};
+            VN_Floats nearSide[3], farSide[3];
+            vn_boxSides(origins, directions, nearSide, farSide);
+            for (int axis = 0; axis < 3; ++axis) {
+                lanes[NEAR_SIDE][axis][i] = nearSide[axis];
+                lanes[FAR_SIDE][axis][i] = farSide[axis];
+                isBackwards[axis] |= directions[axis] < 0.0f;
+                isForwards[axis] |= ~(directions[axis] < 0.0f);
+                for (int what = 0; what < 3; ++what) {
+                    const VN_Floats &number = lanes[what][axis][i];
+                    low[what][axis] = number < low[what][axis] ? number : low[what][axis];
+                    high[what][axis] = number > high[what][axis] ? number : high[what][axis];
+                }
+            }
+        }
+        for (int axis = 0; axis < 3; ++axis) {
+            isOne &= !(vn_laneBits(isBackwards[axis]) && vn_laneBits(isForwards[axis]));
+            for (int what = 0; what < 3; ++what)
+                for (int lane = 0; lane < 8; ++lane) {
+                    limits[what].low[axis] = std::min(limits[what].low[axis], low[what][axis][lane]);
+                    limits[what].high[axis] = std::max(limits[what].high[axis], high[what][axis][lane]);
+                }
+        }
     }
 
     bool isOne = true; // false: some go backwards where others go forwards

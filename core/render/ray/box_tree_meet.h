@@ -21,11 +21,36 @@ VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
     vn_spread(v.z, lanes.z);
 }
 
+// 1 / direction, for the sides of boxes that a ray meets first and last. For one ray, or eight in lanes
+template <class Number>
+VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direction)[3],
+                                 Number (&nearSide)[3], Number (&farSide)[3])
+{
+    // Finite for a direction of 0 too: what is infinite gives no number times 0, when the origin lies on a box's side.
+    constexpr float least = 1e-20f;
+#pragma GCC unroll 3
+    for (int axis = 0; axis < 3; ++axis) {
+        const Number &d = direction[axis], zero = {};
+        const Number tiny = d < 0.0f ? zero - least : zero + least;
+        nearSide[axis] = 1 / ((d < least) & (d > -least) ? tiny : d);
+    }
+
+    // A ray from nowhere, or without a direction, must miss all boxes, unused ones too: in vn_meetBoxes what is no number stays
+    // so, and is less than nothing.
+    nearSide[0] += 0 * (origin[0] + origin[1] + origin[2] + direction[0] + direction[1] + direction[2]);
+
+    // The side of a flat box is first and last at once, and each is rounded.
+    constexpr float slack = 1.0000005f;
+#pragma GCC unroll 3
+    for (int axis = 0; axis < 3; ++axis)
+        farSide[axis] = nearSide[axis] * slack;
+}
+
 // What boxes ask of a ray
 struct vn_BoxRay {
     VN_Vector origin;
-    VN_Vector nearSide, farSide; // 1 / direction, for the sides of boxes that the ray meets first and last
-    int32_t x[2], y[2], z[2];    // which of a node's bounds these are
+    VN_Vector nearSide, farSide;
+    int32_t x[2], y[2], z[2]; // which of a node's bounds these are
 
     explicit vn_BoxRay(const VN_Ray &ray) : origin(ray.origin)
     {
@@ -36,22 +61,10 @@ struct vn_BoxRay {
         x[1] = 1 - x[0];
         y[1] = 5 - y[0];
         z[1] = 9 - z[0];
-
-        // The side of a flat box is first and last at once, and each is rounded.
-        constexpr float slack = 1.0000005f;
-        nearSide = {inverse(d.x), inverse(d.y), inverse(d.z)};
-
-        // A ray from nowhere, or without a direction, must miss all boxes, unused ones too: in vn_meetBoxes what is no
-        // number stays so, and is less than nothing.
-        nearSide.x += 0 * (origin.x + origin.y + origin.z + d.x + d.y + d.z);
-        farSide = {nearSide.x * slack, nearSide.y * slack, nearSide.z * slack};
-    }
-
-  private:
-    // Finite for a direction of 0 too: what is infinite gives no number times 0, when the origin lies on a box's side.
-    static float inverse(float direction)
-    {
-        return 1 / (fabsf(direction) < 1e-20f ? copysignf(1e-20f, direction) : direction);
+        float first[3], last[3];
+        vn_boxSides({origin.x, origin.y, origin.z}, {d.x, d.y, d.z}, first, last);
+        nearSide = {first[0], first[1], first[2]};
+        farSide = {last[0], last[1], last[2]};
     }
 };
 
