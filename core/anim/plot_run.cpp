@@ -9,6 +9,8 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/system/process.h"
+#include "core/system/told.h"
 #include "platform/gl/gl.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
@@ -16,6 +18,8 @@ VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_fra
     VN_glbAnim.plotMode = mode;
     VN_sceneUpdateTopolist();
     VN_dialogInProgressOpen(title);
+    if (!VN_standaloneRenderer)
+        vn_statusWork("Escape ends it, and keeps what there is until then.");
     if (VN_ElemDict *dict = vn_currentDict())
         VN_sceneConstraintInit(&dict->updList);
 }

@@ -10,7 +10,7 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-static thread_local int depth = 0;
+static thread_local int depth = 0, finishing = 0;
 static double nextLook = 0;
 static const char *mouse[3]; // what its buttons do again afterwards
 static bool isGivenUp = false, wasGivenUp = false;
@@ -32,6 +32,16 @@ vn_LongWork::~vn_LongWork()
 {
     if (--depth == 0)
         VN_statusDisplayMouse(mouse[0], mouse[1], mouse[2]);
+}
+
+vn_FinishedWork::vn_FinishedWork()
+{
+    ++finishing;
+}
+
+vn_FinishedWork::~vn_FinishedWork()
+{
+    --finishing;
 }
 
 bool vn_isGivenUp()
@@ -58,6 +68,6 @@ bool vn_wasGivenUp()
 
 void vn_leaveIfGivenUp()
 {
-    if (vn_isGivenUp())
+    if (finishing == 0 && vn_isGivenUp())
         throw vn_GivenUp();
 }

@@ -20,6 +20,15 @@ class vn_LongWork
     vn_LongWork(const vn_LongWork &) = delete;
 };
 
+// What is begun while one lives isn't left: an object is evaluated, or it isn't
+class vn_FinishedWork
+{
+  public:
+    vn_FinishedWork();
+    ~vn_FinishedWork();
+    vn_FinishedWork(const vn_FinishedWork &) = delete;
+};
+
 struct vn_GivenUp : std::exception {
 };
 

@@ -1,5 +1,5 @@
-#include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
+#include "editor/anim/playback.h"
 
 #include <algorithm>
 #include <utility>
@@ -74,14 +74,16 @@ class Flipbook
             return refuse("At least 2 frames to run flipbook !");
         for (int i = 0; i < count(); ++i) {
             const int frame = book.first + i * book.step;
-            vn_statusWork(("Reading picture " + book.name + "." + std::to_string(frame) + "...").c_str());
+            vn_statusWork(
+                ("Reading picture " + book.name + "." + std::to_string(frame) + "... Escape ends it.")
+                    .c_str());
             VN_Picture picture = {};
             const bool isThere = vn_readFrame(book.name, frame, book.files, &picture);
             const bool isTaken = isThere ? take(picture, frame) : skip(frame);
             VN_pictureDispose(&picture);
             if (!isTaken)
                 return false;
-            if (areAllHeld())
+            if (areAllHeld() || vn_wasPressed(gl::ESCKEY))
                 return refuse("The flipbook was given up");
         }
         return true;

@@ -28,6 +28,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/opensyst/custom_dso.h"
+#include "core/system/long_work.h"
 
 // --- what acts
 
@@ -359,6 +360,7 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
         return;
     }
 
+    const vn_FinishedWork whole;
     VN_UpdPostInfo nobodyAsks = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
         handler->run(node, localTime, post ? post : &nobodyAsks);

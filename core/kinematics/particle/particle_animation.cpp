@@ -21,6 +21,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/particle/particle_data.h"
 #include "core/matter/appearance_copy.h"
@@ -31,6 +32,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/system/long_work.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 
@@ -355,12 +357,13 @@ static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &
 static __VN_Model *makeModels(const Flight &flight)
 {
     const VN_ParticleStatus &setup = flight.setup;
-    __VN_Model *flock = VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str());
-    if (!flock)
+    vn_ModelPtr made(VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str()));
+    if (!made)
         return nullptr;
 
     std::vector<__VN_Model *> particles, paths;
     for (int i = 0; i < flight.path.count; ++i) {
+        vn_leaveIfGivenUp();
         __VN_Model *path = makePath(setup.Shapes);
         __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, 1) : nullptr;
         if (!particle) {
@@ -368,14 +371,17 @@ static __VN_Model *makeModels(const Flight &flight)
             break;
         }
         VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
-        VN_modelCreateParentship(flock, particle);
-        VN_modelCreateParentship(flock, path);
+        VN_modelCreateParentship(made.get(), particle);
+        VN_modelCreateParentship(made.get(), path);
         particles.push_back(particle);
         paths.push_back(path);
     }
+    __VN_Model *flock = made.release();
     VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
-    for (size_t i = 0; i < particles.size(); ++i)
+    for (size_t i = 0; i < particles.size(); ++i) {
+        vn_leaveIfGivenUp();
         vn_itemSetPath(particles[i], VN_GRAF_MODEL, paths[i]);
+    }
     copyLooks(setup, particles);
 
     const bool changesShape =
@@ -388,6 +394,7 @@ static __VN_Model *makeModels(const Flight &flight)
         float own[4][4];
         turnAndSize(setup.ParticleModel, own);
         for (size_t i = 0; i < particles.size(); ++i) {
+            vn_leaveIfGivenUp();
             float place[4][4], jitter[4][4];
             flight.matrix(int(i), key, place);
             VN_matrixMultiply(place, own, place);
@@ -401,8 +408,10 @@ static __VN_Model *makeModels(const Flight &flight)
             keyShapes(setup.ParticleModel, particles, key == 0);
         keyMaterials(flight, key, particles);
     }
-    for (__VN_Model *particle : particles)
+    for (__VN_Model *particle : particles) {
+        vn_leaveIfGivenUp();
         followPath(flight, particle);
+    }
     return flock;
 }
 
@@ -466,6 +475,7 @@ static __VN_Model *makeMesh(const Flight &flight)
     seedJitter(flight);
     vn_ParticleTable shape;
     for (int key = 0; key < setup.Shapes; ++key) {
+        vn_leaveIfGivenUp();
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 

@@ -16,12 +16,13 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/fileheader.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "editor/database/scenefile.h"
-#include "editor/ui/file_browser.h"
 #include "editor/system/settings_dialogs.h"
+#include "editor/ui/file_browser.h"
 
 // A model as a selected object of the scene. What it brings along becomes elements
 static void enter(__VN_Model *model)
@@ -46,9 +47,9 @@ int VN_modelRead()
 {
     VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", VN_objectPath, 1,
                                                            0, 0, "Read Models");
-    for (int i = 0; files && i < files->count; ++i) {
+    const vn_LongWork work("Reading the models");
+    for (int i = 0; files && i < files->count && !vn_isGivenUp(); ++i) {
         const char *name = files->entries[i].text;
-        vn_statusWork((std::string("Reading ") + name + ", please wait...").c_str());
         const int formerSwitch = VN_addInDictionary;
         VN_addInDictionary = 0;
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {

@@ -24,6 +24,7 @@
 #include "core/model/parenting.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/kinematics/particle.h"
@@ -138,14 +139,13 @@ static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHa
 {
     std::vector<__VN_Model *> flocks;
     for (int i = 1; i <= setup.Repetition && !isHalted; ++i) {
-        if (setup.Repetition > 1)
-            vn_statusWork(("Computing repetition " + std::to_string(i) + "...").c_str());
+        const vn_LongWork work(setup.Repetition > 1 ? ("Computing repetition " + std::to_string(i)).c_str()
+                                                    : "Computing the flock");
         __VN_Model *flock = vn_particleCreateAnimation(&setup, i);
         if (!flock)
             break;
         flocks.push_back(flock);
-        isHalted =
-            i > 1 && i < setup.Repetition && (vn_wasPressed(gl::RIGHTMOUSE) || vn_wasPressed(gl::ESCKEY));
+        isHalted = i > 1 && i < setup.Repetition && vn_wasPressed(gl::RIGHTMOUSE);
     }
     return flocks;
 }
@@ -171,7 +171,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     if (setup->Number <= 0 || setup->Repetition <= 0)
         return nullptr;
 
-    vn_statusWork("Computing flock animation...");
+    const vn_LongWork work("Computing the flock");
     VN_statusDisplayMouse("", "", "Cancel");
     bool isHalted = false;
     const std::vector<__VN_Model *> flocks = makeFlocks(*setup, isHalted);
