@@ -23,6 +23,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/told.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/sheet.h"
@@ -256,7 +257,9 @@ static bool mayGo(VN_SprdSetup *setup)
     const bool isNamed = VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1;
     free(name);
     setup->saved = isNamed && VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, setup, 0);
-    if (isNamed && !setup->saved)
+    if (setup->saved)
+        vn_statusSaved(VN_dBWorkFnameExt);
+    else if (isNamed)
         VN_statusDisplayMessage("SPREADSHEET : The setup could not be saved.", VN_SEVERITY_ERROR);
     return setup->saved != 0;
 }

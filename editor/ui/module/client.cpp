@@ -311,6 +311,8 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
     }
     if (event.type == VN_EVENT_FASTKEY)
         return VN_getSupraDescription(event.code);
+    if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
+        return VN_getSupraDescription(VN_supraMode);
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     return mode && mode->text ? mode->text : "";
 }
