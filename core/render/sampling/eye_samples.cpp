@@ -44,8 +44,6 @@ void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
     layers.clear();
     isLayered.clear();
     arePlain = vn_PlainSurfaces::areThere();
-    ahead.assign(padded, nullptr);
-    nbAhead = 0;
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -265,30 +263,10 @@ vn_EyeSamples::Hit vn_EyeSamples::opaqueHit(int sample) const
     return {key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
 }
 
-// What they send to lights and mirrors, together
-void vn_EyeSamples::traceSecondary(const int *samples, int count)
-{
-    for (int i = 0; i < nbAhead; ++i)
-        ahead[owners[i]] = nullptr;
-    nbAhead = 0;
-    if (!VN_database.boxes)
-        return;
-
-    for (int i = 0; i < count; ++i) {
-        const int sample = samples[i];
-        if (nearest[sample] < 0)
-            continue;
-        new (&raysAhead[nbAhead]) VN_Ray(rayTo(opaqueHit(sample), sample)); // in place, without a copy
-        ahead[sample] = &raysAhead[nbAhead];
-        owners[nbAhead++] = sample;
-    }
-    secondaryRays.look(raysAhead, nbAhead);
-}
-
 VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behind) const
 {
-    const bool isAhead = hits[number].triangle == nearest[sample] && ahead[sample];
-    VN_Ray ray = isAhead ? *ahead[sample] : rayTo(hits[number], sample);
+    const bool isAhead = ahead && hits[number].triangle == nearest[sample];
+    VN_Ray ray = isAhead ? *ahead : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
     return VN_shade(&ray, behind, 1);
@@ -318,42 +296,76 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
     return colour;
 }
 
+// What they send to lights and mirrors is traced together.
+void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const *colours)
+{
+    VN_Ray rays[vn_mostBundled];
+    int owners[vn_mostBundled], nbRays = 0;
+    for (int i = 0; VN_database.boxes && i < count; ++i)
+        if (nearest[samples[i]] >= 0) {
+            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // in place, without a copy
+            owners[nbRays++] = i;
+        }
+    secondaryRays.look(rays, nbRays);
+
+    int next = 0;
+    for (int i = 0; i < count; ++i) {
+        ahead = next < nbRays && owners[next] == i ? &rays[next++] : nullptr;
+        *colours[i] = colourLayers(samples[i]);
+    }
+}
+
+bool vn_EyeSamples::isPlain(int sample) const
+{
+    return arePlain && (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
+           vn_PlainSurfaces::isPlain(*triangles[nearest[sample]]);
+}
+
+// Mostly neighbours show one material: they are taken as they lie there.
+bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
+{
+    const tn *surfaces[8];
+    for (int i = 0; i < 8; ++i) {
+        if (nearest[first + i] < 0 || (!isLayered.empty() && isLayered[first + i]))
+            return false;
+        surfaces[i] = triangles[nearest[first + i]];
+        if (surfaces[i]->material != surfaces[0]->material || !vn_PlainSurfaces::isPlain(*surfaces[i]))
+            return false;
+    }
+    VN_Vectors directions;
+    VN_Floats keys, eightWeights[3];
+    load(direction[0], first, directions.x);
+    load(direction[1], first, directions.y);
+    load(direction[2], first, directions.z);
+    load(key, first, keys);
+    for (int i = 0; i < 3; ++i)
+        load(weights[i], first, eightWeights[i]);
+    plainSurfaces.add(directions, keys, eightWeights, surfaces, colours);
+    return true;
+}
+
 void vn_EyeSamples::colour(const int *samples, int count, VN_RGBAZO *colours)
 {
-    // Their surfaces have left the cache since the samples met them: all are fetched at once.
-    for (int i = 0; i < count; ++i)
-        if (const int32_t triangle = nearest[samples[i]]; triangle >= 0) {
-            __builtin_prefetch(triangles[triangle]);
-            __builtin_prefetch(&triangles[triangle]->renderFlags);
-        }
-
-    int others[vn_mostBundled], places[vn_mostBundled], nbOthers = 0;
+    int others[vn_mostBundled], nbOthers = 0;
+    VN_RGBAZO *places[vn_mostBundled];
     for (int i = 0; i < count; ++i) {
         const int sample = samples[i];
-        const int32_t number = nearest[sample];
-        if (number >= 0)
-            for (const VN_RVertex *vertex : triangles[number]->vertex) {
-                __builtin_prefetch(&vertex->camPosition);
-                __builtin_prefetch(&vertex->camNormal.z);
-            }
-        if ((!isLayered.empty() && isLayered[sample]) ||
-            (number >= 0 && !(arePlain && vn_PlainSurfaces::isPlain(*triangles[number])))) {
-            places[nbOthers] = i;
-            others[nbOthers++] = sample;
-        } else if (number < 0) {
+        if (arePlain && i + 8 <= count && samples[i + 7] == sample + 7 && addEight(sample, colours + i)) {
+            i += 7;
+        } else if (isPlain(sample)) {
+            plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]}, key[sample],
+                              {weights[0][sample], weights[1][sample], weights[2][sample]},
+                              triangles[nearest[sample]], &colours[i]);
+        } else if (nearest[sample] < 0 && (isLayered.empty() || !isLayered[sample])) {
             colours[i] = vn_background();
         } else {
-            plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]}, key[sample],
-                              {weights[0][sample], weights[1][sample], weights[2][sample]}, triangles[number],
-                              &colours[i]);
+            others[nbOthers] = sample;
+            places[nbOthers++] = &colours[i];
         }
     }
     plainSurfaces.colour();
-    if (nbOthers == 0)
-        return;
-    traceSecondary(others, nbOthers);
-    for (int i = 0; i < nbOthers; ++i)
-        colours[places[i]] = colourLayers(others[i]);
+    if (nbOthers > 0)
+        colourOthers(others, nbOthers, places);
 }
 
 const std::vector<int32_t> &vn_EyeSamples::models(int sample)

@@ -33,7 +33,7 @@ class vn_EyeSamples
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
 
-    // Up to vn_mostBundled at once, which take less time together
+    // Up to vn_mostBundled at once, in ascending order: they take less time together
     void colour(const int *samples, int count, VN_RGBAZO *colours);
 
     // Element indexes of the models that a sample shows, near to far; until the next call
@@ -52,7 +52,9 @@ class vn_EyeSamples
         Hit hit;
     };
 
-    void traceSecondary(const int *samples, int count);
+    bool isPlain(int sample) const;
+    bool addEight(int first, VN_RGBAZO *colours);
+    void colourOthers(const int *samples, int count, VN_RGBAZO *const *colours);
     VN_RGBAZO colourLayers(int sample);
 
     Hit opaqueHit(int sample) const; // the nearest
@@ -112,8 +114,5 @@ class vn_EyeSamples
     bool arePlain; // most surfaces
     vn_PlainSurfaces plainSurfaces;
     vn_SecondaryRays secondaryRays;
-    // To the opaque surface of each sample, null unless its secondary rays are traced
-    std::vector<const VN_Ray *> ahead;
-    VN_Ray raysAhead[vn_mostBundled];
-    int owners[vn_mostBundled], nbAhead = 0; // the samples that are
+    const VN_Ray *ahead; // to the opaque surface of the sample in hand, when its secondary rays are traced
 };

@@ -83,11 +83,6 @@ inline void readCorners(const vn_SampleRows &corners, int column, int row, VN_RG
     c[UPPER_RIGHT] = high[1];
 }
 
-inline bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
-{
-    return isSharp(mean) && differing(c, mean) != 0;
-}
-
 // ---- Which triangles the pixels to be refined may see
 
 class Candidates
@@ -217,171 +212,182 @@ class Division
     std::vector<float> places;
 };
 
+struct CoarsePixel {
+    int column, row;
+    unsigned corners; // that differ much
+};
+
 // Pixels become parts, and these again, level by level: all samples that a level needs are coloured together.
 class Refinement
 {
   public:
     // The candidates know the pixels by their numbers.
     void refine(const Candidates &candidates, const vn_SampleRows &corners,
-                const std::vector<std::pair<int, int>> &coarse, const vn_SampleRows &pixels)
+                const std::vector<CoarsePixel> &coarse, const vn_SampleRows &results)
     {
         division.begin();
         // So many at once don't leave the cache.
         const size_t most = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
-        for (size_t i = 0; i < coarse.size(); i += most)
-            refine(candidates, corners, coarse, i, std::min(most, coarse.size() - i), pixels);
+        for (size_t i = 0; i < coarse.size(); i += most) {
+            begin(corners, &coarse[i], std::min(most, coarse.size() - i));
+            for (size_t from = 0, to; from < parts.size(); from = to) {
+                to = parts.size();
+                for (size_t part = from; part < to; ++part)
+                    divide(part);
+                colourPlaces(candidates, int32_t(i));
+                for (size_t part = to; part < parts.size(); ++part)
+                    look(parts[part]);
+            }
+            for (size_t pixel = 0; pixel < nbPixels; ++pixel)
+                *results.at(pixels[pixel].column, pixels[pixel].row) = colourOf(parts[pixel]);
+        }
     }
 
   private:
-    void refine(const Candidates &candidates, const vn_SampleRows &corners,
-                const std::vector<std::pair<int, int>> &coarse, size_t firstPixel, size_t count,
-                const vn_SampleRows &pixels)
-    {
-        begin(corners, &coarse[firstPixel], count);
-        for (size_t from = 0, to; from < parts.size(); from = to) {
-            to = parts.size();
-            for (size_t i = from; i < to; ++i)
-                divide(i);
-            colourNewPlaces(candidates, int32_t(firstPixel));
-        }
-        for (size_t i = parts.size(); i-- > 0;)
-            join(parts[i]);
-        for (size_t i = 0; i < count; ++i)
-            *pixels.at(coarse[firstPixel + i].first, coarse[firstPixel + i].second) = parts[i].colour;
-    }
-
-    // Of a pixel; the first ones are whole pixels. Sides lie in cells, corners are places
+    // Of a pixel; the first ones are whole pixels. Sides lie in cells, corners are numbers of colours
     struct Part {
-        int32_t pixel, left, right, low, high;
+        int32_t pixel;
+        int8_t left, right, low, high;
         int32_t corners[4];
-        int32_t first = 0; // of the parts that stand for the coarse corners
-        unsigned coarse = 0;
-        VN_RGBAZO colour = {};
+        unsigned coarse; // corners that parts stand for, from the first on
+        int32_t first;
     };
     struct Place {
         int32_t column, row; // in cells of the picture
-        int32_t pixel, cellColumn, cellRow;
+        int32_t pixel;
+        int8_t cellColumn, cellRow;
     };
 
-    void begin(const vn_SampleRows &corners, const std::pair<int, int> *coarse, size_t count)
+    void begin(const vn_SampleRows &corners, const CoarsePixel *coarse, size_t count)
     {
-        const int cells = division.cells;
+        const auto cells = int8_t(division.cells);
         pixels = coarse;
+        nbPixels = count;
         parts.clear();
         places.clear();
-        colours.clear();
+        colours.resize(4 * count);
         found.assign(std::bit_ceil(2 * count * size_t(cells + 1) * size_t(cells + 1)), -1);
         for (size_t i = 0; i < count; ++i) {
-            VN_RGBAZO c[4];
-            readCorners(corners, coarse[i].first, coarse[i].second, c);
-            const auto first = int32_t(colours.size());
-            colours.insert(colours.end(), c, c + 4);
-            places.resize(colours.size()); // nobody looks for these
-            parts.push_back({int32_t(i), 0, cells, 0, cells, {first, first + 1, first + 2, first + 3}});
+            const VN_RGBAZO *low = corners.at(coarse[i].column, coarse[i].row),
+                            *high = corners.at(coarse[i].column, coarse[i].row + 1);
+            std::copy_n(low, 2, &colours[4 * i]);
+            std::copy_n(high, 2, &colours[4 * i + 2]);
+            const auto first = int32_t(4 * i);
+            parts.push_back({int32_t(i),
+                             0,
+                             cells,
+                             0,
+                             cells,
+                             {first, first + 1, first + 2, first + 3},
+                             coarse[i].corners,
+                             0});
         }
-    }
-
-    void readPart(const Part &part, VN_RGBAZO (&c)[4]) const
-    {
-        for (int i = 0; i < 4; ++i)
-            c[i] = colours[part.corners[i]];
     }
 
     void divide(size_t number)
     {
         const Part part = parts[number];
-        VN_RGBAZO c[4];
-        readPart(part, c);
-        const VN_RGBAZO middle = mean(c);
-        parts[number].colour = middle;
-        if (part.high - part.low <= 1 || !isSharp(middle))
+        if (!part.coarse)
             return;
-
-        const int h = division.middle(part.left, part.right), v = division.middle(part.low, part.high);
-        const unsigned coarse = differing(c, middle);
-        parts[number].coarse = coarse;
         parts[number].first = int32_t(parts.size());
+        const auto h = int8_t(division.middle(part.left, part.right)),
+                   v = int8_t(division.middle(part.low, part.high));
         for (int i = 0; i < 4; ++i)
-            if (coarse & 1u << i) {
+            if (part.coarse & 1u << i) {
                 const bool isRight = i & 1, isUpper = i & 2;
-                Part own = {part.pixel,
-                            isRight ? h : part.left,
-                            isRight ? part.right : h,
-                            isUpper ? v : part.low,
-                            isUpper ? part.high : v,
-                            {}};
+                Part &own = parts.emplace_back(part);
+                (isRight ? own.left : own.right) = h;
+                (isUpper ? own.low : own.high) = v;
+                own.coarse = 0;
                 for (int k = 0; k < 4; ++k)
-                    own.corners[k] = k == i ? part.corners[i]
-                                            : placeOf(part.pixel, k & 1 ? own.right : own.left,
-                                                      k & 2 ? own.high : own.low);
-                parts.push_back(own);
+                    if (k != i)
+                        own.corners[k] =
+                            placeOf(part.pixel, k & 1 ? own.right : own.left, k & 2 ? own.high : own.low);
             }
     }
 
-    void join(Part &part) const
+    void read(const Part &part, VN_RGBAZO (&c)[4]) const
     {
-        if (!part.coarse)
-            return;
-        VN_RGBAZO c[4];
-        readPart(part, c);
-        int next = part.first;
         for (int i = 0; i < 4; ++i)
-            if (part.coarse & 1u << i)
-                c[i] = parts[next++].colour;
-        part.colour = mean(c);
+            c[i] = colours[size_t(part.corners[i])];
     }
 
-    // Neighbours share those on their edges.
-    int32_t placeOf(int32_t pixel, int cellColumn, int cellRow)
+    void look(Part &part) const
+    {
+        if (part.high - part.low <= 1)
+            return;
+        VN_RGBAZO c[4];
+        read(part, c);
+        const VN_RGBAZO middle = mean(c);
+        part.coarse = isSharp(middle) ? differing(c, middle) : 0;
+    }
+
+    VN_RGBAZO colourOf(const Part &part) const
+    {
+        VN_RGBAZO c[4];
+        read(part, c);
+        const Part *next = &parts[size_t(part.first)];
+        for (int i = 0; i < 4; ++i)
+            if (part.coarse & 1u << i)
+                c[i] = colourOf(*next++);
+        return mean(c);
+    }
+
+    // The number of the colour there. Neighbours share those on their edges
+    int32_t placeOf(int32_t pixel, int8_t cellColumn, int8_t cellRow)
     {
         const int cells = division.cells;
         if (cellColumn % cells == 0 && cellRow % cells == 0)
-            return parts[pixel].corners[(cellColumn ? 1 : 0) + (cellRow ? 2 : 0)];
+            return 4 * pixel + (cellColumn ? 1 : 0) + (cellRow ? 2 : 0);
 
-        const int32_t column = pixels[pixel].first * cells + cellColumn,
-                      row = pixels[pixel].second * cells + cellRow;
+        const int32_t column = pixels[pixel].column * cells + cellColumn,
+                      row = pixels[pixel].row * cells + cellRow;
+        const auto firstPlace = int32_t(4 * nbPixels);
         // Neighbours lie side by side, rows far apart.
         for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
             int32_t &entry = found[at & (found.size() - 1)];
             if (entry < 0) {
                 entry = int32_t(places.size());
                 places.push_back({column, row, pixel, cellColumn, cellRow});
-                return entry;
+                return firstPlace + entry;
             }
-            if (places[entry].column == column && places[entry].row == row)
-                return entry;
+            if (const Place &place = places[size_t(entry)]; place.column == column && place.row == row)
+                return firstPlace + entry;
         }
     }
 
-    void colourNewPlaces(const Candidates &candidates, int32_t firstPixel)
+    // The new ones
+    void colourPlaces(const Candidates &candidates, int32_t firstPixel)
     {
-        const size_t known = colours.size(), count = places.size() - known;
+        const size_t known = colours.size() - 4 * nbPixels, count = places.size() - known;
         const Place *added = places.data() + known;
         samples.begin(int(count), candidates.all());
         for (size_t i = 0, next; i < count; i = next) {
-            const auto [column, row] = pixels[added[i].pixel];
-            for (next = i; next < count && added[next].pixel == added[i].pixel; ++next)
-                samples.aim(int(next), float(column) + division.place(added[next].cellColumn),
-                            float(row) + division.place(added[next].cellRow));
+            const int32_t pixel = added[i].pixel;
+            const auto column = float(pixels[pixel].column), row = float(pixels[pixel].row);
+            for (next = i; next < count && added[next].pixel == pixel; ++next)
+                samples.aim(int(next), column + division.place(added[next].cellColumn),
+                            row + division.place(added[next].cellRow));
             // What all samples of the pixel meet: to look for them one by one takes as long.
-            candidates.meet(firstPixel + added[i].pixel, samples, int(i), int(next) - 1);
+            candidates.meet(firstPixel + pixel, samples, int(i), int(next) - 1);
         }
         samples.finish();
 
-        colours.resize(places.size());
+        colours.resize(4 * nbPixels + places.size());
         int numbers[vn_mostBundled];
         for (size_t i = 0; i < count; i += vn_mostBundled) {
             const int together = int(std::min<size_t>(vn_mostBundled, count - i));
             std::iota(numbers, numbers + together, int(i));
-            samples.colour(numbers, together, &colours[known + i]);
+            samples.colour(numbers, together, &colours[4 * nbPixels + known + i]);
         }
     }
 
     Division division;
-    const std::pair<int, int> *pixels;
+    const CoarsePixel *pixels;
+    size_t nbPixels;
     std::vector<Part> parts;
     std::vector<Place> places;
-    std::vector<VN_RGBAZO> colours; // of the places
+    std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the places
     std::vector<int32_t> found;     // a hash table of places
     vn_EyeSamples samples;
 };
@@ -391,7 +397,7 @@ class Refinement
 struct vn_PixelRefiner::Memory {
     Candidates candidates;
     Refinement refinement;
-    std::vector<std::pair<int, int>> coarse; // pixels
+    std::vector<CoarsePixel> coarse;
 };
 
 // Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
@@ -406,7 +412,7 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
     candidates.begin(pixels, low, high);
     coarse.clear();
     // In blocks, so that neighbours in all directions are refined together
-    constexpr int blockWidth = 64;
+    constexpr int blockWidth = 16;
     for (int left = pixels.left; left <= pixels.right; left += blockWidth)
         for (int row = high; row >= low; --row)
             for (int column = left; column <= std::min(left + blockWidth - 1, pixels.right); ++column) {
@@ -414,9 +420,11 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
                 readCorners(corners, column, row, c);
                 const VN_RGBAZO colour = mean(c);
                 *pixels.at(column, row) = colour;
-                if (VN_ren.maxlevel > 1 && needsRefining(c, colour)) {
+                if (VN_ren.maxlevel <= 1 || !isSharp(colour))
+                    continue;
+                if (const unsigned differ = differing(c, colour)) {
                     candidates.want(column, row);
-                    coarse.push_back({column, row});
+                    coarse.push_back({column, row, differ});
                 }
             }
     if (coarse.empty())

@@ -112,75 +112,98 @@ class Picture
         };
     }
 
-    // What it takes to colour some rows
-    struct Coloured {
-        vn_EyeSamples samples;
+    // Rows are coloured in blocks, which don't leave the cache meanwhile.
+    static constexpr int blockWidth = 128;
+
+    struct Block {
         std::vector<tn *> triangles;         // those that cover a sample: most are too small
         std::vector<vn_SampleRange> covered; // by all of them, one after the other
         std::vector<size_t> ends;            // for each, in `covered`
+
+        void clear()
+        {
+            triangles.clear();
+            covered.clear();
+            ends.clear();
+        }
+    };
+    struct Coloured {
+        vn_EyeSamples samples; // of one block, numbered row by row from below
+        std::vector<Block> blocks;
     };
 
     void colour(const vn_SampleRows &rows, int low, int high)
     {
-        const int width = rows.right - rows.left + 1;
         const VN_ObjectPool<Coloured>::Lent lent(spares);
-        vn_EyeSamples &samples = lent->samples;
+        auto &[samples, blocks] = *lent;
         const int margin = VN_database.margin();
-        findTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
+        blocks.resize(size_t(rows.right - rows.left) / blockWidth + 1);
+        findTriangles(blocks, {rows.left + margin, rows.right + margin, low + margin, high + margin});
 
-        samples.begin(width * (high - low + 1), lent->triangles);
-        for (int row = low; row <= high; ++row)
-            samples.aimRow((row - low) * width, width, rows.left, row);
-        const vn_SampleRange *covered = lent->covered.data();
-        vn_forTriangles(lent->triangles, [&](size_t number, tn *triangle) {
-            const size_t from = number ? lent->ends[number - 1] : 0;
-            samples.meet(vn_EyeTriangle(triangle), int32_t(number), covered + from,
-                         lent->ends[number] - from);
-        });
-        samples.finish();
-        for (int row = low; row <= high; row += tileHeight)
-            for (int column = rows.left; column <= rows.right; column += tileWidth)
-                colourTile(samples, rows, low, column, row, std::min(row + tileHeight - 1, high));
+        int left = rows.left;
+        for (const Block &block : blocks) {
+            const int width = std::min(blockWidth, rows.right - left + 1);
+            samples.begin(blockWidth * (high - low + 1), block.triangles);
+            for (int row = low; row <= high; ++row)
+                samples.aimRow((row - low) * blockWidth, width, left, row);
+            vn_forTriangles(block.triangles, [&](size_t number, tn *triangle) {
+                const size_t from = number ? block.ends[number - 1] : 0;
+                samples.meet(vn_EyeTriangle(triangle), int32_t(number), &block.covered[from],
+                             block.ends[number] - from);
+            });
+            samples.finish();
+            for (int row = low; row <= high; row += tileHeight)
+                for (int i = 0; i < width; i += tileWidth)
+                    colourTile(samples, (row - low) * blockWidth + i, std::min(tileWidth, width - i),
+                               std::min(tileHeight, high - row + 1), rows, left + i, row);
+            left += blockWidth;
+        }
     }
 
-    // The window's samples are numbered row by row from below.
-    void findTriangles(Coloured &coloured, const vn_SampleWindow &window) const
+    void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &window) const
     {
-        auto &[samples, triangles, covered, ends] = coloured;
-        const int width = window.right - window.left + 1;
-        triangles.clear();
-        covered.clear();
-        ends.clear();
-        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
-                    [&](const vn_SampleSpan &span) {
-                        const size_t before = covered.size();
-                        vn_coverSamples(span, window, [&](int row, int from, int to) {
-                            const int start = (row - window.low) * width - window.left;
-                            covered.push_back({start + from, start + to});
-                        });
-                        if (covered.size() == before)
-                            return;
-                        triangles.push_back(span.triangle);
-                        ends.push_back(covered.size());
-                    });
+        for (Block &block : blocks)
+            block.clear();
+        spans.visit(
+            std::min(window.high, spans.highest()), std::max(window.low, 0), [&](const vn_SampleSpan &span) {
+                vn_coverSamples(span, window, [&](int row, int from, int to) {
+                    const int start = (row - window.low) * blockWidth;
+                    for (int column = from - window.left, last = to - window.left; column <= last;) {
+                        const int number = column / blockWidth, left = number * blockWidth;
+                        const int end = std::min(last, left + blockWidth - 1);
+                        add(span.triangle, {start + column - left, start + end - left}, blocks[number]);
+                        column = end + 1;
+                    }
+                });
+            });
+    }
+
+    // A triangle with two spans comes twice.
+    static void add(tn *triangle, const vn_SampleRange &range, Block &block)
+    {
+        block.covered.push_back(range);
+        if (block.triangles.empty() || block.triangles.back() != triangle) {
+            block.triangles.push_back(triangle);
+            block.ends.push_back(0);
+        }
+        block.ends.back() = block.covered.size();
     }
 
     // Neighbours in both directions: their rays to the lights go the same way.
     static constexpr int tileWidth = 8, tileHeight = vn_mostBundled / tileWidth;
 
-    void colourTile(vn_EyeSamples &samples, const vn_SampleRows &rows, int low, int left, int from, int to)
+    void colourTile(vn_EyeSamples &samples, int first, int width, int height, const vn_SampleRows &rows,
+                    int left, int low)
     {
-        const int width = rows.right - rows.left + 1, count = std::min(tileWidth, rows.right - left + 1);
-        int numbers[vn_mostBundled] = {}, *next = numbers;
-        for (int row = from; row <= to; ++row, next += count)
-            std::iota(next, next + count, (row - low) * width + left - rows.left);
-
+        int numbers[vn_mostBundled] = {};
+        for (int row = 0; row < height; ++row)
+            std::iota(&numbers[row * width], &numbers[row * width] + width, first + row * blockWidth);
         VN_RGBAZO colours[vn_mostBundled];
-        samples.colour(numbers, int(next - numbers), colours);
-        for (int row = from; row <= to; ++row)
-            std::copy_n(&colours[(row - from) * count], count, rows.at(left, row));
-        for (int i = 0; VN_ren.dotabs && i < next - numbers; ++i)
-            tags.mark(samples.models(numbers[i]), left + i % count, from + i / count);
+        samples.colour(numbers, width * height, colours);
+        for (int row = 0; row < height; ++row)
+            std::copy_n(&colours[row * width], width, rows.at(left, low + row));
+        for (int i = 0; VN_ren.dotabs && i < width * height; ++i)
+            tags.mark(samples.models(numbers[i]), left + i % width, low + i / width);
     }
 
     const vn_SpanIndex spans;

@@ -14,6 +14,14 @@
 
 // ---- The surface
 
+// Whether lights change its colour, each in its place
+inline bool vn_isLit(const __VN_Material &material)
+{
+    const int model = material.shadingModel;
+    return model != VN_SHADING_CONSTANT && model != VN_SHADING_VERTEX_COLOUR &&
+           model != VN_SHADING_FACE_DIFFUSE;
+}
+
 template <class Vector>
 VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3])
 {

@@ -20,13 +20,6 @@ bool vn_PlainSurfaces::areThere()
     return !VN_ren.fade.fadactiv && !VN_ren.fog.fogactiv && !VN_database.bspRoot;
 }
 
-bool vn_PlainSurfaces::isPlain(const tn &triangle)
-{
-    constexpr uint32_t others = VN_RENDER_TEXTURED | VN_RENDER_MAPPED_REFLECTION |
-                                VN_RENDER_TRACED_REFLECTION | VN_RENDER_SEE_THROUGH;
-    return !(triangle.renderFlags & others) && vn_isLit(*triangle.material);
-}
-
 void vn_PlainSurfaces::add(const VN_Vector &direction, float key, const float (&weights)[3],
                            const tn *triangle, VN_RGBAZO *colour)
 {
@@ -50,6 +43,20 @@ void vn_PlainSurfaces::add(const VN_Vector &direction, float key, const float (&
     eight.key[lane] = key;
     for (int i = 0; i < 3; ++i)
         eight.weights[i][lane] = weights[i];
+}
+
+void vn_PlainSurfaces::add(const VN_Vectors &directions, const VN_Floats &keys, const VN_Floats (&weights)[3],
+                           const tn *const (&triangles)[8], VN_RGBAZO *colours)
+{
+    Eight &eight = eights[nbEights++];
+    eight.material = triangles[0]->material;
+    eight.count = 8;
+    eight.direction = directions;
+    eight.key = keys;
+    std::copy_n(weights, 3, eight.weights);
+    std::copy_n(triangles, 8, eight.triangles);
+    for (int i = 0; i < 8; ++i)
+        eight.colours[i] = colours + i;
 }
 
 // ---- Their surfaces
@@ -161,7 +168,6 @@ void vn_PlainSurfaces::castShadows(const light &source)
     const tn *from[vn_mostBundled];
     forReached([&](Eight &eight, int lane) {
         VN_Ray &way = ways[nbWays];
-        way = {};
         way.origin = at(eight.wayFrom, lane);
         way.direction = at(eight.shine.towards, lane);
         way.t = eight.shine.distance[lane];

@@ -2,13 +2,12 @@
 
 #include <vector>
 
+#include "core/matter/render/rendertri.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/render_flags.h"
 #include "core/render/shading/light_formulas.h"
 #include "core/system/lane_vectors.h"
-
-struct __VN_Material;
-struct tn;
 
 // Most samples show an opaque surface that has no textures and reflects nothing. Eight of one material are coloured at once,
 // digit by digit as vn_shade colours them one by one.
@@ -17,12 +16,19 @@ class vn_PlainSurfaces
   public:
     // Whether the frame has any: fade, fog and lights for a few models take a closer look at each sample
     static bool areThere();
-    static bool isPlain(const tn &triangle);
+    static bool isPlain(const tn &triangle)
+    {
+        constexpr uint32_t others = VN_RENDER_TEXTURED | VN_RENDER_MAPPED_REFLECTION |
+                                    VN_RENDER_TRACED_REFLECTION | VN_RENDER_SEE_THROUGH;
+        return !(triangle.renderFlags & others) && vn_isLit(*triangle.material);
+    }
 
     // Up to vn_mostBundled, each with the hit of a ray from the eye; its colour goes there
     void add(const VN_Vector &direction, float key, const float (&weights)[3], const tn *triangle,
              VN_RGBAZO *colour);
-    void colour(); // all of them; the next ones begin
+    void add(const VN_Vectors &directions, const VN_Floats &keys, const VN_Floats (&weights)[3],
+             const tn *const (&triangles)[8], VN_RGBAZO *colours); // eight of one material
+    void colour();                                                 // all of them; the next ones begin
 
   private:
     struct Eight {
@@ -55,5 +61,5 @@ class vn_PlainSurfaces
 
     int nbEights = 0;
     std::vector<Eight> eights{vn_mostBundled};
-    VN_Ray ways[vn_mostBundled];
+    VN_Ray ways[vn_mostBundled] = {}; // to a light; only where they lead changes
 };

@@ -44,14 +44,6 @@ float vn_leastOpacity(const tn &triangle);
 
 // ---- Lights, and the rays that surfaces send out
 
-// Whether lights change its colour, each in its place
-inline bool vn_isLit(const __VN_Material &material)
-{
-    const int model = material.shadingModel;
-    return model != VN_SHADING_CONSTANT && model != VN_SHADING_VERTEX_COLOUR &&
-           model != VN_SHADING_FACE_DIFFUSE;
-}
-
 // A ray's hit under the lights
 struct vn_Lit {
     const vn_Surface &surface;
