@@ -52,8 +52,8 @@ void vn_textEditDraw(VN_Scroll *item, int active)
     const int from = shown(std::min(edit->cursor, edit->selectionEnd)),
               to = shown(std::max(edit->cursor, edit->selectionEnd));
     if (active)
-        VN_sboxfi(left + (from - first) * VN_texwidth, low - 2, left + (to - first) * VN_texwidth,
-                  low + VN_texheight);
+        VN_sboxfi(left + (from - first) * VN_texwidth, std::max(low - 2, item->y1 + 1),
+                  left + (to - first) * VN_texwidth, std::min(low + VN_texheight, item->y2 - 1));
 
     cmov2i(left, low + VN_dleading + VN_texdescend - 2);
     writeChars(text, first, from);

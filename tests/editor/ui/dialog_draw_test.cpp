@@ -137,6 +137,24 @@ TEST_F(Drawing, ASelectionIsHighlightedFromWhicheverEndItWasMade)
     EXPECT_EQ(10, edit->firstVisible) << "beyond the text";
 }
 
+// On small screens the panel has fields that are hardly higher than their text.
+TEST_F(Drawing, ASelectionKeepsToALowField)
+{
+    __VN_Dialog *dialog = define({"5,\"0123456789\",100,100,200,113,1,MIN,MAX,0"});
+    VN_Scroll &item = dialog->items[0];
+    item.visible = 0;
+    VN_dialogDraw(dialog);
+    const std::vector<uint32_t> before = seen();
+    item.visible = 1;
+    auto *edit = static_cast<VN_TextEdit *>(item.data);
+    edit->cursor = 0;
+    edit->selectionEnd = 10;
+    VN_scrollTextEditDraw(&item, 1);
+    const auto [inside, outside] = differences(before, item.x1, item.y1, item.x2, item.y2);
+    EXPECT_GT(inside, 0);
+    EXPECT_EQ(0, outside);
+}
+
 TEST_F(Drawing, AListShowsTheRowsFromItsTopAndMarksSelectedOnes)
 {
     VN_Scroll &item = define({"7,\"\",20,20,140,100,0"})->items[0];
