@@ -25,6 +25,7 @@
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shading/shading.h"
+#include "core/system/alloc.h"
 #include "core/system/check.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -392,8 +393,9 @@ struct vn_StillPicture {
     uint64_t view = 0;
     std::vector<Shown> shown;
     int64_t visible = 0;
-    std::vector<VN_RGBAZO> samples; // by line and column; none until the second frame of a view
-    int nbLines = 0;                // that have been asked for
+    // By line and column; none until the second frame of a view
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> samples;
+    int nbLines = 0; // that have been asked for
 
     // Of the frame in work
     bool goesOn = false, isKept = false; // from the last frame; for the next one
@@ -503,10 +505,12 @@ void vn_StillPicture::leaveOut()
         sampled = changedArea();
         sampled.cut(picture);
 
-        // To keep a picture that changes nearly everywhere costs more than it saves.
+        // To keep a picture that changes nearly everywhere costs more than it saves. Very large ones would take gigabytes.
+        constexpr int64_t mostKept = (256 << 20) / sizeof(VN_RGBAZO);
         const auto width = int64_t(sampled.right) - sampled.left + 1,
                    height = int64_t(sampled.high) - sampled.low + 1;
-        isKept = sampled.isEmpty() || 5 * width * height < 4 * int64_t(whole.width) * whole.height;
+        isKept = (int64_t{frame.xMax} + 1) * (frame.yMax + 1) <= mostKept &&
+                 (sampled.isEmpty() || 5 * width * height < 4 * int64_t(whole.width) * whole.height);
     }
     if (!isKept) {
         samples = {};
