@@ -49,7 +49,7 @@ static bool isEven(const Window &window, bool hasNormals)
 static bool drawsPlainLines(const Window &window, const Target &to)
 {
     return to.plain() && to.grain == 1 && window.lineWidth <= 1 && !(to.rgb && window.smoothLines) &&
-           !thread().watched && !thread().picking.buffer;
+           !thread().picking.buffer;
 }
 
 static uint16_t dashesOf(const Window &window)
@@ -135,7 +135,7 @@ bool joinBatch(Window &window, const Shape &shape)
 
 void drawline(const Points &points)
 {
-    {
+    if (!thread().watched) {
         const Held window;
         if (!window || !points.count)
             return;
@@ -177,6 +177,8 @@ static Point clipPlace(const PointDraw &draw, size_t number)
 
 void drawlines(const Points &points, const int32_t *course, size_t length)
 {
+    if (thread().watched) // with or without a window
+        return drawOneByOne(points, course, length);
     {
         const Held window;
         if (!window || !length)
@@ -193,7 +195,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
             return add(*window, std::move(draw));
         }
         const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth || window->fineLines);
-        if (isLarge && !(window->next.lit && isLit(*window)) && !thread().watched && !thread().picking.buffer)
+        if (isLarge && !(window->next.lit && isLit(*window)) && !thread().picking.buffer)
             return drawStyled(*window, points, course, length);
     }
     drawOneByOne(points, course, length);
