@@ -12,6 +12,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -102,11 +103,18 @@ static bool isConstrained(__VN_Model *model, TransformKind kind)
                                           VN_frameToSec(VN_frameCurrent));
 }
 
+static bool followsBoolean(const __VN_Elem *elem)
+{
+    const int i = vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN);
+    const VN_ARelation *relation = i >= 0 ? elem->forward.groups[VN_RELGR_GEOM].rels[i] : nullptr;
+    return relation && relation->data && static_cast<const VN_RelAnimBoolData *>(relation->data)->active;
+}
+
 // What a model follows in place of the user. Null: nothing
 static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    if (elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+    if (elem && followsBoolean(elem))
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
@@ -117,17 +125,20 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
                : nullptr;
 }
 
+// Why it stays as it is. Null: it is changed
+static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    const char *reason = refusal(transform, node);
+    return !reason && vn_grafnodeModel(node) ? leaderOf(transform, vn_grafnodeModel(node)) : reason;
+}
+
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
 {
     std::set<std::string> told;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (takesPart(node)) {
-            const char *reason = refusal(transform, node);
-            if (!reason && vn_grafnodeModel(node))
-                reason = leaderOf(transform, vn_grafnodeModel(node));
-            if (reason && told.insert(reason).second)
-                VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
-        }
+        if (const char *reason = takesPart(node) ? obstacle(transform, node) : nullptr;
+            reason && told.insert(reason).second)
+            VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
 }
 
 static bool followsSelected(VN_GrafList *list, const __VN_Model *model)
@@ -163,7 +174,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
     int count = 0;
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        if (!takesPart(node) || refusal(transform, node))
+        if (!takesPart(node) || obstacle(transform, node))
             continue;
         last = node;
         ++count;
@@ -268,9 +279,7 @@ static void transformNode(ObjectTransform &pass, VN_GrafList *list, __VN_GrafNod
             return;
         [[fallthrough]];
     case VN_GRAF_MODEL:
-        if (!isConstrained(vn_grafnodeModel(node), pass.kind))
-            vn_transformModel(pass, node, vn_grafnodeModel(node));
-        return;
+        return vn_transformModel(pass, node, vn_grafnodeModel(node));
     case VN_GRAF_WAVE:
         return vn_transformWave(pass, node);
     case VN_GRAF_CAMERA:
@@ -381,7 +390,7 @@ static void transformObjects(ObjectTransform pass)
             pass, [&] { save(pass, list); },
             [&] {
                 for (__VN_GrafNode *node = list->first; node; node = node->next)
-                    if (takesPart(node) && !refusal(pass, node))
+                    if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
                 if (pass.constrains)
                     updateConstrained(pass);

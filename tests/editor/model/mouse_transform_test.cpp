@@ -7,8 +7,10 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
+#include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/proportion.h"
@@ -128,6 +130,32 @@ TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
     move(gl::LEFTMOUSE, 0, 0);
     EXPECT_EQ(0, VN_historyUndoRedo(0));
     EXPECT_EQ(0, VN_interactive);
+}
+
+TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
+{
+    __VN_Model *operands[2];
+    for (__VN_Model *&each : operands) {
+        each = newModel("operand");
+        VN_modelAddDefinition(each, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    }
+    VN_RelAnimBoolData *settings = VN_animBoolAllocate();
+    __VN_Model *result = vn_modelMakeBoolean(operands[0], operands[1], settings);
+    models.clear();
+    VN_historyDispose();
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_ANY), VN_SELECT_NODE);
+
+    settings->active = 1;
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(result->gtrs, {0, 0, 0}));
+    EXPECT_EQ(0, VN_historyUndoRedo(0)) << "nothing was done";
+    settings->active = 0;
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(result->gtrs, {4, 0, 0}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(result->gtrs, {0, 0, 0}));
 }
 
 TEST_F(MouseTransform, SnapsToTheGridAndKeepsTheRest)
