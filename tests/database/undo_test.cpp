@@ -468,8 +468,11 @@ TEST_F(Undo, BringsBackDeletedWaves)
             VN_graflistDeleteNode(list, VN_findGlData(list, waves[size_t(number)], VN_GRAF_WAVE), 0);
         };
     };
-    expectUndone(
-        {{"of a model", deletes(0)}, {"of a branch", deletes(1)}, {"that goes through nothing", deletes(2)}});
+    expectUndone({{"of a model", deletes(0)},
+                  {"of a branch", deletes(1)},
+                  {"that goes through nothing", deletes(2)},
+                  {"that lose their sea",
+                   [&] { VN_graflistDeleteNode(list, VN_findGlData(list, sea, VN_GRAF_ANY), 0); }}});
     deletes(1)();
     VN_historyDispose(); // the wave ends with it
     EXPECT_EQ(waves[2], waves[0]->next);

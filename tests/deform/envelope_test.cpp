@@ -9,6 +9,7 @@
 
 #include "core/database/settings.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/control_points.h"
 #include "core/model/duplicate.h"
@@ -221,6 +222,17 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
     for (int i = 0; i < 2; ++i)
         expectNear(wanted[i], point(i), "edited", 1e-4f);
     expectNear(kept, point(2), "not edited");
+}
+
+TEST_F(Skin, TheRestOfAnEditedMeshKnowsItsNormals)
+{
+    bind(VN_MODELTYPE_MESH, VN_meshCube({2, 1, 1}, {1, 0, 0}), VN_ASSMTHD_NEAREST);
+    turn(joints[1], {0, 0, 1});
+    auto *mesh = static_cast<VN_Mesh *>(skin->definition);
+    mesh->vertices[0].position = {3, 3, 3};
+    mesh->vertices[0].flags |= VN_VERTEX_MOVED;
+    VN_envelopUpdateInitDef(skin);
+    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->data[0]), 1));
 }
 
 TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)

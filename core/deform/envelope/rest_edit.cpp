@@ -117,7 +117,11 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
             posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
         put(rest, i, place, control ? control->w : 1);
     }
-    if (model->type == VN_MODELTYPE_MESH)
-        vn_meshChanged(static_cast<VN_Mesh *>(model->data[0]));
+    if (model->type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        vn_meshChanged(mesh);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
     model->flags &= ~VN_MARK_SKIN_POSED;
 }

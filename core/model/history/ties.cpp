@@ -16,6 +16,7 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/wave.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -24,6 +25,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 
 using namespace history;
 
@@ -241,6 +243,13 @@ void Ties::collectInside(__VN_GrafNode *node)
     if (VN_edGetElemFromShape(model, nullptr))
         shaped.push_back(model);
 
+    for (const VN_WaveLink *link = model->waves; link; link = link->next)
+        if (__VN_Model *icon = link->wave->icon) {
+            WavePlace place = {link->wave, {}, {}, {}};
+            VN_modelState(icon, &place.scaling, &place.rotation, &place.translation);
+            waves.push_back(place);
+        }
+
     if (model->nbdef > 1)
         inside.push_back(copyGeometry(node));
     if (model->klusters)
@@ -361,5 +370,8 @@ void Ties::restore()
     for (Formula &formula : formulas)
         formula.install();
     renewPointers();
+    for (const WavePlace &place : waves)
+        if (VN_edGetElemFromWave(place.wave, nullptr) && place.wave->icon)
+            VN_modelSetState(place.wave->icon, &place.scaling, &place.rotation, &place.translation);
     vn_elemdictSetChanged(vn_currentDict());
 }

@@ -7,10 +7,12 @@
 #include "core/model/history/formula.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
+#include "core/system/vector.h"
 
 struct __VN_Elem;
 struct __VN_Material;
 struct __VN_UDF;
+struct wave_list_struct;
 
 namespace history
 {
@@ -51,6 +53,11 @@ class Ties
         __VN_UDF *copy;
     };
 
+    struct WavePlace {
+        wave_list_struct *wave;
+        VN_Vector scaling, rotation, translation;
+    };
+
     struct Look {
         const void *object;
         int type, colour, display;
@@ -74,6 +81,7 @@ class Ties
     std::vector<Shader> shaders;
     std::vector<std::pair<End, File>> files; // of materials, textures and waves, and parts of models
     std::vector<__VN_Model *> shaped;        // whose shapes had an element
+    std::vector<WavePlace> waves;            // in the axes of their model, which they leave with it
     std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
