@@ -486,7 +486,8 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
         return count;
     };
 
-    __VN_LclMap texture = VN_defaultMap;
+    static __VN_LclMap texture; // the views write into it when they are closed
+    texture = VN_defaultMap;
     texture.picName = red.data();
     texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
     EXPECT_EQ(2, defined()) << "new";
