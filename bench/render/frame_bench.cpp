@@ -570,7 +570,7 @@ BENCHMARK(Memory)
     ->UseRealTime();
 BENCHMARK(SurfaceMemory)
     ->ArgNames({"type", "count", "rays", "nearby"})
-    ->ArgsProduct({{VN_MODELTYPE_PATCH, VN_MODELTYPE_NURBS_SURFACE}, {2000}, {NONE, SHADOWS}, {0, 1}})
+    ->ArgsProduct({{VN_MODELTYPE_PATCH, VN_MODELTYPE_NURBS_SURFACE}, {10000}, {NONE, SHADOWS}, {0, 1}})
     ->Iterations(2)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
