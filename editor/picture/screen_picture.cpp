@@ -28,15 +28,19 @@
 #include "platform/irix/clock.h"
 #include "plugin/panel/number_field.h"
 
+static void writeInMiddle(int y, const char *text)
+{
+    gl::cmov2i((VN_xmaxscreen - gl::strwidth(text)) / 2, y);
+    gl::charstr(text);
+}
+
 vn_ScreenPicture::~vn_ScreenPicture()
 {
     if (!isOpen)
         return;
     gl::RGBcolor(255, 0, 0);
-    gl::cmov2i(VN_xmaxscreen / 2 - 170, 40);
-    gl::charstr("Press any mouse button to exit.");
-    gl::cmov2i(VN_xmaxscreen / 2 - 170, 60);
-    gl::charstr(remark.c_str());
+    writeInMiddle(40, "Press any mouse button to exit.");
+    writeInMiddle(60, remark.c_str());
     gl::gflush();
     gl::qreset();
     while (gl::inputPossible() && !isPressed())

@@ -81,6 +81,12 @@ void vn_FileView::show()
     toggle();
 }
 
+void vn_FileView::showAgain()
+{
+    if (showsIcons())
+        VN_dirViewOpen(dialog, ICONS, view);
+}
+
 void vn_FileView::setName(const string &path)
 {
     VN_setTexed(dialog, NAME, VN_shortName(path.c_str()));

@@ -19,7 +19,8 @@ class vn_FileView
     ~vn_FileView();
     vn_FileView(const vn_FileView &) = delete;
 
-    void show(); // draws the dialog
+    void show();      // draws the dialog
+    void showAgain(); // after the dialog was hidden: the icons have a window of their own
 
     // What an event of the dialog means here. CHOSEN: a double click on a file, whose name stands in item 4 by now
     enum Answer { NOTHING, NAMED, CHOSEN };

@@ -28,8 +28,9 @@ enum : int {
 static constexpr std::initializer_list<int> actions = {PICTURE, SEQUENCE, PICTURE_BY_RATIO, SEQUENCE_BY_RATIO,
                                                        INFORMATION};
 
-static void show(__VN_Dialog *dialog, const std::string &path)
+static void show(__VN_Dialog *dialog, vn_FileView &files)
 {
+    const std::string path = files.path();
     if (path.empty())
         return VN_displayStatusError("Please choose a file");
     const int last = VN_getTexedLong(dialog, FRAME);
@@ -44,6 +45,7 @@ static void show(__VN_Dialog *dialog, const std::string &path)
     else
         vn_fileShow(path.c_str(), byRatio);
     VN_dialogOpenTmp();
+    files.showAgain();
 }
 
 static void browse(__VN_Dialog *dialog)
@@ -73,7 +75,7 @@ static void browse(__VN_Dialog *dialog)
         const vn_FileView::Answer answer = files.handle(event);
         follow();
         if (answer == vn_FileView::CHOSEN || item == SHOW)
-            show(dialog, files.path());
+            show(dialog, files);
     }
 }
 

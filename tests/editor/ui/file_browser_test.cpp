@@ -6,6 +6,8 @@
 #include <fstream>
 
 #include "core/system/text.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/file_view.h"
 #include "tests/editor/dialog_user.h"
 
 namespace fs = std::filesystem;
@@ -116,6 +118,31 @@ TEST_F(FileBrowser, GivesAnIconThatIsDoubleClicked)
               }});
     EXPECT_EQ("a.pic", ask(nullptr, {}));
     VN_setStateItem(VN_dialogGet(1964), AS_ICONS, 0);
+}
+
+TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
+{
+    user.stays = true;
+    __VN_Dialog *dialog = VN_dialogOpen(1964);
+    ASSERT_NE(nullptr, dialog);
+    const auto seen = [dialog] {
+        std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) * size_t(dialog->y2 - dialog->y1 + 1));
+        gl::readdisplay(dialog->x1, dialog->y1, dialog->x2, dialog->y2, pixels.data());
+        return pixels;
+    };
+    VN_setStateItem(dialog, AS_ICONS, 1);
+    {
+        vn_FileView files(dialog, nullptr, folder.c_str());
+        files.show();
+        const std::vector<uint32_t> before = seen();
+        VN_dialogClosedTmp();
+        VN_dialogOpenTmp();
+        EXPECT_NE(before, seen());
+        files.showAgain();
+        EXPECT_EQ(before, seen());
+    }
+    VN_setStateItem(dialog, AS_ICONS, 0);
+    VN_dialogClose(dialog);
 }
 
 } // namespace
