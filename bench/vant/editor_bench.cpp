@@ -134,10 +134,13 @@ static void drag(benchmark::State &state, __VN_Grafport *view, const Act &act)
             steps.push_back(gl::pointer(x + 3 * i, y + i % 2));
         steps.push_back(gl::release(gl::LEFTMOUSE));
         gl::play(steps);
-        short value;
-        gl::qread(&value);
+        for (short isDown = 0; gl::qread(&isDown) != gl::LEFTMOUSE || !isDown;) {
+            // What the last drag has left
+        }
         act();
         gl::finish();
+        if (gl::stepsLeft())
+            return state.SkipWithError("nothing was dragged");
     }
     state.counters["step"] = benchmark::Counter(double(state.iterations()) * STEPS,
                                                 benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
