@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <stdlib.h>
+#include <utility>
+#include <vector>
 
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/vector.h"
 #include "draw/geometry.h"
@@ -13,27 +16,48 @@
 
 // --- curves
 
-static std::vector<VN_Dvector> samplesOf(const __VN_NurbsCrv &curve)
+static std::vector<VN_Vector> makeSamples(const __VN_NurbsCrv &curve)
 {
-    std::vector<VN_Dvector> samples;
-    if (!curve.points || !vn_nurbsDirValid(&curve.dir))
-        return samples;
-    for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep))
-        samples.push_back(VN_nurbsCrvValue(&curve, u, 0));
+    std::vector<VN_Vector> samples;
+    for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep)) {
+        const VN_Dvector at = VN_nurbsCrvValue(&curve, u, 0);
+        samples.push_back({float(at.x), float(at.y), float(at.z)});
+    }
     return samples;
+}
+
+// They take long, and are the same in all views and in the next picture: those of some thousand curves stay. Valid until the next
+// call
+static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
+{
+    struct Kept {
+        uint64_t madeFrom = 0;
+        std::vector<VN_Vector> samples;
+    };
+    static std::vector<Kept> all(1 << 12);
+    static const std::vector<VN_Vector> none;
+    if (!curve.points || !vn_nurbsDirValid(&curve.dir))
+        return none;
+
+    vn_Digest digest;
+    digest.addNurbs(curve);
+    digest.add(curve.dir.start);
+    digest.add(curve.dir.end);
+    Kept &kept = all[digest.value() / 2 % all.size()]; // its last bit is always set
+    if (std::exchange(kept.madeFrom, digest.value()) != digest.value())
+        kept.samples = makeSamples(curve);
+    return kept.samples;
 }
 
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)
 {
-    gl::bgnline();
-    for (const VN_Dvector &sample : samplesOf(*curve))
-        gl::v3d(&sample.x);
-    gl::endline();
+    if (const std::vector<VN_Vector> &samples = samplesOf(*curve); !samples.empty())
+        gl::drawline({&samples[0].x, samples.size(), sizeof samples[0]});
 }
 
 void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
 {
-    const std::vector<VN_Dvector> samples = samplesOf(*curve);
+    const std::vector<VN_Vector> &samples = samplesOf(*curve);
     const std::vector<double> params =
         samples.empty() ? std::vector<double>() : vn_nurbsShownParams(curve->dir, curve->noStep);
     for (size_t i = 1; i < params.size(); ++i) {
@@ -45,19 +69,19 @@ void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
         if (!isModified)
             continue;
         gl::bgnline();
-        gl::v3d(&samples[i - 1].x);
-        gl::v3d(&samples[i].x);
+        gl::v3f(&samples[i - 1].x);
+        gl::v3f(&samples[i].x);
         gl::endline();
     }
 }
 
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit)
 {
-    const std::vector<VN_Dvector> samples = samplesOf(*curve);
+    const std::vector<VN_Vector> &samples = samplesOf(*curve);
     const int piece = vn_pickPiece(view, matrix, int(samples.size()) - 1, [&](int piece) {
         gl::bgnline();
-        gl::v3d(&samples[piece].x);
-        gl::v3d(&samples[piece + 1].x);
+        gl::v3f(&samples[piece].x);
+        gl::v3f(&samples[piece + 1].x);
         gl::endline();
     });
     if (piece < 0)
