@@ -228,7 +228,6 @@ static bool isPath(const __VN_Model *path)
 static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Model *path,
                             const __VN_ExtrusionData &data)
 {
-    const vn_LongWork work("Extruding");
     std::string refusal;
     for (__VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
@@ -286,10 +285,13 @@ int vn_extrusion()
     if (data->SIMPLE == VN_EXTRUDE_PATH && (!path || !isPath(path)))
         return 0;
 
-    if (ofPolygons)
-        vn_meshExtrudeSelectedPolOnCurve(path, data.get());
-    else
-        extrudeContours(nodes, path, *data);
+    {
+        const vn_LongWork work("Extruding");
+        if (ofPolygons)
+            vn_meshExtrudeSelectedPolOnCurve(path, data.get());
+        else
+            extrudeContours(nodes, path, *data);
+    }
     vn_checkScene();
     VN_refreshAll(1);
     VN_refreshCounter();

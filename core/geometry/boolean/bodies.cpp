@@ -8,6 +8,7 @@
 #include "core/geometry/boolean/boxes.h"
 #include "core/geometry/boolean/tree.h"
 #include "core/system/groups.h"
+#include "core/system/long_work.h"
 
 // More of them that overlap are debris, and would take for ever.
 static constexpr size_t mostBodies = 300;
@@ -34,6 +35,7 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
         first->status = VN_KEPT;
         open.push_back(first);
         while (!open.empty()) {
+            vn_leaveIfGivenUp();
             csg_face *face = open.back();
             open.pop_back();
             order.push_back(face);

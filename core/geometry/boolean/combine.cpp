@@ -128,8 +128,10 @@ class SolidCombiner
                 else
                     vn_dropFace(face);
             }
-        for (csg_face *face = vn_bool.dropped; face; face = face->next)
+        for (csg_face *face = vn_bool.dropped; face; face = face->next) {
+            vn_leaveIfGivenUp();
             vn_discardFace(face);
+        }
         vn_bool.dropped = nullptr;
 
         // As they came

@@ -12,6 +12,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
+#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };
@@ -415,7 +416,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
     const int asked = way.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
     if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(true, sections))
-        for (int key = 1; key <= sections; ++key) {
+        for (int key = 1; key <= sections && !vn_isGivenUp(); ++key) {
             way.moveTo(key);
             extrusion.leaveBehind(key - 1);
         }
