@@ -18,6 +18,7 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
@@ -128,6 +129,10 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
         return nullptr;
 
     __VN_Model *newRoot = leaf->role == VN_ALGO_NONE ? leaf : nullptr;
+    vn_modelSaveHistorySkeleton(VN_skeChainRoot(leaf));
+    if (vn_historyClusterIsOpen())
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL), 1, 0,
+                                     VN_TRSFTARGET_MODEL);
     if (newRoot)
         leaf = beginChain(newRoot);
     __VN_Model *effector = leaf ? addEffector(leaf, is3D) : nullptr;

@@ -79,6 +79,7 @@ void vn_convert2D3DChain()
     eachSelectedModel([&](__VN_Model *model) {
         if (!vn_modelIsChainRoot(model) || !model->invKin || model->invKin->nbJoints <= 0)
             return;
+        vn_modelSaveHistorySkeleton(model);
         spatial = model->invKin->chainType != VN_CHAIN_SPATIAL;
         VN_invKinRootAllocate(model->invKin, model->invKin->nbJoints, spatial);
         ++swapped;

@@ -14,6 +14,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/deform/key_series.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
@@ -100,7 +101,8 @@ class Interpolation : public State
     int16_t saved;
 };
 
-// Which models of a branch are parts of a skeleton that holds no skin yet, and how they are drawn for it
+// What the models of a branch are in their chain, which of them are parts of a skeleton that holds no skin yet, and how
+// they are drawn for it
 class SkeletonParts : public State
 {
   public:
@@ -109,14 +111,16 @@ class SkeletonParts : public State
         __VN_Model *root = vn_grafnodeModel(node);
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
             if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
-                parts.push_back({Object(own), model->envRole, own->colour});
+                parts.push_back({Object(own), model->envRole, own->colour, chainOf(*model)});
     }
 
     bool isIdle() const override
     {
         for (const Part &part : parts)
             if (const __VN_GrafNode *node = part.object.node())
-                if (vn_grafnodeModel(node)->envRole != part.role || node->colour != part.colour)
+                if (const __VN_Model *model = vn_grafnodeModel(node); model->envRole != part.role ||
+                                                                      node->colour != part.colour ||
+                                                                      !(chainOf(*model) == part.chain))
                     return false;
         return true;
     }
@@ -126,6 +130,7 @@ class SkeletonParts : public State
             if (__VN_GrafNode *node = part.object.node()) {
                 __VN_Model *model = vn_grafnodeModel(node);
                 std::swap(node->colour, part.colour);
+                exchangeChain(model, part.chain);
                 if (model->envRole != part.role)
                     setRole(model, part.role);
                 vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
@@ -135,11 +140,39 @@ class SkeletonParts : public State
     }
 
   private:
+    // An end becomes a joint when the chain grows.
+    struct Chain {
+        int type, role;
+        int chainType, nbJoints; // of a root
+        float protX, protY, protZ;
+        bool operator==(const Chain &) const = default;
+    };
     struct Part {
         Object object;
         int32_t role;
         int colour;
+        Chain chain;
     };
+
+    static Chain chainOf(const __VN_Model &model)
+    {
+        const VN_InvKin none = {}, &solved = model.invKin ? *model.invKin : none;
+        const VN_Vector &prot = solved.prot;
+        return {int(model.type), int(model.role), solved.chainType, solved.nbJoints, prot.x, prot.y, prot.z};
+    }
+
+    static void exchangeChain(__VN_Model *model, Chain &chain)
+    {
+        const Chain now = chainOf(*model);
+        model->type = VN_ModelType(chain.type);
+        model->role = chain.role;
+        if (VN_InvKin *solved = model->invKin) {
+            solved->chainType = chain.chainType;
+            solved->nbJoints = chain.nbJoints;
+            solved->prot = {chain.protX, chain.protY, chain.protZ};
+        }
+        chain = now;
+    }
 
     static void setRole(__VN_Model *model, int32_t &role)
     {

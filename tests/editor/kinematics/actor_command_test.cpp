@@ -11,7 +11,9 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
+#include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "editor/deform/envelope.h"
@@ -105,6 +107,28 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {80.5f, 30.5f, 0}, {});
     EXPECT_EQ(partsOf(root).size(), 6u);
     EXPECT_EQ(hand->father->son->brother, hand);
+}
+
+// The end of the chain became a joint, and is the end again.
+TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
+    const auto grow = [this](float y) {
+        vn_historyBeginCommand("Draw 2D Chain");
+        press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {40.5f, y, 0}, {});
+        vn_historyEndCommand();
+    };
+    grow(30.5f);
+    std::string ends;
+    for (const int redo : {0, 1, 0}) {
+        ASSERT_EQ(1, VN_historyUndoRedo(redo));
+        const std::vector<__VN_Model *> parts = partsOf(root);
+        ends += std::to_string(parts.size()) + (vn_modelIsEffector(parts.back()) ? "e " : " ");
+        EXPECT_EQ(int(parts.size()) - 2, root->invKin->nbJoints);
+    }
+    EXPECT_EQ("3e 4e 3e ", ends);
+    grow(-20.5f);
+    EXPECT_TRUE(isAt(partsOf(root).back()->gtrs, 40.5f, -20.5f));
 }
 
 TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
