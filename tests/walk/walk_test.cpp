@@ -619,7 +619,7 @@ class Trials
             wait();
         ++count;
         int ends[2];
-        ASSERT_EQ(pipe(ends), 0);
+        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0); // programs that a command starts may stay
         const pid_t process = fork();
         ASSERT_GE(process, 0);
         if (process == 0) {
