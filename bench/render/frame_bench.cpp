@@ -333,12 +333,15 @@ void ManyModels(benchmark::State &state)
 {
     HillyScene scene(1000 * state.range(0), SHADOWS, false, int(state.range(1)));
     int frame = 0;
-    VN_sequenceRender();
-    for (auto _ : state) {
+    const auto renderNext = [&] {
         if (state.range(2))
             scene.lift(10, 0.01f * float(++frame % 16));
         VN_sequenceRender();
-    }
+    };
+    for (int i = 0; i < 3; ++i) // only then it is known what stands still
+        renderNext();
+    for (auto _ : state)
+        renderNext();
 }
 
 // A limb bends, and its skin with it
