@@ -274,6 +274,21 @@ static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
     return values;
 }
 
+// The dialog of matter makes things physical, and joints by the root of their chain.
+static const char *whyNothingFits(const Page &page)
+{
+    for (const __VN_GrafNode *node : selectedNodes()) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (model->chnVars || model->phyProps)
+            continue;
+        if (model->type == VN_MODELTYPE_JOINT)
+            return "Not physical yet: use \"Matter...\" on the chain's root.";
+        if (page.number != 6110)
+            return "Not physical yet: use \"Matter...\" on it first.";
+    }
+    return "No valid item among those selected.";
+}
+
 static int checkValidity(int number)
 {
     const Page &page = pageOf(number);
@@ -298,7 +313,7 @@ static int checkValidity(int number)
         isAny = true;
     }
     if (!isAny) {
-        displayStatusWarning("No valid item among those selected.");
+        displayStatusWarning(whyNothingFits(page));
         return 0;
     }
     if (!oneByOne)

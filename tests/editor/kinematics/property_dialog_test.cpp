@@ -3,6 +3,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/parenting.h"
+#include "core/system/process.h"
 #include "editor/kinematics/dynamics_dialogs.h"
 #include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
@@ -126,6 +127,15 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
         nodeOf(model)->selected = VN_SELECTED_NODE;
     };
 
+    for (const auto &[selected, hint] : {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
+        selectOnly(selected);
+        VN_standaloneRenderer = 1; // texts are lines then
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(0, run(CHAINS, {}));
+        VN_standaloneRenderer = 0;
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_NE(told.npos, told.find(hint)) << told;
+    }
     selectOnly(root);
     EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {21}}}));
     ASSERT_TRUE(joint->phyProps);
