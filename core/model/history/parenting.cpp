@@ -2,6 +2,8 @@
 // place that it had, and as skin or skeleton to those that it was bound to.
 
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "core/kinematics/dynamics.h"
 #include "core/model/brothers.h"
@@ -41,6 +43,10 @@ class Parenting : public State
     {
         place.emplace(child.model());
         held.keepIfTied(child.model());
+        __VN_Model *above = VN_modelRoot(father.model()), *own = VN_modelRoot(child.model());
+        keepColours(above);
+        if (own != above)
+            keepColours(own);
     }
 
     bool exchange(Changes &changes) override
@@ -72,16 +78,32 @@ class Parenting : public State
             held.bringBack();
             changes.geometry = true;
         }
+        for (Colour &each : colours)
+            if (__VN_GrafNode *node = each.object.node())
+                std::swap(node->colour, each.colour);
         changes.placement = true;
         return true;
     }
     const void *joined() const override { return child.record(); }
 
   private:
+    void keepColours(__VN_Model *root)
+    {
+        for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+            if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+                colours.push_back({Object(node), node->colour});
+    }
+
+    struct Colour {
+        Object object;
+        int colour;
+    };
+
     Object child, father;
     std::optional<Object> behind; // its next brother
     std::optional<Placement> place;
-    HeldSkins held; // while it is cut
+    HeldSkins held;              // while it is cut
+    std::vector<Colour> colours; // joints get others with a skin
 };
 
 } // namespace

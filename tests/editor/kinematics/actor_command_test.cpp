@@ -175,6 +175,7 @@ void Binding::bindAndUndo(bool global)
     const int end = outermost(bar);
     const VN_Vector before = pointOf(bar, end);
     selectOnly(global ? bar : root);
+    const int colour = nodeOf(root->son)->colour;
     using Clicks = std::deque<DialogUser::Action>;
     for (const Clicks &clicks : {Clicks{{2}}, Clicks{{4}, {1}}}) { // cancelled, then the nearest joint
         EXPECT_EQ(bar->envRole, VN_ENV_NONE);
@@ -199,7 +200,9 @@ void Binding::bindAndUndo(bool global)
         return bent.y > before.y + 30;
     };
     EXPECT_TRUE(bendsUp());
+    EXPECT_NE(nodeOf(root->son)->colour, colour);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(nodeOf(root->son)->colour, colour);
     EXPECT_EQ(bar->envRole, VN_ENV_NONE);
     EXPECT_FALSE(bar->father || root->father);
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
