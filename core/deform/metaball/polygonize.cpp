@@ -12,6 +12,7 @@
 
 #include "core/deform/metaball/field.h"
 #include "core/deform/metaball_engine.h"
+#include "core/system/long_work.h"
 #include "core/system/parallel.h"
 
 // --- cubes. Corner x + 2 y + 4 z; an edge goes between two corners.
@@ -268,6 +269,7 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 
     std::vector<std::vector<std::unique_ptr<Piece>>> found(blocks.size());
     VN_parallelFor(int64_t(blocks.size()), 4, [&](int64_t first, int64_t last) {
+        vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i)
             descend(blocks[i], size, found[i]);
     });

@@ -392,6 +392,7 @@ void vn_convert()
 
 void vn_convertMeta2Mesh()
 {
+    const vn_LongWork work("Converting");
     VN_MetaSystem *system = VN_getActiveMetaSystem(0);
     VN_Mesh *mesh = system ? VN_meta2Mesh(system) : nullptr;
     if (!mesh)
