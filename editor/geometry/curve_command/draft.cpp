@@ -57,6 +57,7 @@ struct Drafting {
     __VN_Dialog *dialog = nullptr;
     Values values;
     int done = 0, undone = 0;
+    bool isEndKept = false; // the history has the end that the curve came with
 
     __VN_Model *model() const { return vn_grafnodeModel(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
@@ -189,6 +190,12 @@ int Drafting::follow()
         VN_dialogRequest("In order to move the slider,", "you must have enough points.", "", "Ok");
         VN_dialogDraw(dialog);
         return 0;
+    }
+    if (done == 0 && !isEndKept) {
+        vn_historyNextStep();
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+        isEndKept = true;
+        undone = 0;
     }
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model(), &next)) {

@@ -227,6 +227,10 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     user.dialogs = {{User::typed(SWEEP, "-90"), {OK}}};
     vn_drafting();
     EXPECT_TRUE(isAt(end(), 2, 2)) << "the arc follows, too";
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        EXPECT_TRUE(isAt(end(), redo ? 2 : 0, 2)) << "which is a step of its own";
+    }
 
     // A copy with keys on the curve goes on in place of a b-spline.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
