@@ -57,13 +57,14 @@ int getbuffer()
 // A buffer that was never drawn into is empty and swaps all the same.
 static void swap(int planes)
 {
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     if (!window)
         return;
     if (planes & NORMALDRAW && window->planes[NORMAL].twice)
         std::swap(window->planes[NORMAL].front, window->planes[NORMAL].back);
     if (planes & OVERDRAW && window->planes[OVERLAY].twice)
         std::swap(window->planes[OVERLAY].front, window->planes[OVERLAY].back);
+    changeRows(*window, window->differLow, std::min(window->differHigh, window->height - 1));
     showScreen();
 }
 
@@ -82,19 +83,24 @@ void mswapbuffers(int planes)
 void samebuffers()
 {
     noted(__func__);
-    const Settled window;
+    const Settled window(TELLS_CHANGES); // what is seen stays
     if (!window)
         return;
-    for (const PlaneKind kind : {NORMAL, OVERLAY})
-        if (Planes &planes = window->planes[kind]; planes.twice) {
-            planes.back.resize(planes.front.size());
-            const auto width = static_cast<size_t>(window->width);
-            shareRows(0, static_cast<int>(planes.front.size() / width) - 1, window->width,
-                      [&](int from, int end) {
-                          std::copy_n(planes.front.data() + from * width, (end - from) * width,
-                                      planes.back.data() + from * width);
-                      });
-        }
+    const int low = window->differLow, high = std::min(window->differHigh, window->height - 1);
+    for (const PlaneKind kind : {NORMAL, OVERLAY}) {
+        Planes &planes = window->planes[kind];
+        if (!planes.twice || low > high)
+            continue;
+        const int grain = kind == NORMAL ? window->detail : 1, width = window->width * grain;
+        planes.back.resize(planes.front.size());
+        if (!planes.front.empty())
+            shareRows(low * grain, (high + 1) * grain - 1, width, [&](ptrdiff_t from, ptrdiff_t end) {
+                std::copy_n(planes.front.data() + from * width, (end - from) * width,
+                            planes.back.data() + from * width);
+            });
+    }
+    window->differLow = INT_MAX;
+    window->differHigh = -1;
 }
 
 void gflush()

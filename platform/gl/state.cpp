@@ -84,6 +84,8 @@ void changeRows(const Window &window, int low, int high)
     if (low > high || thread().picking.buffer || thread().extent)
         return;
     ++window.changes;
+    window.differLow = std::min(window.differLow, std::max(low, 0));
+    window.differHigh = std::max(window.differHigh, high);
     if (!screenPlace(window, x, y))
         return;
     Screen &all = screen();

@@ -184,8 +184,9 @@ struct Window {
 
     // Triangles wait until there are enough to share between the processors, or until their pixels matter.
     std::unique_ptr<Waiting> waiting;
-    bool stale = true;            // the state changed since the last target
-    mutable unsigned changes = 0; // of pixels
+    bool stale = true;                               // the state changed since the last target
+    mutable unsigned changes = 0;                    // of pixels
+    mutable int differLow = 0, differHigh = INT_MAX; // rows in which the two buffers may differ
 
     Window();
     ~Window();

@@ -66,6 +66,7 @@ static void resize(Window &window, int width, int height)
     moved(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;
     window.height = height;
+    changeRows(window, 0, height - 1);
 }
 
 static Window *open(int parent, int x, int y, int width, int height)
