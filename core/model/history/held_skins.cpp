@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/records.h"
 #include "core/deform/envelope/skeleton.h"
@@ -29,7 +28,9 @@ void HeldSkins::keep(__VN_Model *root)
         const __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
         if (!node || (model->envRole == VN_ENV_NONE && !model->envInfo))
             continue;
-        Part part = {Object(node), model->envRole, nullptr, {}};
+        Part part = {Object(node), model->envRole, nullptr, {}, {}};
+        if (model->envRest)
+            part.rest = *model->envRest;
         if (model->envInfo)
             part.record = vn_envelopInfoCopy(model->envInfo, true);
         for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
@@ -68,6 +69,10 @@ void HeldSkins::bringBack()
             VN_envelopInfoDispose(&model->envInfo);
             model->envInfo = std::exchange(part.record, nullptr);
             nameSkins(model->envInfo, part.skins);
+        }
+        if (part.rest) {
+            vn_takeRest(model);
+            *model->envRest = *part.rest;
         }
         if (vn_isLocalEnvelope(model) || model->envRole == VN_ENV_GLOBAL)
             skins.push_back(model);

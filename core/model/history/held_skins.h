@@ -1,10 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
+#include "core/deform/envelope.h"
 #include "core/model/history/state.h"
-
-struct __VN_EnvSkelJnt;
 
 namespace history
 {
@@ -30,6 +30,7 @@ class HeldSkins
         int role;
         __VN_EnvSkelJnt *record;   // null: it has none
         std::vector<Object> skins; // of the record's lists
+        std::optional<envsrt> rest;
     };
     static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);
 

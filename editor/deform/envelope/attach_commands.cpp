@@ -207,6 +207,7 @@ void vn_chainAttach(VN_Event *event, int global)
     if (__VN_Model *other = VN_envelopSkelRoot(envelope)) // the new joints take points from its own
         for (__VN_Model *skin : vn_skinsOfSkeleton(other))
             vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
+    vn_modelSaveHistorySkeleton(skeleton);
     VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, 0);
     VN_modelCreateParent(envelopeNode, skeletonNode, 1);
     vn_modelPlaceBefore(skeleton, envelope->son);
@@ -266,6 +267,7 @@ void vn_envelopeAttach(VN_Event *event)
     __VN_GrafNode *carrierNode = VN_findGlData(list, carrier, VN_GRAF_MODEL);
     const vn_HistoryStep step;
     VN_unselectGrafnode(list, skeletonNode);
+    vn_modelSaveHistorySkeleton(skeleton);
     VN_modelSaveHistoryParenting(envelopeNode, carrierNode, 0);
     VN_modelCreateParent(carrierNode, envelopeNode, 1);
     placeBehindFirst(envelope);
@@ -311,6 +313,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     __VN_Model *joint = root->son;
     __VN_GrafNode *jointNode = VN_findGlData(list, joint, VN_GRAF_MODEL);
     const vn_HistoryStep step;
+    vn_modelSaveHistorySkeleton(root);
     vn_grafnodeSaveHistoryAdd(node);
     VN_modelSaveHistoryParenting(node, jointNode, 0);
     VN_modelCreateParentship(joint, envelope);

@@ -220,6 +220,36 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
     bindAndUndo(true);
 }
 
+// The joints had their rest taken when they were bound, not when they came back.
+TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
+    vn_historyBeginCommand("Draw 2D Chain");
+    press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {70.5f, 30.5f, 0}, {});
+    vn_historyEndCommand();
+    __VN_Model *bar = addBar(), *joint = root->son;
+    const int end = outermost(bar), colour = nodeOf(joint)->colour;
+    const VN_Vector before = pointOf(bar, end);
+    selectOnly(root);
+    user.begin();
+    user.dialogs = {{{4}, {1}}};
+    VN_Event event = clickOn(bar);
+    vn_historyBeginCommand("Select Envelope");
+    vn_envelopeAttach(&event);
+    vn_historyEndCommand();
+    user.end();
+    ASSERT_EQ(VN_envelopSkelRoot(bar), root);
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(joint->envRole, VN_ENV_NONE);
+    EXPECT_EQ(nodeOf(joint)->colour, colour);
+    for (const int redo : {0, 1, 1})
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+    EXPECT_EQ(VN_envelopSkelRoot(bar), root);
+    VN_envelopHierUpdate(root);
+    EXPECT_TRUE(isAt(pointOf(bar, end), before.x, before.y, before.z));
+}
+
 // Deleted or cut off while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
 TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 {
