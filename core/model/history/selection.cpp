@@ -9,11 +9,12 @@ Selection::Selection()
 {
     const VN_GrafList *list = vn_currentGrafList();
     isMultiple = list ? list->multiSelect : 0;
-    if (list && list->lastSelected)
-        last.emplace(list->lastSelected);
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
         if (node->selected != VN_SELECTED_NOT)
             parts.push_back({Object(node), node->selected});
+        if (node == list->lastSelected)
+            last.emplace(node);
+    }
 }
 
 void Selection::restore() const
