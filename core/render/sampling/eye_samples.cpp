@@ -274,6 +274,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
 
 // ---- The whole colour
 
+// All surfaces that are seen there, each over what lies behind it
 VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
 {
     VN_RGBAZO colour = vn_background();
@@ -282,7 +283,7 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
     if (nbVisible < hits.size())
         colour.a = 1; // nothing shows through so many
     shadeGhosts(sample);
-    for (size_t i = nbVisible; i-- > 0;) { // each over what lies behind it
+    for (size_t i = nbVisible; i-- > 0;) {
         const VN_RGBAZO behind = colour;
         colour = ghostLooks[i].isKnown ? ghostLooks[i].over(behind) : shade(i, sample, behind);
         if (const float part = hits[i].part; part < 1) {

@@ -13,6 +13,7 @@
 struct __VN_Material;
 struct tn;
 
+// Samples side by side, both ends included
 struct vn_SampleRange {
     int32_t first, last;
 };
@@ -27,8 +28,8 @@ class vn_EyeSamples
     void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
-    // Of surfaces in one place the one with the highest number is seen, which must come last: one triangle for some rows of
-    // samples, or many triangles for one, of which `which` are the numbers, too
+    // One triangle with some rows of samples, or many triangles with one row: those that `which` numbers. They come in the
+    // order of their numbers, and of surfaces in one place the last one is seen
     void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows, size_t count);
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
