@@ -48,7 +48,7 @@ struct ShownProgress {
 class ReceivedLines
 {
   public:
-    explicit ReceivedLines(const DK_IRect2 &rect) : picture(rect)
+    explicit ReceivedLines(const DK_IRect2 &whole) : picture(whole)
     {
         VN_pictureLine = [this](int line, int width, const uint8_t *const(&channels)[4]) {
             uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;
@@ -64,12 +64,13 @@ class ReceivedLines
     ReceivedLines(const ReceivedLines &) = delete;
     ReceivedLines &operator=(const ReceivedLines &) = delete;
 
-    bool copyTo(DK_Image &image) const // false: some are missing
+    // False, and the image stays as it was, when some are missing
+    bool moveTo(DK_Image &image)
     {
-        if (count != picture.getRect().height())
-            return false;
-        image.copyRect({0, 0}, picture, picture.getRect());
-        return true;
+        const bool areAll = count == picture.getRect().height();
+        if (areAll)
+            image = std::move(picture);
+        return areAll;
     }
 
   private:
@@ -153,7 +154,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
         return HANDLED;
-    if (lines && lines->copyTo(image))
+    if (lines && lines->moveTo(image))
         unlink(ConstructFileName(frame).c_str());
     else if (!ReadImage(frame, image))
         return REFUSED;
