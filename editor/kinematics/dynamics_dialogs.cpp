@@ -283,7 +283,7 @@ static const char *whyNothingFits(const Page &page)
             continue;
         if (model->type == VN_MODELTYPE_JOINT)
             return "Not physical yet: use \"Matter...\" on the chain's root.";
-        if (page.number != 6110)
+        if (page.number != 6110 && !vn_isMovedByChain(model))
             return "Not physical yet: use \"Matter...\" on it first.";
     }
     return "No valid item among those selected.";
