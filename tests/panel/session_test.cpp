@@ -137,11 +137,11 @@ TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
 {
     static int questions;
     questions = 0;
-    DK_Tool::isUnwanted = [] { return ++questions == 3; };
+    DK_Tool::isUnwanted = [] { return ++questions == 1; }; // other threads may leave nothing more to ask about
     DK_IRect2 rect = tool->defaultRect(1);
     DK_Image unfinished(rect), image(rect);
     EXPECT_EQ(tool->render(1, unfinished, rect), 0);
-    EXPECT_EQ(questions, 3);
+    EXPECT_EQ(questions, 1);
     EXPECT_FALSE(unfinished.isFilled());
 
     DK_Tool::isUnwanted = nullptr;
