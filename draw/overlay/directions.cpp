@@ -33,13 +33,15 @@ static void drawMarkedEdges(const VN_Mesh &mesh)
                  {VN_EDGE_VISIBLE, VN_select5WM},
                  {VN_EDGE_HARD_BY_HAND, VN_select1WM},
                  {VN_EDGE_BORDER, VN_select3WM}};
+    int colour = -1;
     for (int e = 1; mesh.edges && e <= mesh.nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(&mesh, e);
         const auto *mark =
             std::ranges::find_if(marks, [&](const auto &each) { return edge.flags & each.flag; });
         if (mark == std::end(marks) || edge.vertex1 < 0 || edge.vertex2 < 0)
             continue;
-        VN_winColour(mark->colour);
+        if (mark->colour != colour)
+            VN_winColour(colour = mark->colour);
         drawEdge(mesh, edge);
     }
 }

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <memory>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "core/database/settings.h"
 #include "core/geometry/face.h"
@@ -40,21 +44,116 @@ static void drawCornerNormals(const VN_Mesh &mesh)
                 drawNormal(mesh.vertices[corner.vertex].position, corner.normal);
 }
 
+// Whether the drawing layer cuts it from its first corner to the third one, as it does with all that bend outwards, seen
+// along the axis in which they are flattest
+static bool isConvex(const std::array<VN_Dvector, 4> &corners)
+{
+    const auto parts = [](const VN_Dvector &v) { return std::array{v.x, v.y, v.z}; };
+    const auto normal = parts(cross(corners[2] - corners[0], corners[3] - corners[1]));
+    size_t flat = 2;
+    for (size_t k = 0; k < 3; ++k)
+        if (std::abs(normal[k]) > std::abs(normal[flat]))
+            flat = k;
+    for (size_t i = 0; i < 4; ++i) {
+        const VN_Dvector &here = corners[(i + 1) % 4];
+        if (!(parts(cross(here - corners[i], corners[(i + 2) % 4] - here))[flat] * normal[flat] > 0))
+            return false;
+    }
+    return true;
+}
+
+namespace
+{
+// Triangles of a mesh that are drawn together, each vertex once
+class Triangles
+{
+  public:
+    explicit Triangles(const VN_Mesh &of) : mesh(of), numbers(size_t(of.nbVertices), -1) {}
+
+    // False: it has to be drawn as a polygon
+    bool add(const VN_Polygon &polygon)
+    {
+        const int count = polygon.nbNodes;
+        if (count != 3 && count != 4)
+            return false;
+        std::array<VN_Dvector, 4> corners;
+        for (int k = 0; k < count; ++k) {
+            if (polygon.nodes[k].vertex < 0)
+                return false;
+            corners[size_t(k)] = toDouble(mesh.vertices[polygon.nodes[k].vertex].position);
+        }
+        if (count == 4 && !isConvex(corners))
+            return false;
+
+        std::array<uint32_t, 4> places = {};
+        for (int k = 0; k < count; ++k)
+            places[size_t(k)] = placeOf(polygon.nodes[k].vertex);
+        for (size_t k = 2; k < size_t(count); ++k)
+            arrays->corners.insert(arrays->corners.end(), {places[0], places[k - 1], places[k]});
+        constexpr size_t MOST = 1 << 18; // vertices at a time
+        if (arrays->vertices.size() >= MOST)
+            draw();
+        return true;
+    }
+
+    void draw()
+    {
+        first += int(arrays->vertices.size());
+        if (!arrays->corners.empty())
+            gl::drawarrays(std::exchange(arrays, std::make_shared<gl::Arrays>()), gl::ARRAY_PLAIN);
+    }
+
+  private:
+    uint32_t placeOf(int vertex)
+    {
+        int &number = numbers[size_t(vertex)];
+        if (number < first) {
+            const VN_Vector &at = mesh.vertices[vertex].position;
+            number = first + int(arrays->vertices.size());
+            arrays->vertices.push_back({{at.x, at.y, at.z}, {}, {}, 0});
+        }
+        return uint32_t(number - first);
+    }
+
+    const VN_Mesh &mesh;
+    std::shared_ptr<gl::Arrays> arrays = std::make_shared<gl::Arrays>();
+    std::vector<int> numbers; // of the mesh's vertices, through all arrays
+    int first = 0;            // number in the present ones
+};
+} // namespace
+
+// There may be a million of them.
+static void drawPolygons(const VN_Mesh &mesh, int pattern, bool highlighted)
+{
+    const int wanted = highlighted ? VN_POLYGON_HIGHLIGHTED : VN_POLYGON_SELECTED;
+    const auto isWanted = [&](const VN_Polygon &polygon) {
+        return polygon.flags & wanted && (highlighted || !(polygon.flags & VN_POLYGON_HIGHLIGHTED));
+    };
+    const VN_Polygon *const end = mesh.polygons + mesh.nbPolygons,
+                            *polygon = std::find_if(mesh.polygons, mesh.polygons + mesh.nbPolygons, isWanted);
+    if (polygon == end)
+        return;
+
+    gl::setpattern(pattern);
+    Triangles triangles(mesh);
+    for (; polygon != end; ++polygon) {
+        if (!isWanted(*polygon) || triangles.add(*polygon))
+            continue;
+        gl::bgnpolygon();
+        for (int k = 0; k < polygon->nbNodes && polygon->nodes[k].vertex >= 0; ++k)
+            gl::v3f(&mesh.vertices[polygon->nodes[k].vertex].position.x);
+        gl::endpolygon();
+    }
+    triangles.draw();
+}
+
 void vn_drawSelectedPolygons(const __VN_Model *model)
 {
     constexpr int CHECKED = 1, STRIPED = 5;
     const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
     VN_winColour(VN_select6WM);
-    for (int i = 0; i < mesh.nbPolygons; ++i) {
-        const VN_Polygon &polygon = mesh.polygons[i];
-        if (!(polygon.flags & (VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED)))
-            continue;
-        gl::setpattern(polygon.flags & VN_POLYGON_HIGHLIGHTED ? STRIPED : CHECKED);
-        gl::bgnpolygon();
-        for (int k = 0; k < polygon.nbNodes && polygon.nodes[k].vertex >= 0; ++k)
-            gl::v3f(&mesh.vertices[polygon.nodes[k].vertex].position.x);
-        gl::endpolygon();
-    }
+    drawPolygons(mesh, CHECKED, false);
+    drawPolygons(mesh, STRIPED, true);
     gl::setpattern(0);
 }
 

@@ -253,6 +253,48 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
     }
 }
 
+// Also those that bend inwards, of which no triangle may reach beyond the outline
+TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    const VN_Vector places[] = {{-4, 0, 0}, {-2, 0, 0}, {-2, 2, 0}, {-4, 2, 0}, // a square
+                                {0, 1, 0},  {-1, 3, 0}, {0, -2, 0}, {1, 3, 0},  // a dart, open to the top
+                                {2, 0, 0},  {4, 0, 0},  {3, 2, 0},              // triangles
+                                {2, -3, 0}, {4, -3, 0}, {3, -1, 0}};
+    mesh->nbVertices = int(std::size(places));
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = places[i];
+    mesh->polygons = VN_polygonAllocate(4);
+    mesh->nbPolygons = 4;
+    VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+    VN_polygonInitialize(&mesh->polygons[1], 4, 5, 6, 7, 4);
+    VN_polygonInitialize(&mesh->polygons[2], 3, 8, 9, 10);
+    VN_polygonInitialize(&mesh->polygons[3], 3, 11, 12, 13);
+    VN_meshUpdate(mesh);
+    for (int i = 0; i < 3; ++i)
+        mesh->polygons[i].flags |= i == 2 ? VN_POLYGON_HIGHLIGHTED : VN_POLYGON_SELECTED;
+    add(VN_MODELTYPE_MESH, mesh, {0, 0, 0}, VN_SELECTED_NODE);
+    VN_shwPol = 1;
+    draw("selected polygons");
+
+    const struct {
+        const char *what;
+        VN_Vector place;
+        bool covered;
+    } cases[] = {{"square", {-3, 1, 0}, true},
+                 {"dart", {0, 0, 0}, true},
+                 {"notch of the dart", {0, 2, 0}, false},
+                 {"highlighted", {3, 0.7f, 0}, true},
+                 {"neither", {3, -2.3f, 0}, false}};
+    for (const auto &c : cases) {
+        int found = 0; // a pattern has gaps
+        for (float x = -0.1f; x <= 0.1f; x += 0.05f)
+            found |= selectionNear({c.place.x + x, c.place.y + x, 0});
+        EXPECT_EQ(found, c.covered ? VN_select6WM : 0) << c.what;
+    }
+}
+
 TEST_F(NodeDraw, AnInstanceShowsItsMastersBranchInItsPlace)
 {
     __VN_Model *master = newModel("master"), *part = newModel("part", master),
