@@ -5,6 +5,7 @@
 #include <sys/eventfd.h>
 #include <time.h>
 #include <unistd.h>
+#include <xcb/shm.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
@@ -19,6 +20,7 @@
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 #include "platform/gl/screen_size.h"
+#include "platform/gl/shown_pixels.h"
 #include "platform/gl/wake.h"
 #include "platform/gl/wheel.h"
 
@@ -87,7 +89,8 @@ struct Display {
     size_t mostWords = 0; // of a request
 
     int wake = -1;
-    std::vector<uint32_t> shown; // top row first, as the display has it: every pixel
+    ShownPixels shown;
+    bool isShown = false; // all of it
     std::vector<xcb_keysym_t> symbols;
     int firstKey = 0, symbolsPerKey = 0;
     char mark = 0, markAlone = 0; // of a dead key, for the next letter
@@ -103,6 +106,7 @@ struct Display {
     {
         if (server) {
             const QuietPipe quiet;
+            shown.release();
             xcb_disconnect(server);
         }
         server = nullptr;
@@ -266,7 +270,7 @@ static bool connect()
         return false;
     if (display.window)
         return true;
-    display.shown.clear();
+    display.isShown = false;
     openWindow();
     readKeys();
     screen().changeAll();
@@ -366,7 +370,7 @@ static void setSize(int width, int height, int detail)
     all.height = height;
     all.detail = detail;
     all.changeAll();
-    display.shown.clear();
+    display.isShown = false;
     freePointer();
 }
 
@@ -513,6 +517,15 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
 static void send(const Columns &columns, int from, int end)
 {
     const int width = columns.right - columns.left + 1, stride = screen().width * screen().detail;
+    if (const uint32_t shared = display.shown.sharedWith()) {
+        const auto left = static_cast<uint16_t>(columns.left), top = static_cast<uint16_t>(from);
+        xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(stride),
+                          static_cast<uint16_t>(screen().height * screen().detail), left, top,
+                          static_cast<uint16_t>(width), static_cast<uint16_t>(end - from),
+                          static_cast<int16_t>(left), static_cast<int16_t>(top), display.depth,
+                          XCB_IMAGE_FORMAT_Z_PIXMAP, 0, shared, 0);
+        return;
+    }
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t, Uncleared<uint32_t>> block;
     for (int y = from; y < end; y += most) {
@@ -553,7 +566,7 @@ void showScreen()
     if (!connect() || lost())
         return;
 
-    const bool all = display.shown.empty();
+    const bool all = !std::exchange(display.isShown, true);
     const int detail = screen().detail, width = screen().width * detail, height = screen().height * detail;
     const int top =
         all ? 0 : (screen().height - 1 - std::clamp(screen().changedHigh, -1, screen().height - 1)) * detail;
@@ -561,7 +574,8 @@ void showScreen()
         all ? height : (screen().height - std::clamp(screen().changedLow, 0, screen().height)) * detail;
     screen().changedLow = INT_MAX;
     screen().changedHigh = INT_MIN;
-    display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
+    display.shown.resize(display.server, static_cast<size_t>(width) * static_cast<size_t>(height));
+    display.shown.finishReading();
 
     // Few rows are done sooner than a thread starts.
     constexpr int STRIP = 32, FEW = 128;
@@ -589,6 +603,7 @@ void showScreen()
     }
     if (columns.any())
         send(columns, from, end);
+    display.shown.noteReading();
     xcb_flush(display.server);
 }
 
@@ -717,7 +732,7 @@ static void takeEvent(const xcb_generic_event_t &event)
             display.next.reset();
         return;
     case XCB_EXPOSE:
-        display.shown.clear();
+        display.isShown = false;
         screen().changeAll();
         return;
     case XCB_CONFIGURE_NOTIFY:
@@ -764,8 +779,11 @@ void wakeAfter(double seconds)
 void waitForDisplay(std::unique_lock<std::mutex> &lock)
 {
     pollfd sources[] = {{xcb_get_file_descriptor(display.server), POLLIN, 0}, {display.wake, POLLIN, 0}};
+    if (!display.next) // which came while something else was asked
+        display.next.reset(xcb_poll_for_queued_event(display.server));
+    const int milliseconds = display.next ? 0 : 1000;
     lock.unlock();
-    poll(sources, 2, 1000);
+    poll(sources, 2, milliseconds);
     lock.lock();
     if (display.alarm && std::chrono::steady_clock::now() >= *display.alarm) {
         display.alarm.reset();
