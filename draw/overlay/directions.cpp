@@ -13,14 +13,12 @@
 #include "core/model/model.h"
 #include "draw/geometry.h"
 #include "draw/overlay/parts.h"
+#include "draw/overlay/segments.h"
 #include "platform/gl/gl.h"
 
-static void drawEdge(const VN_Mesh &mesh, const VN_Edge &edge)
+static void addEdge(vn_Segments *edges, const VN_Mesh &mesh, const VN_Edge &edge)
 {
-    gl::bgnline();
-    gl::v3f(&mesh.vertices[edge.vertex1].position.x);
-    gl::v3f(&mesh.vertices[edge.vertex2].position.x);
-    gl::endline();
+    edges->add(mesh.vertices[edge.vertex1].position, mesh.vertices[edge.vertex2].position);
 }
 
 static void drawMarkedEdges(const VN_Mesh &mesh)
@@ -33,6 +31,7 @@ static void drawMarkedEdges(const VN_Mesh &mesh)
                  {VN_EDGE_VISIBLE, VN_select5WM},
                  {VN_EDGE_HARD_BY_HAND, VN_select1WM},
                  {VN_EDGE_BORDER, VN_select3WM}};
+    vn_Segments edges;
     int colour = -1;
     for (int e = 1; mesh.edges && e <= mesh.nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(&mesh, e);
@@ -40,10 +39,13 @@ static void drawMarkedEdges(const VN_Mesh &mesh)
             std::ranges::find_if(marks, [&](const auto &each) { return edge.flags & each.flag; });
         if (mark == std::end(marks) || edge.vertex1 < 0 || edge.vertex2 < 0)
             continue;
-        if (mark->colour != colour)
+        if (mark->colour != colour) {
+            edges.draw();
             VN_winColour(colour = mark->colour);
-        drawEdge(mesh, edge);
+        }
+        addEdge(&edges, mesh, edge);
     }
+    edges.draw();
 }
 
 // ---- Where parameters begin: the first line of each family, and the first step of all that cross it
@@ -161,10 +163,12 @@ void vn_drawDirections(__VN_Model *model)
 
 static void drawModifiedEdges(const VN_Mesh &mesh)
 {
+    vn_Segments edges;
     for (int e = 1; mesh.flags & VN_MESH_HAS_MODIFIED && mesh.edges && e <= mesh.nbEdges; ++e)
         if (const VN_Edge &edge = vn_meshEdge(&mesh, e);
             edge.flags & VN_EDGE_MODIFIED && edge.vertex1 >= 0 && edge.vertex2 >= 0)
-            drawEdge(mesh, edge);
+            addEdge(&edges, mesh, edge);
+    edges.draw();
 }
 
 void vn_drawModifiedArea(__VN_Model *model)

@@ -23,25 +23,24 @@
 #include "draw/geometry.h"
 #include "draw/icons.h"
 #include "draw/overlay/parts.h"
+#include "draw/overlay/segments.h"
 #include "platform/gl/gl.h"
 
-static void drawNormal(const VN_Vector &place, const VN_Vector &normal)
+static void addNormal(vn_Segments *normals, const VN_Vector &place, const VN_Vector &normal)
 {
-    const VN_Vector tip = VN_rightHand ? place + normal : place - normal;
-    gl::bgnline();
-    gl::v3f(&place.x);
-    gl::v3f(&tip.x);
-    gl::endline();
+    normals->add(place, VN_rightHand ? place + normal : place - normal);
 }
 
 // ---- Meshes
 
 static void drawCornerNormals(const VN_Mesh &mesh)
 {
+    vn_Segments normals;
     for (int i = 0; i < mesh.nbPolygons; ++i)
         for (int k = 0; k < mesh.polygons[i].nbNodes; ++k)
             if (const VN_Node &corner = mesh.polygons[i].nodes[k]; corner.vertex >= 0)
-                drawNormal(mesh.vertices[corner.vertex].position, corner.normal);
+                addNormal(&normals, mesh.vertices[corner.vertex].position, corner.normal);
+    normals.draw();
 }
 
 // Whether the drawing layer cuts it from its first corner to the third one, as it does with all that bend outwards, seen
@@ -192,7 +191,9 @@ static void drawFaceNormal(VN_Face *face)
         max = {std::max(max.x, a.x), std::max(max.y, a.y), std::max(max.z, a.z)};
     }
     VN_vectorNormalize(&normal);
-    drawNormal((min + max) * 0.5f, normal);
+    vn_Segments normals;
+    addNormal(&normals, (min + max) * 0.5f, normal);
+    normals.draw();
 }
 
 namespace
@@ -216,13 +217,15 @@ static void drawSpanNormals(const VN_NurbsSrf &surface)
         return;
 
     const Spans u(surface.uDir), v(surface.vDir);
+    vn_Segments normals;
     for (int i = u.first; i < u.last; ++i)
         for (int k = v.first; k < v.last; ++k) {
             VN_Dvector normal = {0, 0, 0};
             const VN_Dvector place =
                 VN_nurbsSrfValueAndNormal(&surface, u.middle(i), v.middle(k), &normal, nullptr, nullptr);
-            drawNormal(toFloat(place), toFloat(normal));
+            addNormal(&normals, toFloat(place), toFloat(normal));
         }
+    normals.draw();
 }
 
 void vn_drawNormals(__VN_Model *model)

@@ -201,6 +201,26 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
     drawOneByOne(points, course, length);
 }
 
+void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course)
+{
+    if (points.empty())
+        return;
+    if (!thread().watched) {
+        const Held window;
+        if (!window)
+            return;
+        if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false)) {
+            const auto first = static_cast<int32_t>(batch->ownPoints.size());
+            batch->ownPoints.insert(batch->ownPoints.end(), points.begin(), points.end());
+            for (const int32_t number : course)
+                batch->ownCourse.push_back(number < 0 ? number : first + number);
+            batch->ownCourse.push_back(-1);
+            return;
+        }
+    }
+    drawlines({points[0].data(), points.size(), sizeof points[0]}, course.data(), course.size());
+}
+
 static void drawSquares(const Points &points, std::vector<std::array<float, 3>> &&own, int size)
 {
     const Held window;

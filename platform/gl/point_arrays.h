@@ -16,6 +16,7 @@ struct Points {
 
 // From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline
 void drawlines(const Points &points, const int32_t *course, size_t length);
+void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course);
 
 // From point to point in their order. They may go right after the call.
 void drawline(const Points &points);

@@ -67,9 +67,15 @@ TEST_F(PointArrays, HoldThePixelsOfSingleLines)
                batch = pictureOf([&] {
                    const PointBatch open;
                    drawSingle();
+               }),
+               given = pictureOf([&] {
+                   const PointBatch open;
+                   for (int i = 0; i < 2; i++)
+                       drawlines(std::vector(points), std::vector(closed));
                });
     EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
     EXPECT_EQ(single, together);
+    EXPECT_EQ(single, given);
     EXPECT_EQ(single, batch);
 }
 
