@@ -35,7 +35,8 @@ void ShownPixels::share(int file)
     if (own < 0)
         return;
     segment = xcb_generate_id(server);
-    xcb_generic_error_t *error = xcb_request_check(server, xcb_shm_attach_fd_checked(server, segment, own, 1));
+    xcb_generic_error_t *error =
+        xcb_request_check(server, xcb_shm_attach_fd_checked(server, segment, own, 1));
     if (error)
         segment = 0;
     free(error);
