@@ -17,21 +17,25 @@
 
 static uint8_t byteOf(float part)
 {
-    return part > 0 ? uint8_t(std::min(part * 255, 255.0f)) : 0; // also where there is no number
+    return uint8_t(std::min(part > 0 ? part * 255 : 0, 255.0f)); // 0 also where there is no number
 }
 
 static void convert(const VN_RGBAZO *row, int start, int count)
 {
+    // Copies: a byte that is written could be one of the frame's own pointers, and all would be read again for each pixel.
     const VN_FrameState &frame = VN_database;
+    uint8_t *const r = frame.outR, *const g = frame.outG, *const b = frame.outB, *const a = frame.outA;
+    float *const depths = frame.depthRow;
+    const int width = frame.xMax + 1;
     for (int i = 0; i < count; ++i) {
         const VN_RGBAZO &sample = row[start + i];
-        frame.outR[i] = byteOf(sample.r);
-        frame.outG[i] = byteOf(sample.g);
-        frame.outB[i] = byteOf(sample.b);
-        frame.outA[i] = byteOf(sample.a);
+        r[i] = byteOf(sample.r);
+        g[i] = byteOf(sample.g);
+        b[i] = byteOf(sample.b);
+        a[i] = byteOf(sample.a);
     }
-    for (int x = 0; x <= frame.xMax; ++x)
-        frame.depthRow[x] = row[x].z;
+    for (int x = 0; x < width; ++x)
+        depths[x] = row[x].z;
 }
 
 // What rounding leaves over goes to the next line too, so that the whole row is needed.
