@@ -43,8 +43,8 @@ struct ShownProgress {
     }
 };
 
-// The whole frame, line by line as it leaves the renderer: the host needn't wait until its file is read. It gets all lines or
-// none, as a render may be given up.
+// The whole frame, line by line as it leaves the renderer, without a file. The host gets all lines or none, as a render may be
+// given up.
 class ReceivedLines
 {
   public:
@@ -53,11 +53,12 @@ class ReceivedLines
         VN_pictureLine = [this](int line, int width, const uint8_t *const(&channels)[4]) {
             uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;
             if (!pixels)
-                return;
+                return false;
             const auto [red, green, blue, alpha] = channels;
             for (int x = 0; x < width; ++x)
                 pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | uint32_t(alpha[x]) << 24;
             ++count;
+            return true;
         };
     }
     ~ReceivedLines() { VN_pictureLine = nullptr; }
@@ -148,8 +149,9 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (!SetupRenOptions(frame))
         return REFUSED;
     std::optional<ReceivedLines> lines;
-    if (_renderMethod == RENDER_BUILT_IN && !_subregionActive)
-        lines.emplace(image.getRect());
+    if (const DK_IRect2 whole = {{0, 0}, {getXres(), getYres()}};
+        _renderMethod == RENDER_BUILT_IN && image.getRect() == whole)
+        lines.emplace(whole);
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())

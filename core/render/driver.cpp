@@ -41,7 +41,7 @@
 #include "platform/gl/gl.h"
 
 void (*VN_pictureProgress)(float part);
-std::function<void(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
+std::function<bool(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
 
 // ---- Once a render
 

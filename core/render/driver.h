@@ -15,6 +15,6 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models);
 // A host's: hears how much of the picture under way is made, 0 to 1, on the thread that renders. = null
 extern void (*VN_pictureProgress)(float part);
 
-// The lines of the picture as they go into its file, from the top down, and from 0 on below. Whoever is given all of them
-// needn't read the file. = null
-extern std::function<void(int line, int width, const uint8_t *const (&channels)[4])> VN_pictureLine;
+// A host's: is given the lines of the picture, from the top down, and from 0 on below. True: it has taken the line, which then
+// isn't written into the picture's file. = null
+extern std::function<bool(int line, int width, const uint8_t *const (&channels)[4])> VN_pictureLine;

@@ -130,14 +130,11 @@ static bool closeFile()
 
 void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const uint8_t *b, const uint8_t *a)
 {
-    if (!picture.file)
+    if (!picture.file || (VN_pictureLine && VN_pictureLine(line, width, {r, g, b, a})))
         return;
     picture.icon->addRow(r, g, b, a);
-    if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0) {
-        if (VN_pictureLine)
-            VN_pictureLine(line, width, {r, g, b, a});
+    if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0)
         return;
-    }
 
     closeFile();
     char text[64];
