@@ -11,6 +11,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
+#include "core/render/bounds.h"
 #include "core/render/render_matrix.h"
 
 static bool mayGoWithout(const __VN_Model *model)
@@ -19,17 +20,6 @@ static bool mayGoWithout(const __VN_Model *model)
     const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur; // reaches beyond its triangles
     const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;      // it may move into the picture
     return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
-}
-
-static VN_Bound boxOf(const __VN_Model *model)
-{
-    VN_Bound box = {INFINITY, -INFINITY, INFINITY, -INFINITY, INFINITY, -INFINITY};
-    for (const VN_RVertex *vertex = model->renVrt; vertex < model->renVrt + model->nbRenVrt; ++vertex) {
-        const VN_Vector &p = vertex->position;
-        box = {std::min(box.xMin, p.x), std::max(box.xMax, p.x), std::min(box.yMin, p.y),
-               std::max(box.yMax, p.y), std::min(box.zMin, p.z), std::max(box.zMax, p.z)};
-    }
-    return box;
 }
 
 namespace
@@ -69,8 +59,8 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 
     unsigned beyond = (1 << std::size(sides)) - 1;
     for (int corner = 0; corner < 8; ++corner) {
-        const double p[3] = {corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
-                             corner & 4 ? box.zMax : box.zMin};
+        const VN_Vector at = vn_cornerOf(box, corner);
+        const double p[3] = {at.x, at.y, at.z};
         double place[3], largest = 0;
         for (int i = 0; i < 3; ++i) {
             const double parts[] = {p[0] * way[0][i], p[1] * way[1][i], p[2] * way[2][i], way[3][i]};
@@ -110,6 +100,6 @@ bool vn_OutOfSight::hasMade(const __VN_Model *model)
         return false;
     const auto [box, isNew] = boxes.try_emplace(model->renSource);
     if (isNew)
-        box->second = boxOf(model);
+        box->second = vn_renderBox(model);
     return isBeside(box->second, model);
 }

@@ -19,6 +19,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
+#include "core/render/bounds.h"
 #include "core/render/frame.h"
 #include "core/render/geometry.h"
 #include "core/render/kept_frame.h"
@@ -202,35 +203,7 @@ static Look lookOf(const __VN_Model *model, Looks *looks)
 
 // ---- Where it is
 
-static void include(VN_Bound *box, const VN_Vector &point)
-{
-    *box = {std::min(box->xMin, point.x), std::max(box->xMax, point.x), std::min(box->yMin, point.y),
-            std::max(box->yMax, point.y), std::min(box->zMin, point.z), std::max(box->zMax, point.z)};
-}
-
-static VN_Vector cornerOf(const VN_Bound &box, int i)
-{
-    return {i & 1 ? box.xMax : box.xMin, i & 2 ? box.yMax : box.yMin, i & 4 ? box.zMax : box.zMin};
-}
-
-static constexpr VN_Bound nothing = {INFINITY, -INFINITY, INFINITY, -INFINITY, INFINITY, -INFINITY};
 static constexpr int64_t piece = 16384;
-
-// In the model's own space
-static VN_Bound boxOf(const __VN_Model *model)
-{
-    std::vector<VN_Bound> boxes(size_t(model->nbRenVrt / piece) + 1, nothing);
-    VN_parallelFor(model->nbRenVrt, piece, [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i)
-            include(&boxes[size_t(first / piece)], model->renVrt[i].position);
-    });
-    VN_Bound all = nothing;
-    for (const VN_Bound &box : boxes)
-        if (box.xMin <= box.xMax)
-            for (const int corner : {0, 7})
-                include(&all, cornerOf(box, corner));
-    return all;
-}
 
 // How far a smooth surface bulges over its triangles at most: shadow rays begin there (lighting.cpp)
 static float bulgeOf(const __VN_Model *model)
@@ -366,10 +339,10 @@ struct Shown {
     void place(const __VN_Model *model)
     {
         if (!look.state || model->renSource != source)
-            box = boxOf(model);
+            box = vn_renderBox(model);
         source = model->renSource;
         for (int i = 0; i < 8; ++i) {
-            const VN_Vector corner = cornerOf(box, i);
+            const VN_Vector corner = vn_cornerOf(box, i);
             vn_pointThrough(&corner, placeOf(model), &corners[i]);
         }
         hasPlace = true;
@@ -479,13 +452,13 @@ Area vn_StillPicture::changedArea()
 
     // Many are looked at as one.
     if (constexpr size_t most = 1 << 14; former.size() * shown.size() > most) {
-        VN_Bound all = nothing;
+        VN_Bound all = vn_emptyBound;
         for (const Shown &one : former)
             for (const VN_Vector &corner : one.corners)
-                include(&all, corner);
+                vn_include(&all, corner);
         VN_Vector corners[8];
         for (int i = 0; i < 8; ++i)
-            corners[i] = cornerOf(all, i);
+            corners[i] = vn_cornerOf(all, i);
         addShadows(corners, &area);
     } else {
         for (const Shown &one : former)

@@ -1,0 +1,23 @@
+#include "core/render/bounds.h"
+
+#include <vector>
+
+#include "core/matter/render/rendertri.h"
+#include "core/model/model.h"
+#include "core/system/parallel.h"
+
+VN_Bound vn_renderBox(const __VN_Model *model)
+{
+    constexpr int64_t piece = 16384;
+    std::vector<VN_Bound> boxes(size_t(model->nbRenVrt / piece) + 1, vn_emptyBound);
+    VN_parallelFor(model->nbRenVrt, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            vn_include(&boxes[size_t(first / piece)], model->renVrt[i].position);
+    });
+    VN_Bound all = vn_emptyBound;
+    for (const VN_Bound &box : boxes)
+        if (box.xMin <= box.xMax)
+            for (const int corner : {0, 7})
+                vn_include(&all, vn_cornerOf(box, corner));
+    return all;
+}
