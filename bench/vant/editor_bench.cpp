@@ -17,6 +17,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -121,6 +122,23 @@ static void Click(benchmark::State &state)
     }
 }
 
+// The first click after the view was turned
+static void FirstClick(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    int number = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        VN_mdlPers->camera->position.x += 0.001f;
+        VN_refreshAll(1);
+        lookAsTheProgram();
+        state.ResumeTiming();
+        selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
+        lookAsTheProgram();
+    }
+}
+
 // Steps of the pointer with the left button held, over the middle of a view
 template <class Act>
 static void drag(benchmark::State &state, __VN_Grafport *view, const Act &act)
@@ -160,6 +178,7 @@ static void Turn(benchmark::State &state)
 
 static bool loadDemo()
 {
+    VN_graflistClear(vn_currentGrafList()); // or it would be added to what is there
     std::string folder = fs::temp_directory_path() / "editor_bench_XXXXXX";
     const std::string program = built("sample_scene");
     if (!mkdtemp(folder.data()))
@@ -287,6 +306,7 @@ static void scenes(benchmark::internal::Benchmark *each)
         each->Args({models, segments, 1});
 }
 BENCHMARK(Click)->Apply(scenes);
+BENCHMARK(FirstClick)->Apply(scenes);
 BENCHMARK(Turn)->Apply(scenes)->Args({100, 100, 0});
 BENCHMARK(DragModel)->Apply(scenes);
 BENCHMARK(Undo)->Apply(scenes);

@@ -13,6 +13,7 @@ struct VN_GrafList;
 void vn_refreshChanged(); // all, when something that they show is another since the last time
 void vn_refreshEvaluated(
     int nodes); // all, after the scene was evaluated. VN_REFRESH_ALL, or 0 for the selection
+void vn_refreshDragged(int flags); // all, after a step that has moved or edited objects. VN_REFRESH_ bits
 void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
 void VN_refreshAllUnderDialog(int unused);
 void VN_refreshSelectedUnderDialog(int unused, int ghostSelected);

@@ -42,6 +42,7 @@
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/module.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -395,7 +396,7 @@ static void transformObjects(ObjectTransform pass)
                 if (pass.constrains)
                     updateConstrained(pass);
                 const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
-                VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_SWAP | elsewhere | all);
+                vn_refreshDragged(elsewhere | all);
             });
     }
 

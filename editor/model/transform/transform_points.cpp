@@ -41,6 +41,7 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -308,7 +309,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
                 VN_sceneConstrUpdate(VN_CNSMODE_TAG_SCALING + int(pass.kind),
                                      float(VN_frameCurrent) / VN_frameRate,
                                      pass.kind == TRANSLATION ? &pass.value : &VN_origin);
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         });
     vn_propTagsFree(&around, nbAround);
     if (pass.first)

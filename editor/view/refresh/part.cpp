@@ -49,10 +49,12 @@ struct Place {
 // What a view showed when it was last drawn
 struct Picture {
     const __VN_Grafport *view;
-    std::shared_ptr<const vn_Seen> seen; // null: unknown
-    std::vector<Place> places;           // of the nodes seen
-    unsigned changes = 0;                // of a window of its own
-    std::vector<uint32_t> pixels;        // of the main window, in which others draw, too
+    std::shared_ptr<const vn_Seen> seen = {}; // null: unknown
+    std::vector<Place> places = {};           // of the nodes seen
+    bool isShown = false;                     // still
+    int shading = 0;                          // shadingOf
+    unsigned changes = 0;                     // of a window of its own
+    std::vector<uint32_t> pixels = {};        // of the main window, in which others draw, too
 };
 } // namespace
 
@@ -61,7 +63,7 @@ static std::vector<Picture> pictures;
 static Picture &pictureOf(const __VN_Grafport *view)
 {
     const auto known = std::ranges::find(pictures, view, &Picture::view);
-    return known != pictures.end() ? *known : pictures.emplace_back(Picture{view, {}, {}, 0, {}});
+    return known != pictures.end() ? *known : pictures.emplace_back(Picture{view});
 }
 
 // ---- Which views, and which nodes
@@ -76,6 +78,13 @@ static bool showsSceneAlone(const __VN_Grafport &view)
     const VN_GraphicProps *look = view.gprops;
     return view.displayType == VN_DISPLAY_SHADE && view.glWindow > 0 && look && !look->antialias &&
            !look->stereo && !look->texture.video && !view.camera->pictureFit;
+}
+
+// Drags may leave out some of it.
+static int shadingOf(const __VN_Grafport &view)
+{
+    const VN_GraphicProps *look = view.displayType == VN_DISPLAY_WIRE ? nullptr : view.gprops;
+    return look ? 1 + (look->material.shade != 0) + 2 * (look->texture.active != 0) : 0;
 }
 
 // How others are drawn doesn't depend on whether these are selected.
@@ -147,10 +156,17 @@ static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
     return numbers;
 }
 
-// None: more has changed than some nodes
-static std::optional<Difference> differenceOf(const vn_Seen &before, const vn_Seen &now)
+static uint64_t looksOf(const vn_Seen &seen, const __VN_Grafport *view)
 {
-    if (before.rest != now.rest)
+    const auto known = std::ranges::find(seen.views, view, &vn_SeenView::view);
+    return known != seen.views.end() ? known->looks : 0;
+}
+
+// In one view. None: more has changed than some nodes
+static std::optional<Difference> differenceOf(const __VN_Grafport *view, const vn_Seen &before,
+                                              const vn_Seen &now)
+{
+    if (before.rest != now.rest || looksOf(before, view) != looksOf(now, view))
         return {};
     Difference difference = {formerNumbers(before, now), {}};
     int next = 0; // of those before
@@ -342,9 +358,10 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
 {
     Picture &picture = pictureOf(view);
     const bool isWire = view->displayType == VN_DISPLAY_WIRE;
-    if (!picture.seen || !showsSceneAlone(*view) || isTouched(*view, picture))
+    if (!picture.isShown || picture.shading != shadingOf(*view) || !showsSceneAlone(*view) ||
+        isTouched(*view, picture))
         return false;
-    const auto difference = differenceOf(*picture.seen, *seen);
+    const auto difference = differenceOf(view, *picture.seen, *seen);
     constexpr size_t FEW = 1000; // more are drawn faster than found
     if (!difference || difference->changes.size() > FEW)
         return false;
@@ -405,12 +422,12 @@ static void measureSelected(Picture &picture, __VN_Grafport *view)
 void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
 {
     Picture &picture = pictureOf(view);
-    if (!seen || !showsSceneAlone(*view)) {
-        picture = {view, {}, {}, 0, {}};
+    picture.isShown = seen && showsSceneAlone(*view);
+    if (!picture.isShown)
         return;
-    }
+    picture.shading = shadingOf(*view);
     if (picture.seen != seen) {
-        const auto difference = picture.seen ? differenceOf(*picture.seen, *seen) : std::nullopt;
+        const auto difference = picture.seen ? differenceOf(view, *picture.seen, *seen) : std::nullopt;
         picture.places =
             difference ? placesKept(picture, *difference) : std::vector<Place>(seen->nodes.size());
         picture.seen = std::move(seen);

@@ -13,7 +13,7 @@ struct vn_Seen;
 // A new selection or an undo changes little of a view: only the parts are drawn in which the nodes lie that look different now,
 // or lay before. They come out as a complete drawing would show them.
 
-// Right after the view was drawn, into both buffers alike. null: it may show more than that by now
+// Right after the view was drawn, into both buffers alike. null: it may show something else by now
 void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen);
 
 // False: more has changed, or nobody knows where; all of it has to be drawn

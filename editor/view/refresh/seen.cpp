@@ -168,12 +168,14 @@ static void addShowFlags(Sum &sum)
             VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
 }
 
-static void addView(Sum &sum, const __VN_Grafport &view)
+static vn_SeenView seenView(const __VN_Grafport &view)
 {
-    sum.add(&view, view.displayType, view.camera, view.viewport, view.grafList);
-    addCamera(sum, *view.camera);
+    Sum looks;
+    looks.add(view.displayType, view.camera, view.viewport, view.grafList);
+    addCamera(looks, *view.camera);
     if (view.grid)
-        sum.add(*view.grid);
+        looks.add(*view.grid);
+    return {&view, looks.value};
 }
 
 vn_Seen vn_seenNow()
@@ -182,7 +184,7 @@ vn_Seen vn_seenNow()
     Sum sum;
     bool anyShaded = false, anyCurves = false;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
-        addView(sum, *view);
+        seen.views.push_back(seenView(*view));
         anyShaded |= vn_isShaded(view);
         anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
     }

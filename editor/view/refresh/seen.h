@@ -4,6 +4,7 @@
 #include <vector>
 
 struct __VN_GrafNode;
+struct __VN_Grafport;
 
 // What the views show, as numbers: when one changes, they are drawn again, whether somebody has asked for it or not.
 
@@ -15,8 +16,16 @@ struct vn_SeenNode {
     bool operator==(const vn_SeenNode &) const = default;
 };
 
+struct vn_SeenView {
+    const __VN_Grafport *view;
+    uint64_t looks;
+
+    bool operator==(const vn_SeenView &) const = default;
+};
+
 struct vn_Seen {
-    uint64_t rest = 0;              // views, settings, materials, f-curves
+    uint64_t rest = 0; // settings, materials, f-curves
+    std::vector<vn_SeenView> views;
     std::vector<vn_SeenNode> nodes; // of the scene
 
     bool operator==(const vn_Seen &) const = default;

@@ -303,12 +303,16 @@ static void draw(const std::vector<DueView> &views)
     if (VN_fastPlayBackActive)
         for (const auto &[view, flags, isAsked] : views)
             fromRecords |= !isKind(view, VN_VIEW_FCURVES) && drawRecorded(view, flags);
+    const bool waits = std::exchange(isAboutToWait, false),
+               isTold = waits || !std::ranges::all_of(views, &DueView::isAsked);
     std::shared_ptr<const vn_Seen> seen;
-    if (std::exchange(isAboutToWait, false) && !VN_fastPlayBackActive)
+    if (isTold && !VN_fastPlayBackActive)
         seen = std::make_shared<const vn_Seen>(vn_seenNow());
     for (const auto &[view, flags, isAsked] : views) {
         const QuickLook look(view->gprops);
-        if (!isAsked && seen && vn_redrawParts(view, seen))
+        // While something is dragged, lines that lie in planes of their own are drawn sooner than parts.
+        const bool inParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
+        if (!isAsked && seen && inParts && vn_redrawParts(view, seen))
             continue;
         if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
             refreshOne(view, flags);
@@ -323,8 +327,10 @@ static void draw(const std::vector<DueView> &views)
             gl::winset(drawn.view->glWindow);
             gl::samebuffers();
         }
-    for (const auto &[view, flags, isAsked] : views)
-        vn_keepPicture(view, flags & VN_REFRESH_GHOSTED ? seen : nullptr);
+    for (const auto &[view, flags, isAsked] : views) {
+        const QuickLook look(view->gprops);
+        vn_keepPicture(view, (waits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view) ? seen : nullptr);
+    }
 }
 
 static void drawLater()
@@ -377,6 +383,11 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 void vn_refreshEvaluated(int nodes)
 {
     markViews(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR, false);
+}
+
+void vn_refreshDragged(int flags)
+{
+    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags, false);
 }
 
 void vn_refreshChanged()

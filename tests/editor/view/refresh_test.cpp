@@ -281,6 +281,23 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         VN_refreshAll(1);
         look();
     }
+
+    // Dragged, too, whatever of its shading is left out meanwhile
+    shaded.gprops->glbVar->do_optimize = 1;
+    for (const int withoutShading : {0, 2}) {
+        shaded.gprops->optimize = withoutShading;
+        for (const float way : {0.5f, 0.7f, -0.4f}) {
+            move(1, way)();
+            vn_refreshDragged(0);
+            vn_refreshNow();
+        }
+        const auto drawn = seen();
+        VN_refreshAll(1);
+        vn_refreshNow();
+        EXPECT_TRUE(drawn == seen()) << withoutShading;
+        look();
+    }
+    shaded.gprops->glbVar->do_optimize = shaded.gprops->optimize = 0;
     VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
 }
 
