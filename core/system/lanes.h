@@ -40,6 +40,28 @@ VN_LANES_INLINE void vn_squareRoots(VN_Floats &lanes)
 #endif
 }
 
+// Rows become columns: lane i of row k goes to lane k of row i.
+VN_LANES_INLINE void vn_turnOver(VN_Floats (&rows)[8])
+{
+    VN_Floats pairs[8], fours[8];
+#pragma GCC unroll 4 // else they lie in memory
+    for (int i = 0; i < 8; i += 2) {
+        pairs[i] = __builtin_shufflevector(rows[i], rows[i + 1], 0, 8, 1, 9, 4, 12, 5, 13);
+        pairs[i + 1] = __builtin_shufflevector(rows[i], rows[i + 1], 2, 10, 3, 11, 6, 14, 7, 15);
+    }
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+        const int a = i / 2 * 4 + i % 2, column = i / 2 * 4 + i % 2 * 2;
+        fours[column] = __builtin_shufflevector(pairs[a], pairs[a + 2], 0, 1, 8, 9, 4, 5, 12, 13);
+        fours[column + 1] = __builtin_shufflevector(pairs[a], pairs[a + 2], 2, 3, 10, 11, 6, 7, 14, 15);
+    }
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+        rows[i] = __builtin_shufflevector(fours[i], fours[i + 4], 0, 1, 2, 3, 8, 9, 10, 11);
+        rows[i + 4] = __builtin_shufflevector(fours[i], fours[i + 4], 4, 5, 6, 7, 12, 13, 14, 15);
+    }
+}
+
 // Bit i is set where lane i of a comparison holds.
 VN_LANES_INLINE unsigned vn_laneBits(const VN_Ints &mask)
 {

@@ -345,25 +345,27 @@ bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
     return true;
 }
 
-void vn_EyeSamples::colour(const int *samples, int count, VN_RGBAZO *colours)
+void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
 {
     int others[vn_mostBundled], nbOthers = 0;
     VN_RGBAZO *places[vn_mostBundled];
-    for (int i = 0; i < count; ++i) {
-        const int sample = samples[i];
-        if (arePlain && i + 8 <= count && samples[i + 7] == sample + 7 && addEight(sample, colours + i)) {
-            i += 7;
-        } else if (isPlain(sample)) {
-            plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]}, key[sample],
-                              {weights[0][sample], weights[1][sample], weights[2][sample]},
-                              triangles[nearest[sample]], &colours[i]);
-        } else if (nearest[sample] < 0 && (isLayered.empty() || !isLayered[sample])) {
-            colours[i] = vn_background();
-        } else {
-            others[nbOthers] = sample;
-            places[nbOthers++] = &colours[i];
+    for (int row = 0; row < tile.height; ++row)
+        for (int i = 0; i < tile.width; ++i) {
+            const int sample = tile.first + row * tile.rowStep + i;
+            VN_RGBAZO *colour = rows[row] + i;
+            if (arePlain && i + 8 <= tile.width && addEight(sample, colour)) {
+                i += 7;
+            } else if (isPlain(sample)) {
+                plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]},
+                                  key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]},
+                                  triangles[nearest[sample]], colour);
+            } else if (nearest[sample] < 0 && (isLayered.empty() || !isLayered[sample])) {
+                *colour = vn_background();
+            } else {
+                others[nbOthers] = sample;
+                places[nbOthers++] = colour;
+            }
         }
-    }
     plainSurfaces.colour();
     if (nbOthers > 0)
         colourOthers(others, nbOthers, places);

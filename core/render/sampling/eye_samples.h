@@ -18,6 +18,11 @@ struct vn_SampleRange {
     int32_t first, last;
 };
 
+// Samples in rows, each `rowStep` after the one below it; vn_mostBundled at most
+struct vn_SampleTile {
+    int first, width, height, rowStep;
+};
+
 // Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
 // the samples one after the other, in the order in which they are filed.
 class vn_EyeSamples
@@ -34,8 +39,8 @@ class vn_EyeSamples
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
 
-    // Up to vn_mostBundled at once, in ascending order: they take less time together
-    void colour(const int *samples, int count, VN_RGBAZO *colours);
+    // Together they take less time. A row's colours go side by side to where `rows` says
+    void colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows);
 
     // Element indexes of the models that a sample shows, near to far; until the next call
     const std::vector<int32_t> &models(int sample);

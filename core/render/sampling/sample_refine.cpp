@@ -1,86 +1,90 @@
 #include "core/render/sampling/sample_refine.h"
 
-#include <math.h>
 #include <string.h>
 
 #include <algorithm>
 #include <bit>
-#include <numeric>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/render/ray/eye_triangle.h"
+#include "core/render/sampling/cell_colours.h"
 #include "core/render/sampling/eye_samples.h"
 
 namespace
 {
 
-// Red, green, blue and alpha go through the same steps at once.
-using Channels = float __attribute__((vector_size(16)));
-using Mask = int32_t __attribute__((vector_size(16)));
+struct CoarsePixel {
+    int column, row;
+    unsigned corners; // that differ much, a bit for each
+};
 
-inline Channels channelsOf(const VN_RGBAZO &colour)
+// ---- Pixels as the mean of their corners
+
+// In blocks, so that neighbours in all directions are refined together
+constexpr int blockWidth = 64;
+
+// Samples side by side, a channel after the other
+struct ChannelRow {
+    float channels[6][blockWidth + 8];
+
+    // From the given one on
+    VN_LANES_INLINE vn_Colours eight(int first) const
+    {
+        VN_Floats lanes[6];
+#pragma GCC unroll 6 // else they lie in memory
+        for (int i = 0; i < 6; ++i)
+            memcpy(&lanes[i], &channels[i][first], sizeof lanes[i]);
+        return {lanes[0], lanes[1], lanes[2], lanes[3], lanes[4], lanes[5]};
+    }
+};
+
+// The first `count`, of `all` that lie there
+VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, ChannelRow &row)
 {
-    Channels channels;
-    memcpy(&channels, &colour, sizeof channels);
-    return channels;
+    for (int i = 0; i < count; i += 8) {
+        // Eight lanes hold more than one colour: behind the last ones there must be another.
+        const VN_RGBAZO *eight = samples + i;
+        VN_RGBAZO last[9];
+        if (i + 9 > all)
+            eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
+        VN_Floats lanes[8];
+#pragma GCC unroll 8
+        for (int k = 0; k < 8; ++k)
+            memcpy(&lanes[k], eight + k, sizeof lanes[k]);
+        vn_turnOver(lanes);
+#pragma GCC unroll 6
+        for (int k = 0; k < 6; ++k)
+            memcpy(&row.channels[k][i], &lanes[k], sizeof lanes[k]);
+    }
 }
 
-inline VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
+// Pixels side by side. Those of which corners differ much are added to `coarse`
+VN_EIGHT_LANES void joinCorners(const ChannelRow &lower, const ChannelRow &upper, VN_RGBAZO *pixels,
+                                int count, int column, int row, std::vector<CoarsePixel> &coarse)
 {
-    VN_RGBAZO middle;
-    const Channels channels = (channelsOf(c[0]) + channelsOf(c[1]) + channelsOf(c[2]) + channelsOf(c[3])) / 4;
-    memcpy(&middle, &channels, sizeof channels);
-    middle.z = std::max(std::max(c[0].z, c[1].z), std::max(c[2].z, c[3].z));
-    middle.o = std::min(std::min(c[0].o, c[1].o), std::min(c[2].o, c[3].o));
-    return middle;
-}
+    constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
+    for (int i = 0; i < count; i += 8) {
+        const vn_Colours corners[4] = {lower.eight(i), lower.eight(i + 1), upper.eight(i),
+                                       upper.eight(i + 1)};
+        const vn_Colours mean = vn_meanColour(corners);
 
-// What is blurred needs no finer look.
-inline bool isSharp(const VN_RGBAZO &colour)
-{
-    return VN_database.camera.dofType == VN_DOF_NONE || fabsf(colour.o) < VN_database.dofStep;
-}
+        VN_Floats lanes[8] = {mean.r, mean.g, mean.b, mean.a, mean.z, mean.o};
+        vn_turnOver(lanes);
+#pragma GCC unroll 8
+        for (int k = 0; k < 8; ++k)
+            if (i + k < count)
+                memcpy(pixels + i + k, &lanes[k], sizeof *pixels);
 
-// Which of four corners differ from their mean, a bit for each. By luminance, and by what is covered: the edge of something
-// dark counts too when the picture is laid over another.
-inline unsigned differing(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
-{
-    const Channels middle = channelsOf(mean), a = channelsOf(c[0]) - middle, b = channelsOf(c[1]) - middle,
-                   d = channelsOf(c[2]) - middle, e = channelsOf(c[3]) - middle;
-
-    // From the channels of each corner to the corners of each channel
-    const Channels ab = __builtin_shufflevector(a, b, 0, 4, 1, 5),
-                   de = __builtin_shufflevector(d, e, 0, 4, 1, 5),
-                   abRest = __builtin_shufflevector(a, b, 2, 6, 3, 7),
-                   deRest = __builtin_shufflevector(d, e, 2, 6, 3, 7);
-    const Channels red = __builtin_shufflevector(ab, de, 0, 1, 4, 5),
-                   green = __builtin_shufflevector(ab, de, 2, 3, 6, 7),
-                   blue = __builtin_shufflevector(abRest, deRest, 0, 1, 4, 5),
-                   alpha = __builtin_shufflevector(abRest, deRest, 2, 3, 6, 7);
-
-    const Channels luminance = 0.299f * red + 0.587f * green + 0.114f * blue;
-    const float most = VN_ren.divthres;
-    const Mask isFar = (luminance > most) | (-luminance > most) | (alpha > most) | (-alpha > most);
-    unsigned bits = 0;
-    using Halves = int64_t __attribute__((vector_size(16)));
-    if (const auto halves = (Halves)isFar; (halves[0] | halves[1]) != 0)
-        for (int i = 0; i < 4; ++i)
-            bits |= unsigned(isFar[i] && isSharp(c[i])) << i;
-    return bits;
-}
-
-// Lower left, lower right, upper left, upper right
-enum Corner : int { LOWER_LEFT, LOWER_RIGHT, UPPER_LEFT, UPPER_RIGHT };
-
-inline void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&c)[4])
-{
-    const VN_RGBAZO *low = corners.at(column, row), *high = corners.at(column, row + 1);
-    c[LOWER_LEFT] = low[0];
-    c[LOWER_RIGHT] = low[1];
-    c[UPPER_LEFT] = high[0];
-    c[UPPER_RIGHT] = high[1];
+        const VN_Ints differ = (vn_differs(corners[0], mean) & 1) | (vn_differs(corners[1], mean) & 2) |
+                               (vn_differs(corners[2], mean) & 4) | (vn_differs(corners[3], mean) & 8);
+        for (unsigned bits = vn_laneBits((differ != 0) & vn_isSharp(mean) & (ascending < count - i)); bits;
+             bits &= bits - 1) {
+            const int lane = __builtin_ctz(bits);
+            coarse.push_back({column + i + lane, row, unsigned(differ[lane])});
+        }
+    }
 }
 
 // ---- Which triangles the pixels to be refined may see
@@ -212,11 +216,6 @@ class Division
     std::vector<float> places;
 };
 
-struct CoarsePixel {
-    int column, row;
-    unsigned corners; // that differ much
-};
-
 // Pixels become parts, and these again, level by level: all samples that a level needs are coloured together.
 class Refinement
 {
@@ -318,8 +317,10 @@ class Refinement
             return;
         VN_RGBAZO c[4];
         read(part, c);
-        const VN_RGBAZO middle = mean(c);
-        part.coarse = isSharp(middle) ? differing(c, middle) : 0;
+        const VN_RGBAZO mean = vn_meanColour(c);
+        part.coarse = 0;
+        for (int i = 0; i < 4; ++i)
+            part.coarse |= unsigned(vn_isSharp(mean) & vn_differs(c[i], mean)) << i;
     }
 
     VN_RGBAZO colourOf(const Part &part) const
@@ -330,7 +331,7 @@ class Refinement
         for (int i = 0; i < 4; ++i)
             if (part.coarse & 1u << i)
                 c[i] = colourOf(*next++);
-        return mean(c);
+        return vn_meanColour(c);
     }
 
     // The number of the colour there. Neighbours share those on their edges
@@ -374,11 +375,9 @@ class Refinement
         samples.finish();
 
         colours.resize(4 * nbPixels + places.size());
-        int numbers[vn_mostBundled];
         for (size_t i = 0; i < count; i += vn_mostBundled) {
-            const int together = int(std::min<size_t>(vn_mostBundled, count - i));
-            std::iota(numbers, numbers + together, int(i));
-            samples.colour(numbers, together, &colours[4 * nbPixels + known + i]);
+            VN_RGBAZO *const place = &colours[4 * nbPixels + known + i];
+            samples.colour({int(i), int(std::min<size_t>(vn_mostBundled, count - i)), 1, 0}, &place);
         }
     }
 
@@ -409,26 +408,23 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
 {
     const VN_ObjectPool<Memory>::Lent memory(spares);
     auto &[candidates, refinement, coarse] = *memory;
-    candidates.begin(pixels, low, high);
     coarse.clear();
-    // In blocks, so that neighbours in all directions are refined together
-    constexpr int blockWidth = 16;
-    for (int left = pixels.left; left <= pixels.right; left += blockWidth)
-        for (int row = high; row >= low; --row)
-            for (int column = left; column <= std::min(left + blockWidth - 1, pixels.right); ++column) {
-                VN_RGBAZO c[4];
-                readCorners(corners, column, row, c);
-                const VN_RGBAZO colour = mean(c);
-                *pixels.at(column, row) = colour;
-                if (VN_ren.maxlevel <= 1 || !isSharp(colour))
-                    continue;
-                if (const unsigned differ = differing(c, colour)) {
-                    candidates.want(column, row);
-                    coarse.push_back({column, row, differ});
-                }
-            }
+    ChannelRow rows[2]; // of corners, in turn
+    for (int left = pixels.left; left <= pixels.right; left += blockWidth) {
+        const int width = std::min(blockWidth, pixels.right - left + 1), all = corners.right - left + 1;
+        readRow(corners.at(left, high + 1), width + 1, all, rows[(high + 1) & 1]);
+        for (int row = high; row >= low; --row) {
+            readRow(corners.at(left, row), width + 1, all, rows[row & 1]);
+            joinCorners(rows[row & 1], rows[(row + 1) & 1], pixels.at(left, row), width, left, row, coarse);
+        }
+    }
+    if (VN_ren.maxlevel <= 1)
+        return;
     if (coarse.empty())
         return;
+    candidates.begin(pixels, low, high);
+    for (const CoarsePixel &pixel : coarse)
+        candidates.want(pixel.column, pixel.row);
     candidates.gather(spans);
     refinement.refine(candidates, corners, coarse, pixels);
 }

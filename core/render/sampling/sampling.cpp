@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <numeric>
 #include <optional>
 #include <string>
 #include <vector>
@@ -195,15 +194,13 @@ class Picture
     void colourTile(vn_EyeSamples &samples, int first, int width, int height, const vn_SampleRows &rows,
                     int left, int low)
     {
-        int numbers[vn_mostBundled] = {};
+        VN_RGBAZO *colours[tileHeight];
         for (int row = 0; row < height; ++row)
-            std::iota(&numbers[row * width], &numbers[row * width] + width, first + row * blockWidth);
-        VN_RGBAZO colours[vn_mostBundled];
-        samples.colour(numbers, width * height, colours);
-        for (int row = 0; row < height; ++row)
-            std::copy_n(&colours[row * width], width, rows.at(left, low + row));
-        for (int i = 0; VN_ren.dotabs && i < width * height; ++i)
-            tags.mark(samples.models(numbers[i]), left + i % width, low + i / width);
+            colours[row] = rows.at(left, low + row);
+        samples.colour({first, width, height, blockWidth}, colours);
+        for (int row = 0; VN_ren.dotabs && row < height; ++row)
+            for (int i = 0; i < width; ++i)
+                tags.mark(samples.models(first + row * blockWidth + i), left + i, low + row);
     }
 
     const vn_SpanIndex spans;

@@ -61,7 +61,7 @@ void vn_PlainSurfaces::add(const VN_Vectors &directions, const VN_Floats &keys, 
 
 // ---- Their surfaces
 
-// Where a corner stands, and its normal: what lies between is read along. A row for each lane
+// Where a corner stands, and its normal: what lies between is read along
 VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vectors &corner,
                             VN_Vectors &normal)
 {
@@ -69,28 +69,12 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
     static_assert(to + sizeof(VN_Vector) == from + sizeof(VN_Floats));
 
     VN_Floats rows[8];
+#pragma GCC unroll 8 // else they lie in memory
     for (int i = 0; i < 8; ++i)
         memcpy(&rows[i], reinterpret_cast<const char *>(triangles[i]->vertex[vertex]) + from, sizeof rows[i]);
-
-    // Turned over: pairs, then fours, then halves
-    VN_Floats pairs[8], fours[8];
-    for (int i = 0; i < 8; i += 2) {
-        pairs[i] = __builtin_shufflevector(rows[i], rows[i + 1], 0, 8, 1, 9, 4, 12, 5, 13);
-        pairs[i + 1] = __builtin_shufflevector(rows[i], rows[i + 1], 2, 10, 3, 11, 6, 14, 7, 15);
-    }
-    for (int i = 0; i < 8; i += 4)
-        for (int k = 0; k < 2; ++k) {
-            fours[i + 2 * k] =
-                __builtin_shufflevector(pairs[i + k], pairs[i + k + 2], 0, 1, 8, 9, 4, 5, 12, 13);
-            fours[i + 2 * k + 1] =
-                __builtin_shufflevector(pairs[i + k], pairs[i + k + 2], 2, 3, 10, 11, 6, 7, 14, 15);
-        }
-    corner.x = __builtin_shufflevector(fours[0], fours[4], 0, 1, 2, 3, 8, 9, 10, 11);
-    corner.y = __builtin_shufflevector(fours[1], fours[5], 0, 1, 2, 3, 8, 9, 10, 11);
-    corner.z = __builtin_shufflevector(fours[2], fours[6], 0, 1, 2, 3, 8, 9, 10, 11);
-    normal.x = __builtin_shufflevector(fours[1], fours[5], 4, 5, 6, 7, 12, 13, 14, 15);
-    normal.y = __builtin_shufflevector(fours[2], fours[6], 4, 5, 6, 7, 12, 13, 14, 15);
-    normal.z = __builtin_shufflevector(fours[3], fours[7], 4, 5, 6, 7, 12, 13, 14, 15);
+    vn_turnOver(rows);
+    corner = {rows[0], rows[1], rows[2]};
+    normal = {rows[5], rows[6], rows[7]};
 }
 
 VN_EIGHT_LANES void vn_PlainSurfaces::Eight::look(float covered)

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <math.h>
+
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/system/lane_vectors.h"
+
+// Cells of the picture, pixels or parts of them, by the samples on their corners: lower left, lower right, upper left and
+// upper right. The same steps for one cell or for eight.
+
+struct vn_Colours { // of eight cells
+    VN_Floats r, g, b, a, z, o;
+};
+
+template <class Number>
+VN_LANES_INLINE Number vn_larger(const Number &a, const Number &b)
+{
+    return a < b ? b : a;
+}
+
+template <class Number>
+VN_LANES_INLINE Number vn_smaller(const Number &a, const Number &b)
+{
+    return b < a ? b : a;
+}
+
+template <class Colour>
+VN_LANES_INLINE Colour vn_meanColour(const Colour (&c)[4])
+{
+    return {(c[0].r + c[1].r + c[2].r + c[3].r) / 4,
+            (c[0].g + c[1].g + c[2].g + c[3].g) / 4,
+            (c[0].b + c[1].b + c[2].b + c[3].b) / 4,
+            (c[0].a + c[1].a + c[2].a + c[3].a) / 4,
+            vn_larger(vn_larger(c[0].z, c[1].z), vn_larger(c[2].z, c[3].z)),
+            vn_smaller(vn_smaller(c[0].o, c[1].o), vn_smaller(c[2].o, c[3].o))};
+}
+
+// What is blurred needs no finer look.
+template <class Colour>
+VN_LANES_INLINE auto vn_isSharp(const Colour &colour)
+{
+    const float most = VN_database.camera.dofType == VN_DOF_NONE ? INFINITY : VN_database.dofStep;
+    return (colour.o < most) & (-colour.o < most);
+}
+
+// By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.
+template <class Colour>
+VN_LANES_INLINE auto vn_differs(const Colour &corner, const Colour &mean)
+{
+    const auto luminance =
+        0.299f * (corner.r - mean.r) + 0.587f * (corner.g - mean.g) + 0.114f * (corner.b - mean.b);
+    const auto alpha = corner.a - mean.a;
+    const float most = VN_ren.divthres;
+    return ((luminance > most) | (-luminance > most) | (alpha > most) | (-alpha > most)) & vn_isSharp(corner);
+}
