@@ -176,9 +176,11 @@ void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, u
             setShared(to.pixels[k][static_cast<size_t>(y) * to.stride + x], kept, added);
     };
     // Most edges of a fine mesh are that short.
-    if (!lengthOf(from, end)) {
+    if (const int length = lengthOf(from, end); length <= 1) {
         if (to.box.holds(from.column(), from.row()))
             set(from.column(), from.row(), 0);
+        if (length && to.box.holds(end.column(), end.row()))
+            set(end.column(), end.row(), 1);
         return;
     }
 

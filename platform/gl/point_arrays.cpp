@@ -331,12 +331,12 @@ struct Places {
         return from->isPlaced && end->isPlaced;
     }
 
-  private:
     Spot spotOf(const PlacedPoint *point) const
     {
         return {point->x, point->y, draw.depths ? draw.depths[point - first] : 0};
     }
 
+  private:
     bool cut(const PlacedPoint *from, const PlacedPoint *end, Segment &segment) const
     {
         Vertex a = {}, b = {};
@@ -354,6 +354,42 @@ static void drawSegment(const Part &part, const Places &places, const Target &to
         return;
     segment.phase = part.phases.empty() ? 0 : part.phases[number];
     drawSharedLine(to, segment, part.draw->colour, part.draw->dashes);
+}
+
+static bool isWhole(const PlacedPoint &from, const PlacedPoint &end)
+{
+    return !(from.outside | end.outside) && from.isPlaced && end.isPlaced;
+}
+
+// Lines without dashes, which may be drawn in any order. Most edges of a fine mesh end in the pixel that they come from.
+static void drawSolid(const Part &part, const Places &places)
+{
+    constexpr size_t AHEAD = 16; // steps, after which a point that is asked for now is here
+    const Target &to = part.draw->to;
+    size_t step = part.from;
+    const PlacedPoint *from = places.before(step);
+    bool isDrawn = false; // the pixel of `from`
+    for (step = part.from; step < part.end; step++) {
+        if (step + AHEAD < part.end)
+            __builtin_prefetch(places.at(step + AHEAD));
+        const PlacedPoint *const end = places.at(step);
+        if (!end) {
+            if (part.draw->course[step] < 0)
+                from = nullptr;
+            continue;
+        }
+        const PlacedPoint *const start = std::exchange(from, end);
+        if (!start) {
+            isDrawn = false;
+        } else if (!isWhole(*start, *end)) {
+            drawSegment(part, places, to, static_cast<uint32_t>(step - part.from));
+            isDrawn = false;
+        } else if (!isDrawn || start->column() != end->column() || start->row() != end->row()) {
+            drawSharedLine(to, {places.spotOf(start), places.spotOf(end), 0, false}, part.draw->colour,
+                           SOLID_LINE);
+            isDrawn = true;
+        }
+    }
 }
 
 static void drawSquare(const Part &part, const Places &places, const Target &to, uint32_t number)
@@ -507,6 +543,8 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     if (together)
         ends.push_back(small.size());
     const auto drawAll = [](const Part &part, const Places &of) {
+        if (part.draw->dashes == SOLID_LINE)
+            return drawSolid(part, of);
         for (uint32_t i = 0; i < part.size(); i++)
             drawSegment(part, of, part.draw->to, i);
     };

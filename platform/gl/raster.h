@@ -206,6 +206,7 @@ struct PlacedPoint {
     uint8_t outside; // planes that cut, beyond which it lies
     bool isPlaced;
 
+    int column() const { return x >> 8; }
     int row() const { return y >> 8; }
 };
 

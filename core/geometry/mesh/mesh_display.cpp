@@ -61,14 +61,18 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
         return -1;
     };
 
+    // Lines end when they have come far, so that those drawn one after the other share points that are near the processor.
+    constexpr int FAR = 1 << 13;
     size_t count = 0;
     for (int start = 0; start < mesh->nbVertices; ++start) {
         if (start % 64 == 0)
             VN_showActivity();
         for (int vertex = takeEdge(start); vertex != -1; vertex = takeEdge(start)) {
             line[count++] = start;
-            for (; vertex != -1; vertex = takeEdge(vertex))
+            do {
                 line[count++] = vertex;
+                vertex = abs(vertex - start) < FAR ? takeEdge(vertex) : -1;
+            } while (vertex != -1);
             line[count++] = -1;
         }
     }
