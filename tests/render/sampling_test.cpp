@@ -81,7 +81,7 @@ TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
 }
 
 // Neighbours are coloured together, whatever material and light meet there.
-TEST(Sampling, ColoursManyPlainSurfacesAsOneByOne)
+TEST(Sampling, ColoursManyOpaqueSurfacesAsOneByOne)
 {
     Frame frame(40, 30);
     for (const int model : {VN_SHADING_LAMBERT, VN_SHADING_PHONG, VN_SHADING_BLINN}) {
@@ -104,6 +104,42 @@ TEST(Sampling, ColoursManyPlainSurfacesAsOneByOne)
     light &sun = frame.pointLight({1, 1, 1});
     sun.type = VN_LIGHT_INFINITE;
     VN_ren.antalias = 0;
+    frame.prepare();
+    EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
+}
+
+// Mirrors show each other, textured surfaces and glass, all in fog.
+TEST(Sampling, ColoursWhatMirrorsShowAsOneByOne)
+{
+    Frame frame(40, 30);
+    const auto materialOf = [&](uint32_t flags, VN_RGBA diffuse) -> __VN_Material & {
+        __VN_Material &material = frame.material(VN_SHADING_PHONG, diffuse);
+        material.renderFlags = flags;
+        material.work.reflect = flags & VN_RENDER_TRACED_REFLECTION ? 0.5f : 0;
+        material.work.opacity = flags & VN_RENDER_TRANSPARENT ? 0.4f : 1;
+        material.work.diffuse.green = 0.5f; // where textures start from the material, it's another one
+        return material;
+    };
+    __VN_Material &mirror = materialOf(VN_RENDER_TRACED_REFLECTION, {0.1f, 0.1f, 0.3f, 0}),
+                  &painted = materialOf(VN_RENDER_TEXTURED, {0.9f, 0.2f, 0.1f, 0}),
+                  &glass = materialOf(VN_RENDER_TRANSPARENT, {0.2f, 0.9f, 0.1f, 0});
+    frame.rectangle({-8, -3, -2}, {16, 0, 0}, {0, 0, -14}, mirror);
+    frame.rectangle({-8, -3, -14}, {16, 0, 0}, {0, 9, 0}, mirror);
+    frame.sphere({-3, 0, -8}, 1.5f, 6, painted);
+    frame.sphere({3, 0, -8}, 1.5f, 6, mirror);
+    frame.sphere({0, 3, -8}, 1, 6, glass);
+    for (tn &triangle : frame.triangles)
+        triangle.renderFlags |= uint16_t(triangle.material->renderFlags);
+    frame.pointLight({-5, 6, 2}).shadowType = VN_SHADOW_TRACED;
+    VN_ren.antalias = 0;
+    VN_ren.dotxt = VN_ren.doreflct = 1;
+    VN_ren.rtdepth = 3;
+    VN_Fog &fog = VN_ren.fog;
+    fog.fogactiv = 1;
+    fog.fobase = -20;
+    fog.fothick = 40;
+    fog.fostrt = 2;
+    fog.fostop = 30;
     frame.prepare();
     EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
 }

@@ -43,7 +43,7 @@ void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
     nearest.assign(padded, -1);
     layers.clear();
     isLayered.clear();
-    arePlain = vn_PlainSurfaces::areThere();
+    areOpaque = vn_OpaqueSurfaces::areThere();
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -316,10 +316,10 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
     }
 }
 
-bool vn_EyeSamples::isPlain(int sample) const
+bool vn_EyeSamples::isOpaque(int sample) const
 {
-    return arePlain && (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
-           vn_PlainSurfaces::isPlain(*triangles[nearest[sample]]);
+    return areOpaque && (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
+           vn_OpaqueSurfaces::isOpaque(*triangles[nearest[sample]]);
 }
 
 // Mostly neighbours show one material: they are taken as they lie there.
@@ -330,7 +330,7 @@ bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
         if (nearest[first + i] < 0 || (!isLayered.empty() && isLayered[first + i]))
             return false;
         surfaces[i] = triangles[nearest[first + i]];
-        if (surfaces[i]->material != surfaces[0]->material || !vn_PlainSurfaces::isPlain(*surfaces[i]))
+        if (surfaces[i]->material != surfaces[0]->material || !vn_OpaqueSurfaces::isOpaque(*surfaces[i]))
             return false;
     }
     VN_Vectors directions;
@@ -341,7 +341,7 @@ bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
     load(key, first, keys);
     for (int i = 0; i < 3; ++i)
         load(weights[i], first, eightWeights[i]);
-    plainSurfaces.add(directions, keys, eightWeights, surfaces, colours);
+    opaqueSurfaces.add(directions, 1.0f / keys, eightWeights, surfaces, colours);
     return true;
 }
 
@@ -353,12 +353,10 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
         for (int i = 0; i < tile.width; ++i) {
             const int sample = tile.first + row * tile.rowStep + i;
             VN_RGBAZO *colour = rows[row] + i;
-            if (arePlain && i + 8 <= tile.width && addEight(sample, colour)) {
+            if (areOpaque && i + 8 <= tile.width && addEight(sample, colour)) {
                 i += 7;
-            } else if (isPlain(sample)) {
-                plainSurfaces.add({direction[0][sample], direction[1][sample], direction[2][sample]},
-                                  key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]},
-                                  triangles[nearest[sample]], colour);
+            } else if (isOpaque(sample)) {
+                opaqueSurfaces.add(rayTo(opaqueHit(sample), sample), colour);
             } else if (nearest[sample] < 0 && (isLayered.empty() || !isLayered[sample])) {
                 *colour = vn_background();
             } else {
@@ -366,7 +364,7 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
                 places[nbOthers++] = colour;
             }
         }
-    plainSurfaces.colour();
+    opaqueSurfaces.colour();
     if (nbOthers > 0)
         colourOthers(others, nbOthers, places);
 }

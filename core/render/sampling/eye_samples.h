@@ -7,7 +7,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
-#include "core/render/shading/plain_surfaces.h"
+#include "core/render/shading/opaque_surfaces.h"
 #include "core/render/shading/secondary_rays.h"
 
 struct __VN_Material;
@@ -58,7 +58,7 @@ class vn_EyeSamples
         Hit hit;
     };
 
-    bool isPlain(int sample) const;
+    bool isOpaque(int sample) const;
     bool addEight(int first, VN_RGBAZO *colours);
     void colourOthers(const int *samples, int count, VN_RGBAZO *const *colours);
     VN_RGBAZO colourLayers(int sample);
@@ -117,8 +117,8 @@ class vn_EyeSamples
     std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
-    bool arePlain; // most surfaces
-    vn_PlainSurfaces plainSurfaces;
+    bool areOpaque; // most surfaces
+    vn_OpaqueSurfaces opaqueSurfaces;
     vn_SecondaryRays secondaryRays;
     const VN_Ray *ahead; // to the opaque surface of the sample in hand, when its secondary rays are traced
 };

@@ -35,12 +35,32 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &
     return dot(facing, direction) > 0.0001f;
 }
 
+// Where it mirrors a ray, and whether it does: a bent normal may look away
+template <class Vector>
+VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal)
+{
+    return vn_unit(direction - 2.0f * dot(normal, direction) * normal);
+}
+
+template <class Vector>
+VN_LANES_INLINE VN_MaskOf<Vector> vn_mirrors(const Vector &direction, const Vector &normal)
+{
+    return (dot(normal, direction) >= 0.0001f) == 0;
+}
+
 // ---- What arrives of a light
 
 template <class Vector>
 struct vn_LightOf {
     VN_NumberOf<Vector> red, green, blue;
 };
+
+VN_LANES_INLINE void vn_spread(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &all)
+{
+    vn_spread(colour.red, all.red);
+    vn_spread(colour.green, all.green);
+    vn_spread(colour.blue, all.blue);
+}
 
 // Where a light stands, and what arrives from it
 template <class Vector>
@@ -151,7 +171,7 @@ VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &p
 
 // By Phong's model or Blinn's, for a ray of that direction
 template <class Vector, class Colour>
-VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const VN_RGBA &specular,
+VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &specular,
                                      const Vector &direction, const Vector &normal,
                                      const vn_ShineOf<Vector> &shine, const VN_MaskOf<Vector> &where,
                                      Colour &sum, VN_NumberOf<Vector> &alpha)
@@ -185,10 +205,9 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const VN_RGB
 
 // All that a light adds which arrives; the normal is that of vn_shinesOn
 template <class Vector, class Colour>
-VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const VN_MatSample &terms,
-                                 const Vector &direction, const Vector &normal,
-                                 const vn_ShineOf<Vector> &shine, const VN_MaskOf<Vector> &where, Colour &sum,
-                                 VN_NumberOf<Vector> &alpha)
+VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const auto &terms, const Vector &direction,
+                                 const Vector &normal, const vn_ShineOf<Vector> &shine,
+                                 const VN_MaskOf<Vector> &where, Colour &sum, VN_NumberOf<Vector> &alpha)
 {
     const VN_NumberOf<Vector> cosine = dot(normal, shine.towards);
     vn_add(sum, terms.diffuse, shine.arriving, cosine, where);

@@ -34,8 +34,12 @@ static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector
 }
 
 // The surroundings as a picture on a sphere, which stands still in the scene.
-static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction)
+VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direction)
 {
+    if (!material.reflectionMap)
+        return vn_background();
+
+    __VN_LclMap &map = *material.reflectionMap;
     VN_Vector d;
     vn_worldToRaw(&direction, &d);
     d = vn_unit(d);
@@ -50,21 +54,20 @@ static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction
 
 static bool isReflected(const VN_Ray &ray, const VN_Vector &normal)
 {
-    return ray.depth <= VN_ren.rtdepth && !(dot(normal, ray.direction) >= 0.0001f);
+    return ray.depth <= VN_ren.rtdepth && vn_mirrors(ray.direction, normal);
 }
 
-static VN_Vector mirroredDirection(const VN_Ray &ray, const VN_Vector &normal)
+bool vn_isTraced(const __VN_Material &mirror)
 {
-    return vn_unit(ray.direction - 2 * dot(normal, ray.direction) * normal);
+    return !mirror.reflectionMap || mirror.reflectionMap->method == VN_T2D_TRACED_REFLECTION;
 }
 
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
                const VN_Vector &normal, VN_Ray &mirrored)
 {
-    const __VN_LclMap *map = material.reflectionMap;
-    if (!isReflected(ray, normal) || (map && map->method != VN_T2D_TRACED_REFLECTION))
+    if (!isReflected(ray, normal) || !vn_isTraced(material))
         return false;
-    mirrored = childOf(ray, point, mirroredDirection(ray, normal), ray.depth + 1);
+    mirrored = childOf(ray, point, vn_mirrored(ray.direction, normal), ray.depth + 1);
     return true;
 }
 
@@ -98,8 +101,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
         child.share = ray->share * part;
         return vn_shade(&child, behind, 0, nested + 1);
     }
-    __VN_LclMap *map = material->reflectionMap;
-    return map ? lookUpSurroundings(*map, mirroredDirection(*ray, normal)) : vn_background();
+    return vn_surroundings(*material, vn_mirrored(ray->direction, normal));
 }
 
 // After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.

@@ -67,9 +67,6 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
     }
 }
 
-// Mirrors in mirrors take stack and memory. What lies deeper is traced ray by ray.
-static constexpr int mostMirrors = 64;
-
 void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
 {
     const tn *from[vn_mostBundled];
@@ -78,7 +75,7 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     for (int i = 0; i < count; ++i) {
         const vn_SecondaryHits &at = secondaryHits[i];
         const vn_Lit lit(at.surface, hits[i], at.normal);
-        if (hits[i].depth > mostMirrors ||
+        if (hits[i].depth > vn_mostMirrors ||
             !(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
             !vn_mirror(hits[i], *at.surface.material, at.surface.point, lit.normal, seen[nbRays]))
             continue;

@@ -30,6 +30,9 @@ struct vn_SecondaryHits {
     explicit vn_SecondaryHits(const VN_Ray &hit);
 };
 
+// Mirrors in mirrors take stack and memory. What lies deeper is traced ray by ray.
+constexpr int vn_mostMirrors = 64;
+
 class vn_SecondaryRays
 {
   public:

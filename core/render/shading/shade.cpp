@@ -47,7 +47,7 @@ static void applyTextures(vn_Surface &surface, VN_Vector &normal)
 }
 
 // Textures start from the material as it is, without what the render's switches took from it.
-static void setTerms(vn_Surface &surface, VN_Vector &normal)
+void vn_setTerms(vn_Surface &surface, VN_Vector &normal)
 {
     const __VN_Material &material = *surface.material;
     const bool isTextured = surface.triangle->renderFlags & VN_RENDER_TEXTURED && VN_ren.dotxt;
@@ -93,7 +93,7 @@ static void fadeOut(VN_RGBA &colour, float pathLength)
     colour.blue = f * fade.fdblue + (1 - f) * colour.blue;
 }
 
-static void addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point)
+void vn_addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point)
 {
     fadeOut(colour, ray.pathLength);
     if (VN_ren.fog.fogactiv && ray.pathLength > VN_ren.fog.fostrt)
@@ -112,7 +112,7 @@ static VN_RGBAZO result(const VN_RGBA &colour, float alpha, float z, float o)
             o};
 }
 
-static void mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
+void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
 {
     colour.red = taken * other.r + kept * colour.red;
     colour.green = taken * other.g + kept * colour.green;
@@ -169,7 +169,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
 
     VN_Vector normal =
         secondaryHits ? secondaryHits->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
-    setTerms(surface, normal);
+    vn_setTerms(surface, normal);
     vn_Lit lit(surface, *ray, normal);
 
     // Where a ray can't change the pixel any more, the surface's own colour stands for what it would find.
@@ -197,11 +197,11 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
         fabsf(mirrored) * ray->share >= vn_leastShare) {
         const VN_RGBAZO seen =
             vn_reflect(ray, &material, surface.point, lit.normal, behind, fabsf(mirrored), nested);
-        mix(lit.colour, 1 - surface.work.reflect, seen, surface.work.reflect);
+        vn_mix(lit.colour, 1 - surface.work.reflect, seen, surface.work.reflect);
     }
-    addAir(lit.colour, *ray, surface.point);
+    vn_addAir(lit.colour, *ray, surface.point);
     if (showsThrough) {
-        mix(lit.colour, opacity, behind, 1 - opacity);
+        vn_mix(lit.colour, opacity, behind, 1 - opacity);
         alpha += behind.a * (1 - alpha);
     }
     return result(lit.colour, alpha, surface.point.z, o);

@@ -25,8 +25,14 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
                      VN_Vector normal, float part, int nested);
 
-// Layered fog between the ray's origin and the point, over the colour
+// What a mirror shows where its ray meets nothing
+VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direction);
+
+// Layered fog between the ray's origin and the point, over the colour; and with what fades by the length of the ray's path
 void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
+void vn_addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point);
+
+void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken);
 
 VN_RGBAZO vn_background();
 
@@ -73,6 +79,9 @@ void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf
 // The colour under the simplest shading model
 VN_RGBA vn_faceDiffuse(const vn_Surface &surface);
 
-// The ray that a surface reflects. False when it sends none, or only to a picture of the surroundings
+// Whether a mirror shows the scene, or only a picture of the surroundings
+bool vn_isTraced(const __VN_Material &mirror);
+
+// The ray that a surface reflects. False when it sends none
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
                const VN_Vector &normal, VN_Ray &mirrored);

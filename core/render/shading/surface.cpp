@@ -18,6 +18,13 @@ static const __VN_Model *texturedModel(const tn &triangle)
     return elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
 }
 
+vn_Surface::vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3])
+    : triangle(&triangle), material(triangle.material), model(texturedModel(triangle)), point(point),
+      facing(vn_TrianglePlane(triangle).normal), weights{weights[0], weights[1], weights[2]},
+      work(material->work)
+{
+}
+
 vn_Surface::vn_Surface(const VN_Ray &ray)
     : triangle(ray.triangle), material(triangle->material), model(texturedModel(*triangle)),
       point(ray.origin + ray.t * ray.direction), work(material->work)

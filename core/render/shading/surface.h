@@ -29,12 +29,17 @@ struct vn_Surface {
 
     // A hit of the ray; the weights are scaled, not yet divided by their sum
     explicit vn_Surface(const VN_Ray &ray);
+
+    vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3]); // divided ones
 };
 
 // At the hit; unit length. By the first vertex alone unless `smooth`
 VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth);
 
 // ---- Textures
+
+// Its terms with all of its textures, which may bend the normal. Where there are none, only vertices change them
+void vn_setTerms(vn_Surface &surface, VN_Vector &normal);
 
 // One of its 2D textures, whose pair of coordinates is `pair`. invSum is 1 / sum of the weights. May bend the normal
 void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, float invSum, VN_Vector &normal);

@@ -1,0 +1,382 @@
+#include "core/render/shading/opaque_surfaces.h"
+
+#include <float.h>
+#include <stddef.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/render/rendertri.h"
+#include "core/render/ray/space_tree.h"
+#include "core/render/render_flags.h"
+#include "core/render/shading/shading.h"
+#include "core/render/shading/shadow_map.h"
+
+constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
+
+bool vn_OpaqueSurfaces::areThere()
+{
+    return !VN_database.bspRoot;
+}
+
+// ---- Hits
+
+static void setLane(VN_Vectors &vectors, int lane, const VN_Vector &v)
+{
+    vectors.x[lane] = v.x;
+    vectors.y[lane] = v.y;
+    vectors.z[lane] = v.z;
+}
+
+static VN_Vector laneOf(const VN_Vectors &vectors, int lane)
+{
+    return {vectors.x[lane], vectors.y[lane], vectors.z[lane]};
+}
+
+static void setLane(vn_LightOf<VN_Vectors> &lights, int lane, const auto &colour)
+{
+    lights.red[lane] = colour.red;
+    lights.green[lane] = colour.green;
+    lights.blue[lane] = colour.blue;
+}
+
+template <class Colour>
+static Colour laneOf(const vn_LightOf<VN_Vectors> &lights, int lane)
+{
+    Colour colour = {};
+    colour.red = lights.red[lane];
+    colour.green = lights.green[lane];
+    colour.blue = lights.blue[lane];
+    return colour;
+}
+
+vn_OpaqueSurfaces::Eight &vn_OpaqueSurfaces::eightOf(const __VN_Material *material)
+{
+    for (int i = nbEights; i-- > 0;)
+        if (eights[i].material == material && eights[i].count < 8)
+            return eights[i];
+    Eight &eight = eights[nbEights++];
+    eight.material = material;
+    eight.count = 0;
+    return eight;
+}
+
+void vn_OpaqueSurfaces::add(const VN_Ray &hit, VN_RGBAZO *colour)
+{
+    Eight &eight = eightOf(hit.triangle->material);
+    const int lane = eight.count++;
+    eight.triangles[lane] = hit.triangle;
+    eight.colours[lane] = colour;
+    setLane(eight.origin, lane, hit.origin);
+    setLane(eight.direction, lane, hit.direction);
+    eight.distance[lane] = hit.t;
+    for (int i = 0; i < 3; ++i)
+        eight.weights[i][lane] = hit.weights[i];
+    eight.share[lane] = hit.share;
+    eight.pathLength[lane] = hit.pathLength + hit.t;
+}
+
+void vn_OpaqueSurfaces::add(const VN_Vectors &directions, const VN_Floats &distances,
+                            const VN_Floats (&weights)[3], const tn *const (&triangles)[8],
+                            VN_RGBAZO *colours)
+{
+    Eight &eight = eights[nbEights++];
+    eight.material = triangles[0]->material;
+    eight.count = 8;
+    eight.origin = VN_Vectors{};
+    eight.direction = directions;
+    eight.distance = eight.pathLength = distances;
+    vn_spread(1, eight.share);
+    std::copy_n(weights, 3, eight.weights);
+    std::copy_n(triangles, 8, eight.triangles);
+    for (int i = 0; i < 8; ++i)
+        eight.colours[i] = colours + i;
+}
+
+// ---- Their surfaces
+
+// Where a corner stands, and its normal: what lies between is read along
+VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vectors &corner,
+                            VN_Vectors &normal)
+{
+    constexpr size_t from = offsetof(VN_RVertex, camPosition), to = offsetof(VN_RVertex, camNormal);
+    static_assert(to + sizeof(VN_Vector) == from + sizeof(VN_Floats));
+
+    VN_Floats rows[8];
+#pragma GCC unroll 8 // else they lie in memory
+    for (int i = 0; i < 8; ++i)
+        memcpy(&rows[i], reinterpret_cast<const char *>(triangles[i]->vertex[vertex]) + from, sizeof rows[i]);
+    vn_turnOver(rows);
+    corner = {rows[0], rows[1], rows[2]};
+    normal = {rows[5], rows[6], rows[7]};
+}
+
+VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::look(float covered)
+{
+    for (int i = count; i < 8; ++i) // idle lanes
+        triangles[i] = triangles[0];
+    VN_Vectors corners[3], normals[3];
+    for (int i = 0; i < 3; ++i)
+        gather(triangles, i, corners[i], normals[i]);
+
+    VN_Ints isSmooth;
+    flags = 0;
+    for (int i = 0; i < 8; ++i) {
+        isSmooth[i] = triangles[i]->renderFlags & VN_RENDER_SMOOTH ? -1 : 0;
+        flags |= triangles[i]->renderFlags;
+    }
+    const VN_Floats scale = 1.0f / (weights[0] + weights[1] + weights[2]);
+    for (VN_Floats &weight : weights)
+        weight *= scale;
+    point = origin + distance * direction;
+    isBack = vn_isBack(cross(corners[1] - corners[0], corners[2] - corners[0]), direction);
+    const VN_Vectors own = vn_choose(isSmooth, vn_smoothNormal(normals, weights), normals[0]);
+    normal = vn_choose(isBack, -own, own);
+    wayFrom = vn_choose(isSmooth, vn_onRoundSurface(point, corners, normals, weights, isBack), point);
+
+    const VN_MatSample &work = material->work;
+    vn_spread(work.diffuse, terms.diffuse);
+    vn_spread(work.specular, terms.specular);
+    vn_spread(work.reflect, terms.reflect);
+    vn_spread(work.ambient, sum);
+    vn_spread(covered, alpha);
+}
+
+void vn_OpaqueSurfaces::Eight::addTextures()
+{
+    for (int lane = 0; lane < count; ++lane) {
+        if (!(triangles[lane]->renderFlags & VN_RENDER_TEXTURED))
+            continue;
+        const float itsWeights[3] = {weights[0][lane], weights[1][lane], weights[2][lane]};
+        vn_Surface surface(*triangles[lane], laneOf(point, lane), itsWeights);
+        const float side = isBack[lane] ? -1 : 1; // they are made for the triangle's own normal
+        VN_Vector own = side * laneOf(normal, lane);
+        vn_setTerms(surface, own);
+
+        setLane(normal, lane, side * own);
+        setLane(terms.diffuse, lane, surface.work.diffuse);
+        setLane(terms.specular, lane, surface.work.specular);
+        terms.reflect[lane] = surface.work.reflect;
+        setLane(sum, lane, surface.work.ambient);
+    }
+}
+
+// ---- Lights
+
+VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::lookAt(const light &source)
+{
+    isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count);
+}
+
+VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::addLight()
+{
+    vn_addLight(*material, terms, direction, normal, shine, isReached, sum, alpha);
+}
+
+// visit(eight, lane) for all that the light in hand reaches
+template <class Visit>
+void vn_OpaqueSurfaces::forReached(Visit visit)
+{
+    for (int i = 0; i < nbEights; ++i)
+        for (unsigned lanes = vn_laneBits(eights[i].isReached); lanes; lanes &= lanes - 1)
+            visit(eights[i], __builtin_ctz(lanes));
+}
+
+void vn_OpaqueSurfaces::castShadows(const light &source)
+{
+    if (source.shadowType != VN_SHADOW_TRACED) {
+        if (source.shadowType != VN_SHADOW_NONE)
+            forReached([&](Eight &eight, int lane) {
+                auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
+                vn_castMappedShadow(source, laneOf(eight.point, lane), arriving);
+                setLane(eight.shine.arriving, lane, arriving);
+            });
+        return;
+    }
+
+    int nbWays = 0;
+    const tn *from[vn_mostBundled];
+    forReached([&](Eight &eight, int lane) {
+        VN_Ray &way = ways[nbWays];
+        way.origin = laneOf(eight.wayFrom, lane);
+        way.direction = laneOf(eight.shine.towards, lane);
+        way.t = eight.shine.distance[lane];
+        from[nbWays++] = eight.triangles[lane];
+    });
+    if (nbWays == 0)
+        return;
+
+    vn_Obstacle found[vn_mostBundled];
+    if (VN_database.boxes)
+        vn_boxTreeObstacleBundle(VN_database.boxes, ways, from, nbWays, vn_rayMargin, found);
+    int number = 0;
+    forReached([&](Eight &eight, int lane) {
+        const int known = VN_database.boxes ? 1 + found[number] : 0;
+        if (known != 1 + VN_CLEAR) {
+            auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
+            vn_castTracedShadow(source, ways[number], from[number], known, arriving);
+            setLane(eight.shine.arriving, lane, arriving);
+        }
+        ++number;
+    });
+}
+
+void vn_OpaqueSurfaces::addLights()
+{
+    for (const light *source = VN_database.lights; source; source = source->next) {
+        if (!source->visible)
+            continue;
+        for (int i = 0; i < nbEights; ++i)
+            eights[i].lookAt(*source);
+        if (source->selective)
+            forReached([&](Eight &eight, int lane) {
+                eight.isReached[lane] = vn_lightReaches(source, eight.triangles[lane]->elemIndex) ? -1 : 0;
+            });
+        if (VN_ren.doshadow)
+            castShadows(*source);
+        for (int i = 0; i < nbEights; ++i)
+            eights[i].addLight();
+    }
+}
+
+// ---- Mirrors
+
+constexpr uint32_t reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
+
+VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::lookIntoMirror()
+{
+    VN_Ints reflects;
+    for (int i = 0; i < 8; ++i)
+        reflects[i] = triangles[i]->renderFlags & reflecting ? -1 : 0;
+    share *= terms.reflect < 0.0f ? -terms.reflect : terms.reflect;
+    isMirror = reflects & (ascending < count) & (share >= vn_leastShare);
+    isFacing = vn_mirrors(direction, normal);
+    mirrored = vn_mirrored(direction, normal);
+}
+
+// What mirrors show: most surfaces there are opaque, too.
+void vn_OpaqueSurfaces::colourMirrored(VN_Ray *rays, const tn *const *from, int count,
+                                       VN_RGBAZO *const *colours)
+{
+    int isHit[vn_mostBundled] = {};
+    if (VN_database.boxes)
+        vn_boxTreeTraceBundle(VN_database.boxes, rays, from, count, vn_rayMargin, isHit);
+
+    VN_Ray others[vn_mostBundled];
+    VN_RGBAZO *colourOfOther[vn_mostBundled];
+    int nbOthers = 0;
+    for (int i = 0; i < count; ++i) {
+        if (!isHit[i]) {
+            *colours[i] = vn_surroundings(*from[i]->material, rays[i].direction);
+        } else if (isOpaque(*rays[i].triangle) && depth < vn_mostMirrors) {
+            if (!next)
+                next = std::make_unique<vn_OpaqueSurfaces>(depth + 1);
+            next->add(rays[i], colours[i]);
+        } else {
+            others[nbOthers] = rays[i];
+            colourOfOther[nbOthers++] = colours[i];
+        }
+    }
+    if (next)
+        next->colour();
+    if (nbOthers > 0)
+        secondaryRays.look(others, nbOthers);
+    for (int i = 0; i < nbOthers; ++i)
+        *colourOfOther[i] = vn_shade(&others[i], vn_background(), 0, depth);
+}
+
+void vn_OpaqueSurfaces::addReflections()
+{
+    VN_Ray rays[vn_mostBundled];
+    const tn *from[vn_mostBundled];
+    VN_RGBAZO *colours[vn_mostBundled];
+    int nbRays = 0;
+    for (int i = 0; i < nbEights; ++i) {
+        Eight &eight = eights[i];
+        eight.isMirror = VN_Ints{};
+        if (eight.flags & reflecting)
+            eight.lookIntoMirror();
+        for (unsigned lanes = vn_laneBits(eight.isMirror); lanes; lanes &= lanes - 1) {
+            const int lane = __builtin_ctz(lanes);
+            eight.seen[lane] = vn_background();
+            if (depth > VN_ren.rtdepth || !eight.isFacing[lane])
+                continue;
+            if (!vn_isTraced(*eight.material)) {
+                eight.seen[lane] = vn_surroundings(*eight.material, laneOf(eight.mirrored, lane));
+                continue;
+            }
+            VN_Ray &ray = rays[nbRays];
+            ray = {};
+            ray.origin = laneOf(eight.point, lane);
+            ray.direction = laneOf(eight.mirrored, lane);
+            ray.t = FLT_MAX;
+            ray.depth = depth + 1;
+            ray.share = eight.share[lane];
+            ray.pathLength = eight.pathLength[lane];
+            from[nbRays] = eight.triangles[lane];
+            colours[nbRays++] = &eight.seen[lane];
+        }
+    }
+    if (nbRays > 0)
+        colourMirrored(rays, from, nbRays, colours);
+
+    for (int i = 0; i < nbEights; ++i)
+        for (unsigned lanes = vn_laneBits(eights[i].isMirror); lanes; lanes &= lanes - 1) {
+            const int lane = __builtin_ctz(lanes);
+            const float part = eights[i].terms.reflect[lane];
+            auto colour = laneOf<VN_RGBA>(eights[i].sum, lane);
+            vn_mix(colour, 1 - part, eights[i].seen[lane], part);
+            setLane(eights[i].sum, lane, colour);
+        }
+}
+
+// ---- All together
+
+void vn_OpaqueSurfaces::Eight::addAir()
+{
+    for (int lane = 0; lane < count; ++lane) {
+        VN_Ray ray = {};
+        ray.direction = laneOf(direction, lane);
+        ray.t = distance[lane];
+        ray.pathLength = pathLength[lane];
+        auto colour = laneOf<VN_RGBA>(sum, lane);
+        vn_addAir(colour, ray, laneOf(point, lane));
+        setLane(sum, lane, colour);
+    }
+}
+
+VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::finish()
+{
+    const VN_Floats red = vn_clampPart(sum.red), green = vn_clampPart(sum.green),
+                    blue = vn_clampPart(sum.blue), covered = vn_clampPart(alpha);
+    for (int i = 0; i < count; ++i)
+        *colours[i] = {red[i], green[i], blue[i], covered[i], point.z[i], vn_noDistance};
+}
+
+void vn_OpaqueSurfaces::colour()
+{
+    const float behind = vn_background().a;
+    for (int i = 0; i < nbEights; ++i) {
+        const int model = eights[i].material->shadingModel;
+        eights[i].look(model == VN_SHADING_PHONG || model == VN_SHADING_BLINN ? 1 : vn_covered(1, behind));
+        if (eights[i].flags & VN_RENDER_TEXTURED && VN_ren.dotxt)
+            eights[i].addTextures();
+    }
+    addLights();
+    if (VN_ren.doreflct)
+        addReflections();
+    const bool isThereAir = VN_ren.fade.fadactiv || VN_ren.fog.fogactiv;
+    for (int i = 0; i < nbEights; ++i) {
+        if (isThereAir)
+            eights[i].addAir();
+        eights[i].finish();
+        if (VN_database.camera.dofType != VN_DOF_NONE)
+            for (int lane = 0; lane < eights[i].count; ++lane)
+                eights[i].colours[lane]->o = vn_blurAt(eights[i].point.z[lane]);
+    }
+    nbEights = 0;
+}
