@@ -16,13 +16,14 @@ enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };
 static bool edgesEnclose(const tn &triangle, const vn_TrianglePlane &plane, const VN_Vector &p,
                          float (&weights)[3])
 {
+    const int axis = plane.axis();
     const float size = plane.size();
     for (int i = 0; i < 3; ++i) { // the edge opposite to each vertex
         const VN_Vector &q = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
         const VN_Vector e = triangle.vertex[i == 0 ? 2 : i - 1]->camPosition - q;
-        const float w = plane.axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
-                        : plane.axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
-                                          : e.x * (p.y - q.y) - (p.x - q.x) * e.y;
+        const float w = axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
+                        : axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
+                                    : e.x * (p.y - q.y) - (p.x - q.x) * e.y;
         if (!(size > 0 ? w >= 0 && w <= size : w >= size && w <= 0))
             return false;
         weights[i] = w;

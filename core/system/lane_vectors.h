@@ -79,6 +79,16 @@ VN_LANES_INLINE Vector vn_choose(const VN_MaskOf<Vector> &which, const Vector &a
     return {which ? a.x : b.x, which ? a.y : b.y, which ? a.z : b.z};
 }
 
+VN_LANES_INLINE float vn_absolute(const float &value)
+{
+    return __builtin_fabsf(value);
+}
+
+VN_LANES_INLINE VN_Floats vn_absolute(const VN_Floats &values)
+{
+    return (VN_Floats)((VN_Ints)values & 0x7fffffff);
+}
+
 VN_LANES_INLINE float vn_squareRoot(const float &square)
 {
     return __builtin_sqrtf(square);

@@ -251,8 +251,11 @@ TEST(Sampling, LeavesNoGapsBetweenTriangles)
         }
         VN_Floats key, weights[3];
         VN_Ints hits[2];
+        tn *const triangles[] = {&frame.triangles[0], &frame.triangles[1]};
+        vn_EyeTriangle prepared[2];
+        vn_prepareTriangles(triangles, 2, prepared);
         for (int k = 0; k < 2; ++k)
-            vn_EyeTriangle(&frame.triangles[size_t(k)]).meet(rays, key, weights, hits[k]);
+            prepared[k].meet(rays, key, weights, hits[k]);
         for (int k = 0; k < 8; ++k)
             gaps += !hits[0][k] && !hits[1][k];
     }

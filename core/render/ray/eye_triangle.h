@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "core/matter/render/rendertri.h"
@@ -13,25 +14,6 @@ struct vn_EyeRays {
     VN_Floats direction[3];
 };
 
-// visit(number, triangle) for each; they lie anywhere in memory, and are fetched some steps ahead
-template <class Visit>
-void vn_forTriangles(const std::vector<tn *> &triangles, Visit visit)
-{
-    constexpr size_t far = 16, near = 8;
-    const size_t count = triangles.size();
-    for (size_t i = 0; i < count + far; ++i) {
-        if (i < count) {
-            __builtin_prefetch(triangles[i]);
-            __builtin_prefetch(&triangles[i]->renderFlags); // a record may lie in two lines of the cache
-        }
-        if (i >= near && i - near < count)
-            for (const VN_RVertex *vertex : triangles[i - near]->vertex)
-                __builtin_prefetch(&vertex->camPosition);
-        if (i >= far)
-            visit(i - far, triangles[i - far]);
-    }
-}
-
 struct vn_EyeTriangle {
     float normal[3], invD;
     float size; // the normal's largest part
@@ -42,8 +24,6 @@ struct vn_EyeTriangle {
     float edges[3][3];
     tn *triangle;
     bool isLayered; // something may show through
-
-    explicit vn_EyeTriangle(tn *triangle);
 
     // 1 / distance, and the weights of VN_Ray. hit tells which rays do.
     VN_LANES_INLINE void meet(const vn_EyeRays &rays, VN_Floats &key, VN_Floats (&weights)[3],
@@ -65,3 +45,33 @@ struct vn_EyeTriangle {
             weight *= scale;
     }
 };
+
+// Up to eight at once: it takes as long as one
+void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeTriangle *prepared);
+
+// visit(number, prepared triangle) for each; they lie anywhere in memory, and are fetched some steps ahead
+template <class Visit>
+void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
+{
+    // All in one loop: the compiler drops calls of functions that do nothing but fetch.
+    const size_t count = triangles.size();
+    vn_EyeTriangle eight[8];
+    for (size_t i = 0; i < count + 16; i += 8) {
+        for (size_t k = i; k < std::min(i + 8, count); ++k) {
+            __builtin_prefetch(triangles[k]);
+            __builtin_prefetch(&triangles[k]->renderFlags); // a record may lie in two lines of the cache
+        }
+        if (i < 8)
+            continue;
+        for (size_t k = i - 8; k < std::min(i, count); ++k)
+            for (const VN_RVertex *vertex : triangles[k]->vertex)
+                __builtin_prefetch(&vertex->camPosition);
+        if (i < 16)
+            continue;
+        const size_t first = i - 16;
+        const int together = int(std::min<size_t>(8, count - first));
+        vn_prepareTriangles(&triangles[first], together, eight);
+        for (int k = 0; k < together; ++k)
+            visit(first + size_t(k), eight[k]);
+    }
+}

@@ -1,22 +1,38 @@
 #pragma once
 
 #include "core/matter/render/rendertri.h"
+#include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
-// Where a triangle lies in camera space: dot(normal, point) = d.
-struct vn_TrianglePlane {
-    VN_Vector normal; // (P1 - P0) x (P2 - P0), not unit
-    float d;
-    int axis; // of the largest normal part: 1 x, 2 y, 3 z
+// Where a triangle lies in camera space: dot(normal, point) = d. One triangle, or eight in lanes
+template <class Vector>
+struct vn_PlaneOf {
+    Vector normal; // (P1 - P0) x (P2 - P0), not unit
+    VN_NumberOf<Vector> d;
 
-    explicit vn_TrianglePlane(const tn &triangle)
+    VN_LANES_INLINE explicit vn_PlaneOf(const Vector (&p)[3])
+        : normal(cross(p[1] - p[0], p[2] - p[0])), d(dot(normal, p[0]))
     {
-        const VN_Vector &p0 = triangle.vertex[0]->camPosition;
-        normal = cross(triangle.vertex[1]->camPosition - p0, triangle.vertex[2]->camPosition - p0);
-        d = dot(normal, p0);
-        const float x = fabsf(normal.x), y = fabsf(normal.y), z = fabsf(normal.z);
-        axis = x >= y && x >= z ? 1 : y >= z ? 2 : 3;
     }
 
-    float size() const { return axis == 1 ? normal.x : axis == 2 ? normal.y : normal.z; } // that part
+    // Of the largest normal part: 1 x, 2 y, 3 z
+    VN_LANES_INLINE auto axis() const
+    {
+        const auto x = vn_absolute(normal.x), y = vn_absolute(normal.y), z = vn_absolute(normal.z);
+        return ((x >= y) & (x >= z)) ? 1 : y >= z ? 2 : 3;
+    }
+
+    VN_LANES_INLINE VN_NumberOf<Vector> size() const // that part
+    {
+        const auto largest = axis();
+        return largest == 1 ? normal.x : largest == 2 ? normal.y : normal.z;
+    }
+};
+
+struct vn_TrianglePlane : vn_PlaneOf<VN_Vector> {
+    explicit vn_TrianglePlane(const tn &triangle)
+        : vn_PlaneOf({triangle.vertex[0]->camPosition, triangle.vertex[1]->camPosition,
+                      triangle.vertex[2]->camPosition})
+    {
+    }
 };

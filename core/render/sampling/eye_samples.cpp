@@ -122,15 +122,17 @@ VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, 
 }
 
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int32_t number,
-                                              const vn_SampleRange *rows, size_t count)
+                                              const vn_SampleTile *tiles, size_t count)
 {
-    for (const vn_SampleRange *row = rows; row < rows + count; ++row)
-        for (int i = row->first; i <= row->last; i += 8) {
-            Eight eight;
-            readEight(i, eight);
-            eight.meet(triangle, number, ascending <= row->last - i);
-            writeEight(i, eight);
-        }
+    for (const vn_SampleTile *tile = tiles; tile < tiles + count; ++tile)
+        for (int row = 0; row < tile->height; ++row)
+            for (int i = 0; i < tile->width; i += 8) {
+                const int first = tile->first + row * tile->rowStep + i;
+                Eight eight;
+                readEight(first, eight);
+                eight.meet(triangle, number, ascending < tile->width - i);
+                writeEight(first, eight);
+            }
 }
 
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which,
@@ -165,13 +167,16 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
     }
 }
 
-void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows,
+void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles,
                          size_t count)
 {
     if (!triangle.isLayered)
-        return meetOpaque(triangle, number, rows, count);
-    for (size_t i = 0; i < count; ++i)
-        meetLayer(triangle, number, rows[i].first, rows[i].last);
+        return meetOpaque(triangle, number, tiles, count);
+    for (const vn_SampleTile *tile = tiles; tile < tiles + count; ++tile)
+        for (int row = 0; row < tile->height; ++row) {
+            const int first = tile->first + row * tile->rowStep;
+            meetLayer(triangle, number, first, first + tile->width - 1);
+        }
 }
 
 void vn_EyeSamples::meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,

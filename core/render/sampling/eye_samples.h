@@ -13,12 +13,7 @@
 struct __VN_Material;
 struct tn;
 
-// Samples side by side, both ends included
-struct vn_SampleRange {
-    int32_t first, last;
-};
-
-// Samples in rows, each `rowStep` after the one below it; vn_mostBundled at most
+// Samples in rows, each `rowStep` after the one below it
 struct vn_SampleTile {
     int first, width, height, rowStep;
 };
@@ -33,13 +28,13 @@ class vn_EyeSamples
     void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
-    // One triangle with some rows of samples, or many triangles with one row: those that `which` numbers. They come in the
+    // One triangle with some tiles of samples, or many triangles with one row: those that `which` numbers. They come in the
     // order of their numbers, and of surfaces in one place the last one is seen
-    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows, size_t count);
+    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles, size_t count);
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
 
-    // Together they take less time. A row's colours go side by side to where `rows` says
+    // Up to vn_mostBundled at once: together they take less time. A row's colours go side by side to where `rows` says
     void colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows);
 
     // Element indexes of the models that a sample shows, near to far; until the next call
@@ -76,7 +71,7 @@ class vn_EyeSamples
     };
     void readEight(int first, Eight &eight) const;
     void writeEight(int first, const Eight &eight);
-    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleRange *rows, size_t count);
+    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles, size_t count);
     void meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
                     int last);
     void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);

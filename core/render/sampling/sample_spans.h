@@ -53,16 +53,16 @@ class vn_SpanWalk
     float left, right;
 };
 
-// Calls meet(row, from, to) for the samples of a window that a span may cover, row by row
+// Calls meet(covered) for the samples of a window that a span may cover: a box of them, or row by row
 template <class Meet>
-void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, Meet meet)
+void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, const Meet &meet)
 {
     if (VN_ren.antalias) {
-        const vn_SampleWindow box = vn_SampleWindow::ofCorners(span);
-        const int from = std::max(window.left, box.left), to = std::min(window.right, box.right);
-        if (from <= to)
-            for (int row = std::min(window.high, box.high); row >= std::max(window.low, box.low); --row)
-                meet(row, from, to);
+        const vn_SampleWindow box = vn_SampleWindow::ofCorners(span),
+                              covered = {std::max(window.left, box.left), std::min(window.right, box.right),
+                                         std::max(window.low, box.low), std::min(window.high, box.high)};
+        if (covered.left <= covered.right && covered.low <= covered.high)
+            meet(covered);
         return;
     }
     vn_SpanWalk walk(span);
@@ -70,7 +70,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, M
         int from, to;
         walk.columns(row, window, from, to);
         if (from <= to)
-            meet(row, from, to);
+            meet(vn_SampleWindow{from, to, row, row});
     }
 }
 
@@ -84,7 +84,7 @@ class vn_SpanIndex
 
     // visit(span) for all that cover scanlines from `high` down to `low`, in the order in which they are filed
     template <class Visit>
-    void visit(int high, int low, Visit visit) const
+    void visit(int high, int low, const Visit &visit) const
     {
         for (int number = int(groups.size()) - 1; number >= low / groupHeight; --number) {
             const Group &group = groups[number];
@@ -92,9 +92,12 @@ class vn_SpanIndex
             if (above >= 0) {
                 if (group.lowest > high)
                     continue;
-                for (const vn_SampleSpan *span : above <= groupHeight ? group.leaving : group.far)
-                    if (span->last <= high)
-                        visit(*span);
+                const auto &spans = above <= groupHeight ? group.leaving : group.far;
+                for (size_t i = 0; i < spans.size(); ++i) {
+                    __builtin_prefetch(spans[std::min(i + 8, spans.size() - 1)]);
+                    if (spans[i]->last <= high)
+                        visit(*spans[i]);
+                }
                 continue;
             }
             for (const vn_SpanRun &run : group.runs)

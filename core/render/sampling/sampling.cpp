@@ -115,9 +115,9 @@ class Picture
     static constexpr int blockWidth = 128;
 
     struct Block {
-        std::vector<tn *> triangles;         // those that cover a sample: most are too small
-        std::vector<vn_SampleRange> covered; // by all of them, one after the other
-        std::vector<size_t> ends;            // for each, in `covered`
+        std::vector<tn *> triangles;        // those that may cover a sample: many are too small
+        std::vector<vn_SampleTile> covered; // by all of them, one after the other
+        std::vector<size_t> ends;           // for each, in `covered`
 
         void clear()
         {
@@ -145,10 +145,9 @@ class Picture
             samples.begin(blockWidth * (high - low + 1), block.triangles);
             for (int row = low; row <= high; ++row)
                 samples.aimRow((row - low) * blockWidth, width, left, row);
-            vn_forTriangles(block.triangles, [&](size_t number, tn *triangle) {
+            vn_forTriangles(block.triangles, [&](size_t number, const vn_EyeTriangle &triangle) {
                 const size_t from = number ? block.ends[number - 1] : 0;
-                samples.meet(vn_EyeTriangle(triangle), int32_t(number), &block.covered[from],
-                             block.ends[number] - from);
+                samples.meet(triangle, int32_t(number), &block.covered[from], block.ends[number] - from);
             });
             samples.finish();
             for (int row = low; row <= high; row += tileHeight)
@@ -165,22 +164,24 @@ class Picture
             block.clear();
         spans.visit(
             std::min(window.high, spans.highest()), std::max(window.low, 0), [&](const vn_SampleSpan &span) {
-                vn_coverSamples(span, window, [&](int row, int from, int to) {
-                    const int start = (row - window.low) * blockWidth;
-                    for (int column = from - window.left, last = to - window.left; column <= last;) {
-                        const int number = column / blockWidth, left = number * blockWidth;
-                        const int end = std::min(last, left + blockWidth - 1);
-                        add(span.triangle, {start + column - left, start + end - left}, blocks[number]);
-                        column = end + 1;
+                vn_coverSamples(span, window, [&](const vn_SampleWindow &covered) {
+                    const int low = covered.low - window.low, height = covered.high - covered.low + 1;
+                    const auto end = unsigned(covered.right - window.left + 1);
+                    unsigned column = unsigned(covered.left - window.left), width;
+                    for (; column < end; column += width) {
+                        const unsigned place = column % blockWidth;
+                        width = std::min(end - column, blockWidth - place);
+                        add(span.triangle, {low * blockWidth + int(place), int(width), height, blockWidth},
+                            blocks[column / blockWidth]);
                     }
                 });
             });
     }
 
     // A triangle with two spans comes twice.
-    static void add(tn *triangle, const vn_SampleRange &range, Block &block)
+    static void add(tn *triangle, const vn_SampleTile &tile, Block &block)
     {
-        block.covered.push_back(range);
+        block.covered.push_back(tile);
         if (block.triangles.empty() || block.triangles.back() != triangle) {
             block.triangles.push_back(triangle);
             block.ends.push_back(0);

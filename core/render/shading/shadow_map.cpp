@@ -105,9 +105,11 @@ static void fillMap(const light &source)
         spans.visit(std::min(top, spans.highest()), bottom, [&](const vn_SampleSpan &span) {
             if (!vn_lightReaches(&source, span.triangle->elemIndex))
                 return;
-            const vn_EyeTriangle triangle(span.triangle);
-            vn_coverSamples(span, {left, right, bottom, top}, [&](int row, int from, int to) {
-                meetRow(triangle, rows[row - bottom], from - left, to - left);
+            vn_EyeTriangle triangle;
+            vn_prepareTriangles(&span.triangle, 1, &triangle);
+            vn_coverSamples(span, {left, right, bottom, top}, [&](const vn_SampleWindow &covered) {
+                for (int row = covered.low; row <= covered.high; ++row)
+                    meetRow(triangle, rows[row - bottom], covered.left - left, covered.right - left);
             });
         });
 
