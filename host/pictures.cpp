@@ -85,10 +85,40 @@ static bool isOpaque(VN_ImageABGR &pixels, int width, int height)
     return true;
 }
 
+// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
+static void divideByAlpha(DK_Image &image)
+{
+    for (int y = 0; y < image.getRect().height(); y++)
+        for (uint32_t &pixel : std::span(image.getLine(y), image.getRect().width())) {
+            const uint32_t alpha = pixel >> 24;
+            if (alpha == 0 || alpha == 255)
+                continue;
+            uint32_t divided = alpha << 24;
+            for (int shift = 0; shift < 24; shift += 8)
+                divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
+            pixel = divided;
+        }
+}
+
+// Files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
+static bool isMultiplied(const DK_Image &image)
+{
+    const size_t count = size_t(image.getRect().width()) * size_t(image.getRect().height());
+    const std::span pixels(image.getDataPtr(), count);
+    return std::none_of(pixels.begin(), pixels.end(), [](uint32_t pixel) {
+        const uint32_t alpha = pixel >> 24;
+        return (pixel & 255) > alpha || (pixel >> 8 & 255) > alpha || (pixel >> 16 & 255) > alpha;
+    });
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
-    if (strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0)
-        return savePng(readPicture(from), to);
+    if (strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0) {
+        DK_Image image = readPicture(from);
+        if (isMultiplied(image))
+            divideByAlpha(image);
+        return savePng(image, to);
+    }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
     VN_ImageABGR pixels(file->width, file->height);
@@ -108,21 +138,6 @@ void convertPicture(const std::string &from, const std::string &to)
     target->close();
     if (alpha && !isOpaque(pixels, file->width, file->height) && openPicture(to)->photoMetric != 2)
         fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
-}
-
-// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
-static void divideByAlpha(DK_Image &image)
-{
-    for (int y = 0; y < image.getRect().height(); y++)
-        for (uint32_t &pixel : std::span(image.getLine(y), image.getRect().width())) {
-            const uint32_t alpha = pixel >> 24;
-            if (alpha == 0 || alpha == 255)
-                continue;
-            uint32_t divided = alpha << 24;
-            for (int shift = 0; shift < 24; shift += 8)
-                divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
-            pixel = divided;
-        }
 }
 
 std::string PictureFiles::nameOf(int frame) const

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -81,6 +82,17 @@ TEST(HostProgram, ConvertsPictures)
         const Outcome run = lumahost("--convert " + first + "png " + second + suffix);
         EXPECT_EQ(0, run.status);
         EXPECT_EQ(isTold, run.output.find("has no alpha") != std::string::npos) << run.output;
+    }
+
+    // Colours that are multiplied by alpha, as in rendered frames, leave it in a PNG; others stay.
+    using Pixels = std::array<uint32_t, 2>;
+    for (const auto &[inFile, inPng] : {std::pair(Pixels{0x80804020, 0xFF102030}, Pixels{0x80FF8040, 0xFF102030}),
+                                        {Pixels{0x80FF4020, 0x80102030}, Pixels{0x80FF4020, 0x80102030}}}) {
+        ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, inFile.data()));
+        ASSERT_EQ(lumahost("--convert " + first + "png " + first + "pic").status, 0);
+        ASSERT_EQ(lumahost("--convert " + first + "pic " + second + "png").status, 0);
+        ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, inPng.data()));
+        EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
     }
     std::filesystem::remove_all(folder);
 }

@@ -375,6 +375,15 @@ static void quit(const __VN_Dialog *dialog, VN_Event *event)
     cancel(dialog, event);
 }
 
+// Escape acts when it is released, and only where it was pressed: what else it ended, as a render that the dialog shows, must
+// not take the dialog with it.
+static const __VN_Dialog *escapedIn = nullptr;
+
+static bool isReleasedElsewhere(const __VN_Dialog *dialog, int device)
+{
+    return device == gl::ESCKEY && std::exchange(escapedIn, nullptr) != dialog;
+}
+
 // What lies below the pointer scrolls.
 static void wheelTurned(__VN_Dialog *dialog, bool isUp)
 {
@@ -408,9 +417,11 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
         vn_statusUserGoesOn();
         VN_keyLog(device, value);
         event->code = -1;
+        if (device == gl::ESCKEY)
+            escapedIn = dialog;
         break;
     case VN_QUEUE_KEY_UP:
-        if (vn_dialogHandleKeyDown(dialog, device, value, event))
+        if (!isReleasedElsewhere(dialog, device) && vn_dialogHandleKeyDown(dialog, device, value, event))
             cancel(dialog, event);
         break;
     case VN_QUEUE_CHARACTER:

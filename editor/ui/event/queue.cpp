@@ -291,6 +291,8 @@ VN_Event *VN_getMainEvent(int allowSwift)
     }
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
+    while (event->device == gl::INPUTCHANGE && gl::qtest())
+        event = vn_getNextEvent(allowSwift); // the click for which the pointer came would count as typed ahead
     if ((allowSwift && event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;

@@ -136,6 +136,7 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
         {"left and come back to", drag(x, y, {{x, y + 30}, {x + 1, y}}), "1"},
         {"Return", typed("\r"), "1"},
         {"Escape", key(gl::ESCKEY), "2"},
+        {"Escape that has ended a picture", {gl::release(gl::ESCKEY)}, ""},
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.answer, answers(c.steps)) << c.what;

@@ -76,6 +76,14 @@ TEST_F(Events, ClicksTypedAheadAreForgottenButNotWhatTheWindowsSay)
     qreset();
 }
 
+TEST_F(Events, AClickWithWhichThePointerComesIntoAWindowCounts)
+{
+    qenter(INPUTCHANGE, static_cast<short>(VN_sysid));
+    for (const auto &[device, value] : {std::pair(int{LEFTMOUSE}, 1), {MOUSEX, 700}, {MOUSEY, 500}})
+        qenter(device, static_cast<short>(value));
+    EXPECT_EQ(VN_getMainEvent(1)->device, int{LEFTMOUSE});
+}
+
 TEST_F(Events, TwoPressesAtOnePlaceWithinTheDelayAreADoubleClick)
 {
     const struct {
