@@ -1,8 +1,38 @@
 #include "core/deform/move_points.h"
 
+#include <algorithm>
+
 #include "core/deform/key_blend.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/model/model.h"
+
+template <class Visit>
+static void eachMesh(__VN_Model *model, Visit visit)
+{
+    int iterator = 0;
+    while (void *shape = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &iterator) : nullptr)
+        visit(static_cast<VN_Mesh *>(shape));
+}
+
+vn_PointsMove::vn_PointsMove(__VN_Model *of, const void *shape) : model(of), moved(shape)
+{
+    eachMesh(model, [this](VN_Mesh *mesh) {
+        shapes.push_back({mesh, vn_meshState(mesh), vn_meshFrameState(mesh)});
+    });
+}
+
+vn_PointsMove::~vn_PointsMove()
+{
+    eachMesh(model, [this](VN_Mesh *mesh) {
+        const auto before = std::ranges::find(shapes, mesh, &Before::mesh);
+        if (before == shapes.end())
+            return;
+        mesh->frameState = before->frameState;
+        if (mesh != (moved ? moved : model->definition))
+            mesh->state = before->state;
+    });
+}
 
 void vn_finishMove(VN_ModelType type, void *geometry)
 {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <math.h>
+#include <stdint.h>
+
+#include <vector>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -8,6 +11,29 @@
 #include "core/system/parallel.h"
 
 // For deformers that move each control point by itself: all kinds of geometry are taken through them on all cores.
+
+struct __VN_Model;
+struct VN_Mesh;
+
+// While it lives, nothing changes of a model's shapes but where the points of one of them are, whatever is told of them:
+// deformers touch nothing else. So the others are as before, and triangles can follow that one
+class vn_PointsMove
+{
+  public:
+    explicit vn_PointsMove(__VN_Model *of, const void *shape = nullptr); // null: the working copy, new or old
+    ~vn_PointsMove();
+    vn_PointsMove(const vn_PointsMove &) = delete;
+    vn_PointsMove &operator=(const vn_PointsMove &) = delete;
+
+  private:
+    struct Before {
+        const VN_Mesh *mesh;
+        uint64_t state, frameState;
+    };
+    __VN_Model *const model;
+    const void *const moved;
+    std::vector<Before> shapes;
+};
 
 // Brings up to date what lies between the points: normals, lines, capped borders
 void vn_finishMove(VN_ModelType type, void *geometry);

@@ -78,8 +78,6 @@ int VN_FlatPolygon::strayCorner() const
     return -1;
 }
 
-// A quadrilateral that bends outwards at each corner by so much that no rounding could tell otherwise: contour.h cuts it
-// from its first corner to the third one
 static bool isPlainlyConvex(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     constexpr float leastSine = 1e-3f;
@@ -96,13 +94,18 @@ static bool isPlainlyConvex(const VN_Mesh *mesh, const VN_Polygon &polygon)
     return true;
 }
 
+bool vn_isPlainPolygon(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    const auto isThere = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
+    return (polygon.nbNodes == 3 || polygon.nbNodes == 4) &&
+           std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isThere) &&
+           (polygon.nbNodes == 3 || isPlainlyConvex(mesh, polygon));
+}
+
 bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     triangles.clear();
-    const auto isThere = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
-    if ((polygon.nbNodes == 3 || polygon.nbNodes == 4) &&
-        std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isThere) &&
-        (polygon.nbNodes == 3 || isPlainlyConvex(mesh, polygon))) {
+    if (vn_isPlainPolygon(mesh, polygon)) {
         triangles.push_back({0, 1, 2});
         if (polygon.nbNodes == 4)
             triangles.push_back({0, 2, 3});

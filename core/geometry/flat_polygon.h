@@ -33,5 +33,9 @@ struct VN_PolygonCutter {
     VN_ContourCutter contour;
 };
 
+// Triangles, and quadrilaterals that bend outwards by so much that no rounding could tell otherwise: they are cut from their
+// first corner
+bool vn_isPlainPolygon(const VN_Mesh *mesh, const VN_Polygon &polygon);
+
 // Most triangles that a polygon can give
 int vn_polygonNbTriangles(const VN_Polygon &polygon);

@@ -10,6 +10,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/triangles.h"
 #include "core/system/alloc.h"
 
 int32_t VN_nbPolMax = 60000;
@@ -119,17 +120,27 @@ void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...)
 
 // ---- States
 
-uint64_t vn_meshState(VN_Mesh *mesh)
+static uint64_t numberOf(uint64_t &state)
 {
     static std::atomic<uint64_t> last = 0;
-    if (mesh->state == 0)
-        mesh->state = ++last;
-    return mesh->state;
+    if (state == 0)
+        state = ++last;
+    return state;
+}
+
+uint64_t vn_meshState(VN_Mesh *mesh)
+{
+    return numberOf(mesh->state);
+}
+
+uint64_t vn_meshFrameState(VN_Mesh *mesh)
+{
+    return numberOf(mesh->frameState);
 }
 
 void vn_meshChanged(VN_Mesh *mesh)
 {
-    mesh->state = 0;
+    mesh->state = mesh->frameState = 0;
 }
 
 void vn_meshNormalsChanged(VN_Mesh *mesh)
@@ -303,6 +314,7 @@ void vn_meshDelete(VN_Mesh *mesh)
 
     vn_meshDisposePolygons(mesh);
     vn_meshForgetDisplay(mesh);
+    delete std::exchange(mesh->made, nullptr);
 }
 
 void VN_meshDispose(VN_Mesh **mesh)

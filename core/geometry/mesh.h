@@ -15,6 +15,7 @@ struct VN_MetaSystem;
 struct VN_Node;
 struct VN_Polygon;
 struct VN_Spline;
+struct vn_MadeTriangles;
 struct vn_StoredEdges;
 struct VN_Vector;
 struct VN_Vertex;
@@ -86,13 +87,16 @@ struct VN_Mesh {
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; their vertices
     uint64_t state;                 // vn_meshState; 0: changed since somebody asked
+    uint64_t frameState;            // vn_meshFrameState; 0: changed since somebody asked
     uint64_t normalsState;          // when the normals of all polygons were computed
+    bool isPlain;                   // vn_isPlainPolygon was true of all then
     // What was read, copied or linked at once has its corners and fans in these two blocks, others by themselves. Free or
     // replace either only through vn_meshFreeCorners and vn_meshFreeFan (mesh/mesh_edit.h)
     VN_Node *corners;
     VN_VertexNeighbor *fans;
     int64_t nbCorners, nbFans; // room
     vn_StoredEdges *waiting;   // owned; not null: its links are still to be made, by vn_meshNeedLinks
+    vn_MadeTriangles *made;    // owned; what vn_meshMoveTriangles needs, or null
 };
 
 struct VN_Vertex {
@@ -173,6 +177,9 @@ uint64_t vn_meshState(VN_Mesh *mesh);
 // Whoever writes into a mesh by hand calls this, or something that does: the functions of this header that change one,
 // and for the meshes of a model VN_modelTouchGeometry, VN_modelTouchDefinition and vn_modelMarkChanged
 void vn_meshChanged(VN_Mesh *mesh);
+
+// The same of all but points and normals, as long as whoever moves them says so: vn_PointsMove (core/deform/move_points.h)
+uint64_t vn_meshFrameState(VN_Mesh *mesh);
 
 // ---- Links
 

@@ -2,6 +2,10 @@
 
 #include <stdint.h>
 
+#include <vector>
+
+#include "core/system/alloc.h"
+
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
@@ -47,9 +51,18 @@ void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
 
-// Into the arrays of its last triangles, or none: a mesh that only bends needs no new ones from frame to frame
+// Into the arrays of its last triangles, or none. The second time the mesh remembers which of its corners they show
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map);
+
+struct vn_MadeTriangles {
+    uint64_t frameState;                                      // of the mesh
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex, in the mesh's block
+    uint64_t source = 0, looks = 0;                           // for the caller, who tells his arrays by them
+};
+
+// Of a mesh that only bends nothing but points and normals is new. False, and nothing is done: they can't just follow
+bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt);
 
 // With one material for all, or null: it never cuts between polygons
 void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int unused, __VN_Material *mat, int elem,

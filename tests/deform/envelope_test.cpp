@@ -5,12 +5,14 @@
 #include <gtest/gtest.h>
 #include <math.h>
 
+#include <functional>
 #include <vector>
 
 #include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/control_points.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -346,6 +348,83 @@ TEST_F(Skin, OldFilesGetTheirRestGeometryFromTheirMatrices)
     expectNear({1.5f, 0.25f, 0}, point(0), "at rest");
     turn(joints[1], {0, 0, pi / 2});
     expectNear({0.75f, 0.5f, 0}, point(0), "bent");
+}
+
+std::vector<VN_RVertex> cornersOf(const __VN_Model &model)
+{
+    std::vector<VN_RVertex> corners;
+    for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle)
+        for (const VN_RVertex *vertex : triangle->vertex)
+            corners.push_back(*vertex);
+    return corners;
+}
+
+// From frame to frame only their points and normals are new, unless something else has changed.
+TEST_F(Skin, TrianglesFollowAsIfTheyWereMadeAnew)
+{
+    bind(VN_MODELTYPE_MESH,
+         meshOver(6, 4, false,
+                  [](double u, double v) {
+                      return VN_Vector{float(3 * u), float(v), float(0.2 * u * v)};
+                  }),
+         VN_ASSMTHD_NEAREST);
+    skin->shown = 1;
+    auto &bent = *static_cast<VN_Mesh *>(skin->definition);
+    const struct {
+        const char *what;
+        bool follow;
+        std::function<void()> change;
+    } steps[] = {
+        {"made", false, [] {}},
+        {"filled again", false, [] {}},
+        {"bent", true, [] {}},
+        {"bent on", true, [] {}},
+        {"an edge is hard", false,
+         [&] {
+             for (int i = 1; i <= bent.nbEdges; ++i)
+                 vn_meshEdge(&bent, i).flags |= VN_EDGE_HARD_BY_HAND;
+             vn_meshChanged(&bent);
+         }},
+        {"bent with hard edges", true, [] {}},
+        {"a colour", false,
+         [&] {
+             bent.polygons[3].nodes[0].color = 0xff;
+             vn_meshChanged(&bent);
+         }},
+        {"a polygon bends inwards, and is cut elsewhere", false,
+         [&] {
+             auto *rest = static_cast<VN_Mesh *>(skin->data[0]);
+             rest->vertices[1].position =
+                 rest->vertices[7].position * 0.8f + rest->vertices[1].position * 0.2f;
+         }},
+    };
+    float angle = 0;
+    for (const auto &[what, follow, change] : steps) {
+        change();
+        turn(joints[1], {0, 0, angle += 0.1f});
+        VN_collect(skin);
+        ASSERT_EQ(2 * 6 * 4, skin->nbRenTri) << what;
+        constexpr float mark = 7; // in what only new ones need
+        EXPECT_EQ(follow, skin->renVrt[0].refPosition.x == mark) << what;
+        skin->renVrt[0].refPosition.x = mark;
+
+        __VN_Model anew = *skin;
+        anew.renVrt = nullptr;
+        anew.renTri = nullptr;
+        anew.definition = VN_meshCopy(&bent);
+        VN_makeVertices(&anew, -1);
+        const std::vector<VN_RVertex> found = cornersOf(*skin), wanted = cornersOf(anew);
+        ASSERT_EQ(wanted.size(), found.size()) << what;
+        for (size_t i = 0; i < found.size(); ++i) {
+            EXPECT_EQ(0, length(wanted[i].position - found[i].position)) << what << ", corner " << i;
+            EXPECT_EQ(0, length(wanted[i].normal - found[i].normal)) << what << ", corner " << i;
+            EXPECT_EQ(wanted[i].color, found[i].color) << what << ", corner " << i;
+        }
+        free(anew.renVrt);
+        free(anew.renTri);
+        auto *copy = static_cast<VN_Mesh *>(anew.definition);
+        VN_meshDispose(&copy);
+    }
 }
 
 // The chain hangs on its envelopes: a mesh of one point with another one below it, or models that follow as a whole.

@@ -11,6 +11,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/key_blend.h"
 #include "core/deform/key_series.h"
+#include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
@@ -61,9 +62,12 @@ void animShapeUpdate(VN_UpdNode *node, float time)
     if (std::find(model->data, model->data + model->nbdef, model->definition) != model->data + model->nbdef)
         model->definition = model->data[0];
 
-    if (!blendShapes(model, time))
-        return;
-    VN_modelTouchDefinition(model);
+    {
+        const vn_PointsMove points(model, model->data[0]);
+        if (!blendShapes(model, time))
+            return;
+        VN_modelTouchDefinition(model);
+    }
     tellEffects(model);
 }
 

@@ -11,6 +11,7 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/records.h"
+#include "core/deform/move_points.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -166,6 +167,7 @@ static void moveHandles(const VN_Spline &rest, VN_Spline &moved, const vn_SkinGr
 // What depends on the points. A pose that changes none of them costs no normals and no triangles.
 static void renewSurface(__VN_Model *skin)
 {
+    const vn_PointsMove points(skin);
     VN_modelTouchDefinition(skin);
     if (skin->type == VN_MODELTYPE_PATCH) {
         auto *patch = static_cast<VN_Patch *>(skin->definition);

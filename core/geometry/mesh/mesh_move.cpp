@@ -91,15 +91,18 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
 void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to)
 {
     vn_meshChanged(to);
-    for (int i = std::min(from->nbVertices, to->nbVertices); i-- > 0;)
-        to->vertices[i].position = from->vertices[i].position;
-
-    for (int i = std::min(from->nbPolygons, to->nbPolygons); i-- > 0;) {
-        const VN_Polygon &source = from->polygons[i], &target = to->polygons[i];
-        for (int k = std::min(source.nbNodes, target.nbNodes); k-- > 0;)
-            if (source.nodes[k].vertex != -1)
-                target.nodes[k].normal = source.nodes[k].normal;
-    }
+    VN_parallelFor(std::min(from->nbVertices, to->nbVertices), 1 << 15, [=](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            to->vertices[i].position = from->vertices[i].position;
+    });
+    VN_parallelFor(std::min(from->nbPolygons, to->nbPolygons), 1 << 13, [=](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const VN_Polygon &source = from->polygons[i], &target = to->polygons[i];
+            for (int k = std::min(source.nbNodes, target.nbNodes); k-- > 0;)
+                if (source.nodes[k].vertex != -1)
+                    target.nodes[k].normal = source.nodes[k].normal;
+        }
+    });
 }
 
 // ---- Selected polygons, each group in its own frame

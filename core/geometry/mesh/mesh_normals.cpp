@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
+#include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -74,16 +76,24 @@ VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
 
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
 {
+    std::atomic<bool> arePlain = true;
     const auto compute = [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i)
+        bool isPlain = true;
+        for (int64_t i = first; i < last; ++i) {
             mesh->polygons[i].normal = vn_polygonNormal(mesh, mesh->polygons[i]);
+            isPlain = isPlain && vn_isPlainPolygon(mesh, mesh->polygons[i]);
+        }
+        if (!isPlain)
+            arePlain = false;
     };
 
     if (polygon >= 0 && polygon < mesh->nbPolygons) {
         compute(polygon, polygon + 1);
+        mesh->isPlain &= arePlain;
         vn_meshNormalsChanged(mesh);
     } else if (polygon == -1 && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
         VN_parallelFor(mesh->nbPolygons, piece, compute);
+        mesh->isPlain = arePlain;
         vn_meshChanged(mesh);
         mesh->normalsState = vn_meshState(mesh);
     }
@@ -99,10 +109,13 @@ static bool hasNewNormals(const VN_Mesh *mesh)
 
 void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 {
-    if (mesh->normalsState != vn_meshState(mesh))
-        VN_meshComputesPolygonNormal(mesh, -1);
-    else
+    if (mesh->normalsState == vn_meshState(mesh)) {
         VN_CHECK(hasNewNormals(mesh));
+        return;
+    }
+    const uint64_t frame = vn_meshFrameState(mesh);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    mesh->frameState = frame;
 }
 
 // ---- Edges

@@ -168,6 +168,7 @@ struct VertexMaker {
     const VN_Mesh *reference, *mesh;
     CornerVertices &corners;
     VN_RVertex *made = nullptr;
+    int32_t *shown = nullptr;     // gets the corner that each of them shows, or null
     std::vector<int32_t> ofEntry; // of the fan in work
 
     static void fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
@@ -192,6 +193,13 @@ void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex
     out.color = corner->color;
 }
 
+// -1: it has none there
+static int32_t cornerInBlock(const VN_Mesh *mesh, const VN_Polygon &polygon, int vertex)
+{
+    const VN_Node *corner = vn_polygonCorner(polygon, vertex);
+    return corner && vn_meshHasCornersInBlock(mesh, polygon) ? int32_t(corner - mesh->corners) : -1;
+}
+
 // The render vertices of one vertex, numbered from `next`; returns the number behind them.
 int VertexMaker::add(int number, int next)
 {
@@ -202,7 +210,10 @@ int VertexMaker::add(int number, int next)
         mesh, vertex,
         [&](int i) {
             current = next++;
-            fill(reference, mesh, number, mesh->polygons[vertex.neighbors[i].polygon], made[current]);
+            const VN_Polygon &polygon = mesh->polygons[vertex.neighbors[i].polygon];
+            fill(reference, mesh, number, polygon, made[current]);
+            if (shown)
+                shown[current] = cornerInBlock(mesh, polygon, number);
         },
         [&](int i) { ofEntry[size_t(i)] = current; });
 
@@ -240,7 +251,7 @@ static void makeRoom(Item **items, int *count, size_t wanted)
 }
 
 static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
-                         VN_RVertex **vertices, int *count)
+                         VN_RVertex **vertices, int *count, vn_LargeRow *shown)
 {
     std::vector<int> start(size_t(mesh->nbVertices / vertexPiece) + 2);
     VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
@@ -250,8 +261,10 @@ static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVe
         start[i] += start[i - 1];
 
     makeRoom(vertices, count, size_t(start.back()));
+    if (shown)
+        shown->resize(size_t(*count));
     VN_parallelFor(*count ? mesh->nbVertices : 0, vertexPiece, [&](int64_t first, int64_t last) {
-        VertexMaker maker = {reference, mesh, corners, *vertices, {}};
+        VertexMaker maker = {reference, mesh, corners, *vertices, shown ? shown->data() : nullptr, {}};
         int next = start[size_t(first / vertexPiece)];
         for (int64_t i = first; i < last; ++i)
             next = maker.add(int(i), next);
@@ -416,6 +429,7 @@ struct RenderArrays {
     tn **triangles;
     VN_PolyTriangles **polygons;
     VN_NodeRVertex ***corners;
+    vn_LargeRow *shown = nullptr; // by vertex the corner that it shows, for those that follow the mesh
 };
 
 static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem, bool flat,
@@ -428,15 +442,15 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
     const bool everywhere = flat || mesh->flags & VN_MESH_FACETED;
     CornerVertices corners(mesh);
     vn_LargeRow polygonOf;
-    const bool isSmooth =
-        !everywhere && !materials.canPart() && !out.corners && vn_meshIsSmooth(mesh, &polygonOf);
+    const bool isSmooth = !everywhere && !materials.canPart() && !out.corners && !out.shown &&
+                          vn_meshIsSmooth(mesh, &polygonOf);
     if (isSmooth) {
         makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.vertices, out.nbVertices);
     } else {
         vn_meshNeedLinks(mesh);
         markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
         corners.makeByCorner();
-        makeVertices(reference, mesh, corners, out.vertices, out.nbVertices);
+        makeVertices(reference, mesh, corners, out.vertices, out.nbVertices, out.shown);
     }
     if (*out.vertices) {
         const TriangleMaker maker = {mesh,          materials, corners,
@@ -469,8 +483,41 @@ void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *m
     convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
 }
 
+// ---- Triangles that follow their mesh
+
+// Its polygons are cut in the same way wherever their points are.
+static bool cutsAsBefore(VN_Mesh *mesh)
+{
+    return mesh->isPlain && mesh->normalsState == vn_meshState(mesh) && !(mesh->flags & VN_MESH_FACETED);
+}
+
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map)
 {
-    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
+    delete std::exchange(mesh->made, nullptr);
+    RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
+    if (*vrt && cutsAsBefore(mesh)) {
+        mesh->made = new vn_MadeTriangles{vn_meshFrameState(mesh), {}};
+        out.shown = &mesh->made->corners;
+    }
+    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, out);
+    if (out.shown && std::find(out.shown->begin(), out.shown->end(), -1) != out.shown->end())
+        delete std::exchange(mesh->made, nullptr);
+}
+
+bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
+{
+    const vn_MadeTriangles *made = mesh->made;
+    if (!made || made->frameState != vn_meshFrameState(mesh) || made->corners.size() != size_t(nbVrt) ||
+        !cutsAsBefore(mesh))
+        return false;
+
+    VN_parallelFor(nbVrt, vertexPiece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const VN_Node &corner = mesh->corners[made->corners[size_t(i)]];
+            vrt[i].position = mesh->vertices[corner.vertex].position;
+            vrt[i].normal = corner.normal;
+        }
+    });
+    return true;
 }

@@ -69,13 +69,18 @@ void VN_makeVertices(__VN_Model *model, int detail)
     }
 }
 
-// The makers turn triangles for a right-handed frame.
-static void mirror(__VN_Model *model)
+static void turnNormals(__VN_Model *model)
 {
     for (int i = 0; i < model->nbRenVrt; ++i) {
         VN_Vector &normal = model->renVrt[i].normal;
         normal = {-normal.x, -normal.y, -normal.z};
     }
+}
+
+// The makers turn triangles for a right-handed frame.
+static void mirror(__VN_Model *model)
+{
+    turnNormals(model);
     for (int i = 0; i < model->nbRenTri; ++i)
         std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
 }
@@ -143,6 +148,17 @@ uint64_t vn_shapeState(const __VN_Model *model)
     return digest.value();
 }
 
+static void addLooks(vn_Digest *digest, const __VN_Model *model)
+{
+    digest->add(model->elem);
+    digest->add(int(model->nbMtrl));
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
+        digest->add(model->mtrl[i]);
+        addTextures(digest, model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
+    }
+    addTextures(digest, model->txt, model->nbTxt);
+}
+
 uint64_t vn_renderSource(const __VN_Model *model)
 {
     const uint64_t shape = vn_shapeState(model);
@@ -151,13 +167,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
 
     vn_Digest digest;
     digest.add(shape);
-    digest.add(model->elem);
-    digest.add(int(model->nbMtrl));
-    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
-        digest.add(model->mtrl[i]);
-        addTextures(&digest, model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
-    }
-    addTextures(&digest, model->txt, model->nbTxt);
+    addLooks(&digest, model);
     return digest.value();
 }
 
@@ -166,6 +176,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
 namespace
 {
 struct Arrays {
+    uint64_t source;
     int32_t nbVertices, nbTriangles, nbPairs;
     VN_RVertex *vertices;
     tn *triangles;
@@ -180,8 +191,8 @@ class SavedArrays
 
     void save(uint64_t key, __VN_Model *model)
     {
-        saved.emplace(key, Arrays{model->nbRenVrt, model->nbRenTri, model->nbTcoord, model->renVrt,
-                                  model->renTri, model->tcoord});
+        saved.emplace(key, Arrays{model->renSource, model->nbRenVrt, model->nbRenTri, model->nbTcoord,
+                                  model->renVrt, model->renTri, model->tcoord});
         model->renVrt = nullptr;
         model->renTri = nullptr;
         model->tcoord = nullptr;
@@ -195,6 +206,7 @@ class SavedArrays
             return false;
         vn_freeRenderArrays(model);
         const Arrays &arrays = found->second;
+        model->renSource = arrays.source;
         model->nbRenVrt = arrays.nbVertices;
         model->nbRenTri = arrays.nbTriangles;
         model->nbTcoord = arrays.nbPairs;
@@ -251,6 +263,61 @@ void vn_dropSavedArrays()
     outdatedArrays.drop();
 }
 
+// ---- Triangles that follow their mesh
+
+static bool isTextured(const __VN_Model *model)
+{
+    bool isTextured = model->nbTxt > 0;
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+        isTextured |= model->mtrl[i]->nbTexture2D > 0;
+    return isTextured;
+}
+
+// What they are made from besides the mesh. 0: where textures lie depends on its points
+static uint64_t looksOf(const __VN_Model *model)
+{
+    vn_Digest digest;
+    digest.add(int(static_cast<VN_Mesh *>(model->definition)->flags));
+    digest.add(int(VN_rightHand));
+    addLooks(&digest, model);
+    if (isTextured(model)) {
+        void *rest = restGeometry(model);
+        if (rest == model->definition)
+            return 0;
+        addShape(&digest, rest, model->type);
+    }
+    return digest.value();
+}
+
+static vn_MadeTriangles *madeTriangles(const __VN_Model *model)
+{
+    const bool isMesh = model->type == VN_MODELTYPE_MESH && model->definition && !model->bboxDisp;
+    return isMesh ? static_cast<VN_Mesh *>(model->definition)->made : nullptr;
+}
+
+static void setSource(__VN_Model *model, uint64_t source)
+{
+    model->renSource = source;
+    if (vn_MadeTriangles *made = madeTriangles(model)) {
+        made->source = source;
+        made->looks = looksOf(model);
+    }
+}
+
+// Those of an earlier frame, if the model has them
+static bool moveTriangles(__VN_Model *model, uint64_t source)
+{
+    const vn_MadeTriangles *made = madeTriangles(model);
+    if (!made || !model->renSource || made->source != model->renSource || !made->looks ||
+        made->looks != looksOf(model) ||
+        !vn_meshMoveTriangles(static_cast<VN_Mesh *>(model->definition), model->nbRenVrt, model->renVrt))
+        return false;
+    if (!VN_rightHand)
+        turnNormals(model);
+    setSource(model, source);
+    return true;
+}
+
 // ---- One model
 
 // Somebody may have changed its shape and not told so.
@@ -260,7 +327,11 @@ static bool isAsMadeAnew(const __VN_Model *model)
     anew.renVrt = nullptr;
     anew.renTri = nullptr;
     anew.tcoord = nullptr;
+    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    vn_MadeTriangles *const made = mesh ? std::exchange(mesh->made, nullptr) : nullptr;
     VN_makeVertices(&anew, -1);
+    if (mesh)
+        mesh->made = made;
     bool isSame = anew.nbRenTri == model->nbRenTri;
     for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
         for (int k = 0; k < 3; ++k) {
@@ -280,9 +351,11 @@ void VN_collect(__VN_Model *model)
 
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? vn_renderSource(model) : 0;
-    if (source && source != model->renSource && savedArrays.give(source, model))
-        model->renSource = source;
-    if (source && source == model->renSource) {
+    if (source && source != model->renSource)
+        savedArrays.give(source, model);
+    if (source != model->renSource)
+        outdatedArrays.give(keyOf(model), model);
+    if (source && (source == model->renSource || moveTriangles(model, source))) {
         VN_CHECK(isAsMadeAnew(model));
         VN_stats.vertices += model->nbRenVrt;
         VN_stats.triangles += model->nbRenTri;
@@ -290,7 +363,6 @@ void VN_collect(__VN_Model *model)
         return;
     }
 
-    outdatedArrays.give(keyOf(model), model);
     if (isSeen)
         VN_makeVertices(model, -1);
     if (!isSeen || model->nbRenTri <= 0)
@@ -301,5 +373,5 @@ void VN_collect(__VN_Model *model)
     VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
-    model->renSource = source;
+    setSource(model, source);
 }

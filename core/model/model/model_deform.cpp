@@ -2,6 +2,7 @@
 // through all of them.
 
 #include <algorithm>
+#include <optional>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -13,6 +14,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/move_points.h"
 #include "core/deform/wave.h"
 #include "core/geometry/curve_users.h"
 #include "core/geometry/mesh.h"
@@ -297,6 +299,9 @@ void VN_modelReadjustDefinition(__VN_Model *model)
     if (!model || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
+    std::optional<vn_PointsMove> points;
+    if (VN_glbAnim.evaluating) // else somebody may have changed more, and count on this to tell of it
+        points.emplace(model);
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
         if (!(skin && VN_glbAnim.evaluating)) {
