@@ -83,6 +83,15 @@ NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const Fi
     return next;
 }
 
+// Their files are made anew for each save of the scene, which was asked for its name already.
+bool isNamedAfterScene(int chapter)
+{
+    constexpr VN_ChapKind kinds[] = {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK,
+                                     VN_CHAP_EXPRESSIONS};
+    return std::any_of(std::begin(kinds), std::end(kinds),
+                       [=](VN_ChapKind kind) { return chapter == VN_cid.id[kind]; });
+}
+
 void setVersion(VN_DbListNode *node, int major)
 {
     VN_strSet(&node->vers, std::to_string(major).c_str());
@@ -105,8 +114,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
     const char *first = "New", *second = "exists in database...";
-    const bool followsScene =
-        chapter == VN_cid.id[VN_CHAP_SETUP_VANT]; // made anew for each save, under its name
+    const bool followsScene = isNamedAfterScene(chapter);
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !followsScene && elem->isNew == VN_ELEM_MADE && next.major >= 0 &&
            !VN_standaloneRenderer) {

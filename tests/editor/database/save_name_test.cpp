@@ -74,6 +74,20 @@ TEST_F(SaveNames, OfNewElementsAreAskedFor)
     EXPECT_EQ(3u, user.asked.size());
 }
 
+// The scene's settings and formulas have its name, which was asked for already.
+TEST_F(SaveNames, OfWhatIsNamedAfterTheSceneAreNotAskedFor)
+{
+    for (const auto &[kind, file] : {std::pair(VN_CHAP_EXPRESSIONS, "EXPRESSIONS/town.1-0.exp"),
+                                     {VN_CHAP_SETUP_VANT, "SETUP_VANT/town.1-0.sts"}}) {
+        write("db/" + std::string(file));
+        enter(db, chapter(kind)->name);
+        __VN_Elem *elem = addElement(kind, "town.1-0");
+        EXPECT_EQ(VN_SAVE_ELEMENT,
+                  VN_dbFindSaveName(dict, chapter(kind), VN_cid.id[kind], elem, db, &ask, 0, nullptr, &old));
+        EXPECT_TRUE(user.asked.empty()) << file;
+    }
+}
+
 TEST_F(SaveNames, OfLoadedElementsGoOnWithTheNextVersion)
 {
     writeVersions({1, 9});
