@@ -51,7 +51,7 @@ static void diffuse(std::vector<VN_RGB> &row, ErrorRow &error, bool clampFirst)
 static struct {
     std::vector<VN_RGB> row;
     ErrorRow error;
-    float noise; // amplitude
+    float noise;              // amplitude
     unsigned short random[3]; // its own, so that every frame gets the same grain
 } frame;
 
@@ -84,7 +84,8 @@ void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, u
             colour.blue += grain();
         }
         a[i] = static_cast<unsigned char>(clampByte(255 * row[i].a));
-        z[i] = row[i].z;
+        if (z)
+            z[i] = row[i].z;
     }
 
     diffuse(frame.row, frame.error, true);

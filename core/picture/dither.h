@@ -9,7 +9,7 @@ struct VN_RGBAZO;
 // each frame
 void VN_fsDitherInit(float noise, int width);
 
-// One row of samples, from the top of the picture down, into rows of bytes and of depths
+// One row of samples, from the top of the picture down, into rows of bytes and of depths (null: not wanted)
 void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,
                      unsigned char *a, float *z);
 

@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <atomic>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -25,7 +26,7 @@
 #include "core/render/kept_frame.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
-#include "core/render/shading/shading.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/system/alloc.h"
 #include "core/system/check.h"
 #include "core/system/parallel.h"
@@ -81,6 +82,7 @@ static uint64_t stateOfView()
         copy.tracer = {};
     });
     digest.add(vn_renNoSpecAlpha);
+    digest.add(vn_gathersPicture());
     digest.add(&frame.viewMatrix, sizeof frame.viewMatrix);
     digest.add(&frame.projMatrix, sizeof frame.projMatrix);
     digest.add(&frame.gridOrigin, sizeof frame.gridOrigin);
@@ -229,6 +231,7 @@ struct Area {
     int left = 1 << 24, right = -(1 << 24), low = 1 << 24, high = -(1 << 24);
 
     bool isEmpty() const { return left > right || low > high; }
+    int64_t size() const { return isEmpty() ? 0 : (int64_t{right} - left + 1) * (int64_t{high} - low + 1); }
     void add(const Area &other)
     {
         if (other.isEmpty())
@@ -351,11 +354,18 @@ struct Shown {
 };
 } // namespace
 
+static size_t widthOfLines()
+{
+    return size_t(VN_database.xMax) + 1;
+}
+
 struct vn_StillPicture {
     void compare(std::span<__VN_Model *const> compared);
     void leaveOut();
-    VN_RGBAZO *line(int number);
-    bool isAs(int number, int first, const VN_RGBAZO *sampled, int count) const;
+    vn_PictureLine line(int number);
+    vn_PictureLine begin(int number);
+    bool isAs(int number, int first, const vn_PictureLine &sampled, int count);
+    void forgetIfLarge();
 
     bool hasChanged() const { return !goesOn || !changed.empty(); }
 
@@ -366,9 +376,10 @@ struct vn_StillPicture {
     uint64_t view = 0;
     std::vector<Shown> shown;
     int64_t visible = 0;
-    // By line and column; none until the second frame of a view
-    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> samples;
-    int nbLines = 0; // that have been asked for
+    // By line and column. Each frame fills them anew, unless it goes on from the last one
+    std::vector<uint8_t, VN_LargeAllocator<uint8_t>> colours; // for each line red, green, blue, alpha
+    std::vector<float, VN_LargeAllocator<float>> depths;      // none unless somebody asks for them
+    std::atomic<int> nbLines = 0;                             // that have been begun
 
     // Of the frame in work
     bool goesOn = false, isKept = false; // from the last frame; for the next one
@@ -394,8 +405,6 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
     goesOn = isSameView && isKept && nbLines == vn_renderedArea().height;
     isKept = isSameView;
     nbLines = 0;
-    if (!isSameView)
-        samples = {};
     models.assign(compared.begin(), compared.end());
     changed.clear();
     former.clear();
@@ -477,18 +486,13 @@ void vn_StillPicture::leaveOut()
     if (isKept) {
         sampled = changedArea();
         sampled.cut(picture);
-
-        // To keep a picture that changes nearly everywhere costs more than it saves. Very large ones would take gigabytes.
-        constexpr int64_t mostKept = (256 << 20) / sizeof(VN_RGBAZO);
-        const auto width = int64_t(sampled.right) - sampled.left + 1,
-                   height = int64_t(sampled.high) - sampled.low + 1;
-        isKept = (int64_t{frame.xMax} + 1) * (frame.yMax + 1) <= mostKept &&
-                 (sampled.isEmpty() || 5 * width * height < 4 * int64_t(whole.width) * whole.height);
     }
-    if (!isKept) {
-        samples = {};
-        goesOn = false;
-    } else if (goesOn && !samplesAll) {
+    const Area seen = {frame.colMin, frame.colMax, frame.lineMin, frame.lineMax};
+    goesOn &= isKept && (changed.empty() || sampled.size() < seen.size());
+    const size_t size = widthOfLines() * size_t(whole.height);
+    colours.resize(4 * size);
+    depths.resize(VN_ren.zinfo || vn_gathersPicture() ? size : 0);
+    if (goesOn && !samplesAll) {
         // Background, too, where something has gone from
         frame.colMin = sampled.left;
         frame.colMax = sampled.right;
@@ -500,32 +504,50 @@ void vn_StillPicture::leaveOut()
     visible = VN_stats.visible;
 }
 
-VN_RGBAZO *vn_StillPicture::line(int number)
+vn_PictureLine vn_StillPicture::line(int number)
 {
-    if (!isKept)
-        return nullptr;
-    const auto width = size_t(VN_database.xMax) + 1;
-    if (samples.empty())
-        samples.resize(width * (size_t(VN_database.yMax) + 1));
-    VN_RGBAZO *line = &samples[width * size_t(number)];
-    if (!goesOn || samplesAll)
-        std::fill_n(line, width, vn_background());
-    ++nbLines;
-    return line;
+    const size_t width = widthOfLines(), start = width * size_t(number - vn_renderedArea().low);
+    uint8_t *const red = &colours[4 * start];
+    return {{red, red + width, red + 2 * width, red + 3 * width}, depths.empty() ? nullptr : &depths[start]};
 }
 
-bool vn_StillPicture::isAs(int number, int first, const VN_RGBAZO *row, int count) const
+vn_PictureLine vn_StillPicture::begin(int number)
+{
+    const vn_PictureLine own = line(number);
+    if (!goesOn || samplesAll) {
+        for (int k = 0; k < 4; ++k)
+            memset(own.colours[k], VN_ren.bgcolor[k], widthOfLines());
+        if (own.depths)
+            std::fill_n(own.depths, widthOfLines(), vn_noDistance);
+    }
+    ++nbLines;
+    return own;
+}
+
+bool vn_StillPicture::isAs(int number, int first, const vn_PictureLine &row, int count)
 {
     if (!goesOn)
         return true;
-    const VN_RGBAZO *line = &samples[(size_t(VN_database.xMax) + 1) * size_t(number)];
+    const vn_PictureLine own = line(number);
     for (int i = 0; i < count; ++i) {
         const bool isLeftOut = number < sampled.low || number > sampled.high || first + i < sampled.left ||
                                first + i > sampled.right;
-        if (isLeftOut && memcmp(&row[i], &line[first + i], sizeof *row) != 0)
-            return false;
+        for (int k = 0; isLeftOut && k < 4; ++k)
+            if (row.colours[k][i] != own.colours[k][first + i])
+                return false;
     }
     return true;
+}
+
+// Pictures that take a gigabyte aren't worth it.
+void vn_StillPicture::forgetIfLarge()
+{
+    constexpr size_t most = 256 << 20;
+    if (colours.size() <= most)
+        return;
+    colours = {};
+    depths = {};
+    isKept = false;
 }
 
 // ---- The way in
@@ -539,6 +561,7 @@ vn_KeepStillPixels::vn_KeepStillPixels()
 vn_KeepStillPixels::~vn_KeepStillPixels()
 {
     --nbKeepers;
+    vn_keptFrame().picture->forgetIfLarge();
 }
 
 static vn_StillPicture *keptPicture()
@@ -561,16 +584,19 @@ void vn_leaveOutStillPixels()
         picture->leaveOut();
 }
 
-VN_RGBAZO *vn_keptLine(int line)
+vn_PictureLine vn_pictureLine(int line)
 {
-    vn_StillPicture *picture = keptPicture();
-    return picture ? picture->line(line) : nullptr;
+    return vn_keptFrame().picture->line(line);
 }
 
-bool vn_isAsKept(int line, int first, const VN_RGBAZO *sampled, int count)
+vn_PictureLine vn_beginLine(int line)
 {
-    const vn_StillPicture *picture = keptPicture();
-    return !picture || picture->isAs(line, first, sampled, count);
+    return vn_keptFrame().picture->begin(line);
+}
+
+bool vn_isAsKept(int line, int first, const vn_PictureLine &sampled, int count)
+{
+    return vn_keptFrame().picture->isAs(line, first, sampled, count);
 }
 
 vn_KeptFrame::vn_KeptFrame() : picture(std::make_unique<vn_StillPicture>()) {}

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <span>
+#include <stdint.h>
 
 struct __VN_Model;
-struct VN_RGBAZO;
 
 // Frames that follow one another. While the camera and the lights stay as they are, only those pixels are sampled that can
 // look different from the last frame: where models that have moved or changed are or were, and where their shadows fall.
@@ -29,9 +29,16 @@ bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 // From a frame that is ready to be sampled: its columns and lines shrink to what may have changed
 void vn_leaveOutStillPixels();
 
-// All columns of a picture's line, which hold what the last frame had there, or background. The new samples go over them.
-// Null: the frame isn't kept. Each line is asked for once
-VN_RGBAZO *vn_keptLine(int line);
+// All columns of a line of the picture, as bytes
+struct vn_PictureLine {
+    uint8_t *colours[4]; // red, green, blue, alpha
+    float *depths;       // null: nobody asks for them
+};
+vn_PictureLine vn_pictureLine(int line);
+
+// To be called once for each line of a frame, before new samples go over it: it has what the last frame had there, or
+// background. On any thread
+vn_PictureLine vn_beginLine(int line);
 
 // For VN_CHECK: what has just been sampled, from a column on, is what would have been kept
-bool vn_isAsKept(int line, int first, const VN_RGBAZO *sampled, int count);
+bool vn_isAsKept(int line, int first, const vn_PictureLine &sampled, int count);

@@ -1,8 +1,11 @@
 #include "core/render/sampling/output.h"
 
+#include <stddef.h>
 #include <string.h>
 
 #include <algorithm>
+#include <bit>
+#include <vector>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
@@ -11,40 +14,74 @@
 #include "core/render/sampling/incrustation.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
+#include "core/render/shading/shading.h"
+#include "core/render/still_picture.h"
 #include "core/system/binary_file.h"
+#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-static uint8_t byteOf(float part)
+using Four = float __attribute__((vector_size(16)));
+using FourWords = uint32_t __attribute__((vector_size(16)));
+
+// Red, green, blue and alpha from 0 to 255, cut off
+static FourWords wordsOf(const VN_RGBAZO &sample)
 {
-    return uint8_t(std::min(part > 0 ? part * 255 : 0, 255.0f)); // 0 also where there is no number
+    Four parts;
+    memcpy(&parts, &sample.r, sizeof parts);
+    const Four scaled = parts * 255;
+    const Four bytes = parts > 0 ? (scaled < 255 ? scaled : Four{255, 255, 255, 255})
+                                 : Four{}; // 0 also where there is no number
+    using Numbers = int32_t __attribute__((vector_size(16)));
+    return (FourWords) __builtin_convertvector(bytes, Numbers);
 }
 
-static void convert(const VN_RGBAZO *row, int start, int count)
+static void convert(const VN_RGBAZO *samples, int count, const vn_PictureLine &line, int column)
 {
-    // Copies: a byte that is written could be one of the frame's own pointers, and all would be read again for each pixel.
-    const VN_FrameState &frame = VN_database;
-    uint8_t *const r = frame.outR, *const g = frame.outG, *const b = frame.outB, *const a = frame.outA;
-    float *const depths = frame.depthRow;
-    const int width = frame.xMax + 1;
-    for (int i = 0; i < count; ++i) {
-        const VN_RGBAZO &sample = row[start + i];
-        r[i] = byteOf(sample.r);
-        g[i] = byteOf(sample.g);
-        b[i] = byteOf(sample.b);
-        a[i] = byteOf(sample.a);
+    static_assert(offsetof(VN_RGBAZO, a) == 3 * sizeof(float) && std::endian::native == std::endian::little);
+    int i = 0;
+    for (; i + 4 <= count; i += 4) {
+        const VN_RGBAZO *sample = samples + i;
+        const FourWords together = wordsOf(sample[0]) | wordsOf(sample[1]) << 8 | wordsOf(sample[2]) << 16 |
+                                   wordsOf(sample[3]) << 24;
+        for (int k = 0; k < 4; ++k) {
+            const uint32_t bytes = together[k];
+            memcpy(line.colours[k] + column + i, &bytes, sizeof bytes);
+        }
     }
-    for (int x = 0; x < width; ++x)
-        depths[x] = row[x].z;
+    for (; i < count; ++i)
+        for (int k = 0; k < 4; ++k)
+            line.colours[k][column + i] = uint8_t(wordsOf(samples[i])[k]);
+    for (i = 0; line.depths && i < count; ++i)
+        line.depths[column + i] = samples[i].z;
 }
 
 // What rounding leaves over goes to the next line too, so that the whole row is needed.
-static void dither(const VN_RGBAZO *row, int start, int count)
+static void dither(const VN_RGBAZO *samples, int count, const vn_PictureLine &line, int column)
 {
-    const VN_FrameState &frame = VN_database;
-    VN_fsDitherScan(row, frame.outR, frame.outG, frame.outB, frame.outA, frame.depthRow);
-    for (uint8_t *channel : {frame.outR, frame.outG, frame.outB, frame.outA})
-        memmove(channel, channel + start, size_t(count));
+    std::vector<VN_RGBAZO> row(size_t(VN_database.xMax) + 1, vn_background());
+    std::copy_n(samples, count, row.begin() + column);
+    const auto [r, g, b, a] = line.colours;
+    VN_fsDitherScan(row.data(), r, g, b, a, line.depths);
+}
+
+static bool isAsKept(int line, int column, const VN_RGBAZO *samples, int count)
+{
+    std::vector<uint8_t> bytes(size_t(count) * 4);
+    uint8_t *const r = bytes.data();
+    const vn_PictureLine sampled = {{r, r + count, r + 2 * count, r + 3 * count}, nullptr};
+    convert(samples, count, sampled, 0);
+    return vn_isAsKept(line, column, sampled, count);
+}
+
+void vn_finishLine(int line, int column, const VN_RGBAZO *samples, int count)
+{
+    VN_CHECK(isAsKept(line, column, samples, count));
+    const vn_PictureLine own = vn_beginLine(line);
+    if (VN_ren.dither)
+        dither(samples, count, own, column);
+    else
+        convert(samples, count, own, column);
 }
 
 static void deliver(int fbOffset, int count, FILE *depths)
@@ -67,24 +104,18 @@ static void deliver(int fbOffset, int count, FILE *depths)
     --frame.line;
 }
 
-void VN_Output(VN_RGBAZO *row, int start, int fbOffset, int count, FILE *depths)
-{
-    start = std::clamp(start, 0, VN_database.xMax);
-    count = std::clamp(count, 0, VN_database.xMax + 1 - start);
-    if (VN_ren.dither)
-        dither(row, start, count);
-    else
-        convert(row, start, count);
-    deliver(fbOffset, count, depths);
-}
-
-void vn_outputBackground(int start, int fbOffset, int count, FILE *depths)
+void VN_Output(int start, int fbOffset, int count, FILE *depths)
 {
     const VN_FrameState &frame = VN_database;
-    count = std::clamp(count, 0, frame.xMax + 1 - std::clamp(start, 0, frame.xMax));
+    start = std::clamp(start, 0, frame.xMax);
+    count = std::clamp(count, 0, frame.xMax + 1 - start);
+
+    // Copies: what is written over them isn't there in the next frame.
+    const vn_PictureLine own = vn_pictureLine(frame.line);
     uint8_t *const channels[] = {frame.outR, frame.outG, frame.outB, frame.outA};
     for (int k = 0; k < 4; ++k)
-        memset(channels[k], VN_ren.bgcolor[k], size_t(count));
-    std::fill_n(frame.depthRow, frame.xMax + 1, vn_noDistance);
+        memcpy(channels[k], own.colours[k] + start, size_t(count));
+    if (own.depths)
+        std::copy_n(own.depths, frame.xMax + 1, frame.depthRow);
     deliver(fbOffset, count, depths);
 }

@@ -81,20 +81,20 @@ class Picture
         }
     }
 
-    // write(row of samples by picture column) for all lines from the top
-    void render(const std::function<void(VN_RGBAZO *row, int line)> &write)
+    // Samples of a line of the picture, from VN_database.colMin on
+    using LineWork = std::function<void(const VN_RGBAZO *samples, int line)>;
+
+    // finish(...) as soon as a line is there, on any thread; write(...) for all lines from the top, on the caller's
+    void render(const LineWork &finish, const LineWork &write)
     {
-        const VN_FrameState &frame = VN_database;
-        std::vector<VN_RGBAZO> background(frame.xMax + 1, vn_background());
-        vn_RowWork work(steps, frame.lineMin, frame.lineMax);
-        work.run([&](int number) {
-            const VN_RGBAZO *row = steps.back().row(number);
-            const int count = frame.colMax - frame.colMin + 1;
-            VN_CHECK(vn_isAsKept(number, frame.colMin, row, count));
-            VN_RGBAZO *const kept = vn_keptLine(number), *line = kept ? kept : background.data();
-            std::copy_n(row, count, line + frame.colMin);
-            write(line, number);
-        });
+        vn_SampleRows &last = steps.back();
+        last.make = [&last, &finish, make = std::move(last.make)](int low, int high) {
+            make(low, high);
+            for (int line = high; line >= low; --line)
+                finish(last.row(line), line);
+        };
+        vn_RowWork work(steps, VN_database.lineMin, VN_database.lineMax);
+        work.run([&](int line) { write(last.row(line), line); });
     }
 
     vn_TagRows tags;
@@ -251,13 +251,14 @@ void render(bool adaptive)
     Picture picture(adaptive);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
+    const auto write = [&](int line) {
+        VN_Output(area.left, area.low, area.width, depthFile);
+        picture.tags.write(line);
+    };
     const auto writeOthers = [&](int from, int to) { // background, or what was sampled before
         for (int line = from; line >= to; --line) {
-            if (VN_RGBAZO *kept = vn_keptLine(line))
-                VN_Output(kept, area.left, area.low, area.width, depthFile);
-            else
-                vn_outputBackground(area.left, area.low, area.width, depthFile);
-            picture.tags.write(line);
+            vn_beginLine(line);
+            write(line);
         }
     };
 
@@ -266,12 +267,21 @@ void render(bool adaptive)
         writeOthers(VN_database.line, area.low);
     } else {
         writeOthers(VN_database.line, frame.lineMax + 1);
-        picture.render([&](VN_RGBAZO *row, int line) {
-            if (!VN_standaloneRenderer)
-                vn_renInterruptPoll();
-            VN_Output(row, area.left, area.low, area.width, depthFile);
-            picture.tags.write(line);
-        });
+        const auto finish = [&](const VN_RGBAZO *samples, int line) {
+            vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
+        };
+        picture.render(
+            [&](const VN_RGBAZO *samples, int line) {
+                if (!VN_ren.dither)
+                    finish(samples, line);
+            },
+            [&](const VN_RGBAZO *samples, int line) {
+                if (!VN_standaloneRenderer)
+                    vn_renInterruptPoll();
+                if (VN_ren.dither)
+                    finish(samples, line);
+                write(line);
+            });
         writeOthers(frame.lineMin - 1, area.low);
     }
 
@@ -284,7 +294,14 @@ void render(bool adaptive)
 
 void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
 {
-    Picture(adaptive).render(write);
+    const VN_FrameState &frame = VN_database;
+    std::vector<VN_RGBAZO> row(size_t(frame.xMax) + 1, vn_background());
+    Picture(adaptive).render([](const VN_RGBAZO *, int) {},
+                             [&](const VN_RGBAZO *samples, int line) {
+                                 std::copy_n(samples, frame.colMax - frame.colMin + 1,
+                                             row.begin() + frame.colMin);
+                                 write(row.data(), line);
+                             });
 }
 
 void VN_sample()
