@@ -161,21 +161,37 @@ void PictureFiles::checkPlaces(int first, int last, int step) const
         }
 }
 
+static bool isReady(const std::future<void> &work)
+{
+    return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
 void PictureFiles::write(int frame, DK_Image image)
 {
     const std::string name = nameOf(frame);
     if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
         throw Failure(name + ".pic can't be written.");
 
-    finish();
-    last = std::async([image = std::move(image), path = name + ".png"]() mutable {
+    constexpr int64_t mostPixels = 1 << 24; // each takes 12 bytes meanwhile
+    const int64_t size = int64_t{image.getRect().width()} * image.getRect().height();
+    const auto isTooMuch = [&] { return int64_t(underWay.size() + 1) * size > mostPixels; };
+    while (!underWay.empty() && (isTooMuch() || isReady(underWay.front())))
+        finishFirst();
+    underWay.push_back(std::async([image = std::move(image), path = name + ".png"]() mutable {
         divideByAlpha(image);
         savePng(image, path);
-    });
+    }));
+}
+
+void PictureFiles::finishFirst()
+{
+    std::future<void> first = std::move(underWay.front());
+    underWay.pop_front();
+    first.get();
 }
 
 void PictureFiles::finish()
 {
-    if (last.valid())
-        last.get();
+    while (!underWay.empty())
+        finishFirst();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <future>
 #include <string>
 
@@ -13,7 +14,8 @@ DK_Image readPicture(const std::string &path);
 // From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
 void convertPicture(const std::string &from, const std::string &to);
 
-// The files of rendered frames. A picture is compressed while the next frame is rendered.
+// The files of rendered frames. Pictures are compressed while the next frames are rendered: that takes longer than some
+// frames do.
 class PictureFiles
 {
   public:
@@ -24,10 +26,12 @@ class PictureFiles
     // Failure: a picture of these frames can't be written. Told before hours of work
     void checkPlaces(int first, int last, int step) const;
     void write(int frame, DK_Image image);
-    void finish(); // Failure: the last one could not be written
+    void finish(); // Failure: one of them could not be written
 
   private:
+    void finishFirst();
+
     const std::string prefix;
     const bool alsoPic; // in the system's own format as well
-    std::future<void> last;
+    std::deque<std::future<void>> underWay;
 };

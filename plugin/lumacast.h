@@ -1,7 +1,9 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
+#include "core/system/parallel.h"
 #include "platform/hostkit/tool.h"
 #include "plugin/settings.h"
 #include "plugin/texture_inputs.h"
@@ -96,4 +98,5 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
     WorkFolder _request;               // what the request under way writes
+    std::optional<VN_KeepThreads> _threads; // from the first frame on
 };

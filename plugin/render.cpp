@@ -54,9 +54,7 @@ class ReceivedLines
             uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;
             if (!pixels)
                 return false;
-            const auto [red, green, blue, alpha] = channels;
-            for (int x = 0; x < width; ++x)
-                pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | uint32_t(alpha[x]) << 24;
+            VN_packRow(width, channels, pixels);
             ++count;
             return true;
         };
@@ -152,13 +150,13 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (const DK_IRect2 whole = {{0, 0}, {getXres(), getYres()}};
         _renderMethod == RENDER_BUILT_IN && image.getRect() == whole)
         lines.emplace(whole);
+    if (!_threads)
+        _threads.emplace();
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
         return HANDLED;
-    if (lines && lines->moveTo(image))
-        unlink(ConstructFileName(frame).c_str());
-    else if (!ReadImage(frame, image))
+    if (!(lines && lines->moveTo(image)) && !ReadImage(frame, image))
         return REFUSED;
 
     // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.

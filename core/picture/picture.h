@@ -97,6 +97,9 @@ int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the 
 int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale);
 int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment);
 
+// One row as words, as packed pictures have them. Channels: red, green, blue, alpha; without alpha it is opaque
+void VN_packRow(int width, const uint8_t *const (&channels)[4], uint32_t *pixels);
+
 // --- by scanline, top first
 //
 //     if (!VN_pictureOpenFile(name, &file, &picture, &version, comment, &packets))

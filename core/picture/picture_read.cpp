@@ -191,15 +191,24 @@ int VN_pictureRead(const char *name, VN_Picture *picture)
 
 // --- packed pictures
 
-static void packRow(const VN_Picture &row, uint32_t *pixels)
+void VN_packRow(int width, const uint8_t *const (&channels)[4], uint32_t *pixels)
 {
-    const uint8_t *red = row.red, *green = row.green, *blue = row.blue, *alpha = row.alpha;
-    if (alpha)
-        for (int x = 0; x < row.width; ++x)
-            pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | uint32_t(alpha[x]) << 24;
-    else
-        for (int x = 0; x < row.width; ++x)
-            pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | 0xFF000000u;
+    const auto [red, green, blue, alpha] = channels;
+    constexpr int lanes = 4;
+    using Words = uint32_t __attribute__((vector_size(4 * lanes)));
+    const auto wordsAt = [](const uint8_t *plane) {
+        uint8_t __attribute__((vector_size(lanes))) bytes;
+        memcpy(&bytes, plane, sizeof bytes);
+        return __builtin_convertvector(bytes, Words);
+    };
+    int x = 0;
+    for (; x + lanes <= width; x += lanes) {
+        const Words opacity = alpha ? wordsAt(alpha + x) << 24 : Words{} + 0xFF000000u;
+        const Words words = wordsAt(red + x) | wordsAt(green + x) << 8 | wordsAt(blue + x) << 16 | opacity;
+        memcpy(pixels + x, &words, sizeof words);
+    }
+    for (; x < width; ++x)
+        pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | (alpha ? uint32_t{alpha[x]} : 0xFFu) << 24;
 }
 
 static bool canBeScaled(const VN_Picture &picture)
@@ -221,7 +230,8 @@ static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool 
     for (int row = 0; pixels && row < height; ++row) {
         if (!scaled && !VN_scanlineRead(file, list, planes))
             break;
-        packRow(scaled ? VN_pictureFromRow(*planes, row) : *planes, pixels + (height - 1 - row) * width);
+        const VN_Picture own = scaled ? VN_pictureFromRow(*planes, row) : *planes;
+        VN_packRow(own.width, {own.red, own.green, own.blue, own.alpha}, pixels + (height - 1 - row) * width);
     }
 
     return pixels;

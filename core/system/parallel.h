@@ -20,8 +20,8 @@ void VN_parallelFor(int64_t count, int64_t piece,
                     const std::function<void(int64_t first, int64_t last)> &work);
 
 // While one lives, anywhere in the process, VN_parallelFor keeps its threads from call to call: to make them takes as long
-// as a small piece of work. A render has one; nobody keeps one for good, since threads would outlive the library when
-// the host unloads it.
+// as a small piece of work. A render has one, and a tool from its first frame on; nobody keeps one for good, since threads
+// would outlive the library when the host unloads it.
 class VN_KeepThreads
 {
   public:

@@ -23,8 +23,9 @@
 #include "core/system/status.h"
 
 static struct {
-    FILE *file = nullptr;
+    bool isUnderWay = false;
     std::string path;
+    FILE *file = nullptr; // made for the first line that no host takes
     std::optional<vn_IconMaker> icon;
 } picture;
 
@@ -100,6 +101,14 @@ static void writeHeader()
                                     VN_PICTURE_COMPLETE, nullptr, nullptr, nullptr, nullptr});
 }
 
+static void openFile()
+{
+    picture.file = fopen(picture.path.c_str(), "wb");
+    if (!picture.file)
+        failToOpen();
+    writeHeader();
+}
+
 int vn_rleInit(int jump)
 {
     VN_rleClose(0, 0);
@@ -108,14 +117,14 @@ int vn_rleInit(int jump)
     if (jump) {
         if (!openUnlessTaken())
             return 0;
+        writeHeader();
     } else {
         if (access(picture.path.c_str(), F_OK) == 0 && access(picture.path.c_str(), W_OK) != 0)
             vn_fatal("Access refused. Check permission on file : ", picture.path.c_str(), 2);
-        picture.file = fopen(picture.path.c_str(), "wb");
-        if (!picture.file)
-            failToOpen();
+        if (!VN_pictureLine)
+            openFile();
     }
-    writeHeader();
+    picture.isUnderWay = true;
     return 1;
 }
 
@@ -130,8 +139,10 @@ static bool closeFile()
 
 void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const uint8_t *b, const uint8_t *a)
 {
-    if (!picture.file || (VN_pictureLine && VN_pictureLine(line, width, {r, g, b, a})))
+    if (!picture.isUnderWay || (VN_pictureLine && VN_pictureLine(line, width, {r, g, b, a})))
         return;
+    if (!picture.file)
+        openFile();
     picture.icon->addRow(r, g, b, a);
     if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0)
         return;
@@ -158,6 +169,7 @@ static bool setMark()
 
 void VN_rleClose(int complete, int icon)
 {
+    picture.isUnderWay = false;
     if (!picture.file)
         return;
 
