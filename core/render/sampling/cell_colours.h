@@ -4,14 +4,10 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/system/lane_vectors.h"
+#include "core/render/eight_colours.h"
 
 // Cells of the picture, pixels or parts of them, by the samples on their corners: lower left, lower right, upper left and
 // upper right. The same steps for one cell or for eight.
-
-struct vn_Colours { // of eight cells
-    VN_Floats r, g, b, a, z, o;
-};
 
 template <class Number>
 VN_LANES_INLINE Number vn_larger(const Number &a, const Number &b)

@@ -40,8 +40,9 @@ struct ChannelRow {
     }
 };
 
-// The first `count`, of `all` that lie there
-VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, ChannelRow &row)
+// The first `count`, of `all` that lie there. The row that comes next is fetched meanwhile
+VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const VN_RGBAZO *next,
+                            ChannelRow &row)
 {
     for (int i = 0; i < count; i += 8) {
         // Eight lanes hold more than one colour: behind the last ones there must be another.
@@ -49,6 +50,8 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, Channe
         VN_RGBAZO last[9];
         if (i + 9 > all)
             eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
+        for (int k = 0; k < 8; k += 3) // 64 bytes
+            __builtin_prefetch(next + i + k);
         VN_Floats lanes[8];
 #pragma GCC unroll 8
         for (int k = 0; k < 8; ++k)
@@ -70,12 +73,7 @@ VN_EIGHT_LANES void joinCorners(const ChannelRow &lower, const ChannelRow &upper
                                        upper.eight(i + 1)};
         const vn_Colours mean = vn_meanColour(corners);
 
-        VN_Floats lanes[8] = {mean.r, mean.g, mean.b, mean.a, mean.z, mean.o};
-        vn_turnOver(lanes);
-#pragma GCC unroll 8
-        for (int k = 0; k < 8; ++k)
-            if (i + k < count)
-                memcpy(pixels + i + k, &lanes[k], sizeof *pixels);
+        vn_storeColours(mean, count - i, [&](int k) { return pixels + i + k; });
 
         const VN_Ints differ = (vn_differs(corners[0], mean) & 1) | (vn_differs(corners[1], mean) & 2) |
                                (vn_differs(corners[2], mean) & 4) | (vn_differs(corners[3], mean) & 8);
@@ -432,9 +430,10 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
     ChannelRow rows[2]; // of corners, in turn
     for (int left = pixels.left; left <= pixels.right; left += blockWidth) {
         const int width = std::min(blockWidth, pixels.right - left + 1), all = corners.right - left + 1;
-        readRow(corners.at(left, high + 1), width + 1, all, rows[(high + 1) & 1]);
+        readRow(corners.at(left, high + 1), width + 1, all, corners.at(left, high), rows[(high + 1) & 1]);
         for (int row = high; row >= low; --row) {
-            readRow(corners.at(left, row), width + 1, all, rows[row & 1]);
+            readRow(corners.at(left, row), width + 1, all, corners.at(left, std::max(row - 1, low)),
+                    rows[row & 1]);
             joinCorners(rows[row & 1], rows[(row + 1) & 1], pixels.at(left, row), width, left, row, coarse);
         }
     }

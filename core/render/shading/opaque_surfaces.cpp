@@ -1,4 +1,5 @@
 #include "core/render/shading/opaque_surfaces.h"
+#include "core/render/eight_colours.h"
 
 #include <float.h>
 #include <stddef.h>
@@ -351,10 +352,10 @@ void vn_OpaqueSurfaces::Eight::addAir()
 
 VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::finish()
 {
-    const VN_Floats red = vn_clampPart(sum.red), green = vn_clampPart(sum.green),
-                    blue = vn_clampPart(sum.blue), covered = vn_clampPart(alpha);
-    for (int i = 0; i < count; ++i)
-        *colours[i] = {red[i], green[i], blue[i], covered[i], point.z[i], vn_noDistance};
+    vn_Colours all = {vn_clampPart(sum.red), vn_clampPart(sum.green), vn_clampPart(sum.blue),
+                      vn_clampPart(alpha), point.z, {}};
+    vn_spread(vn_noDistance, all.o);
+    vn_storeColours(all, count, [&](int i) { return colours[i]; });
 }
 
 void vn_OpaqueSurfaces::colour()

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string.h>
+
+#include "core/matter/render/framestate.h"
+#include "core/system/lane_vectors.h"
+
+// Eight samples, channel by channel
+struct vn_Colours {
+    VN_Floats r, g, b, a, z, o;
+};
+
+// The first `count`, each to where placeOf(i) says
+template <class PlaceOf>
+VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const PlaceOf &placeOf)
+{
+    using Four = float __attribute__((vector_size(16)));
+    using Two = float __attribute__((vector_size(8)));
+    VN_Floats lanes[8] = {colours.r, colours.g, colours.b, colours.a, colours.z, colours.o};
+    vn_turnOver(lanes);
+#pragma GCC unroll 8 // else they lie in memory
+    for (int i = 0; i < 8; ++i)
+        if (i < count) {
+            VN_RGBAZO *place = placeOf(i);
+            const Four rgba = __builtin_shufflevector(lanes[i], lanes[i], 0, 1, 2, 3);
+            const Two zo = __builtin_shufflevector(lanes[i], lanes[i], 4, 5);
+            memcpy(&place->r, &rgba, sizeof rgba);
+            memcpy(&place->z, &zo, sizeof zo);
+        }
+}
