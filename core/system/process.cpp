@@ -59,19 +59,20 @@ int64_t VN_diskSpaceLeft(const char *path)
     return failed ? -1 : int64_t(space.available / 1024);
 }
 
-static const char *findTemporaryDirectory()
+static std::string findTemporaryDirectory()
 {
-    // Many systems have only the second.
-    for (const char *directory : {"/usr/tmp/", "/var/tmp/"})
-        if (access(directory, R_OK | W_OK) == 0)
-            return directory;
+    // The user's choice comes first. Many systems have only the last.
+    const char *chosen = getenv("TMPDIR");
+    for (const std::string directory : {chosen ? chosen : "", "/usr/tmp", "/var/tmp"})
+        if (access(directory.c_str(), R_OK | W_OK) == 0)
+            return directory.ends_with('/') ? directory : directory + "/";
     return "";
 }
 
 const char *VN_temporaryDirectory()
 {
-    static const char *const directory = findTemporaryDirectory();
-    return directory;
+    static const std::string &directory = *new std::string(findTemporaryDirectory()); // kept to the very end
+    return directory.c_str();
 }
 
 void VN_pause(float seconds)

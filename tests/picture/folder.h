@@ -29,5 +29,5 @@ class FolderTest : public testing::Test
         return {std::istreambuf_iterator<char>(stream), {}};
     }
 
-    std::string folder = "/tmp/picture_test_XXXXXX";
+    std::string folder = std::filesystem::temp_directory_path() / "picture_test_XXXXXX";
 };

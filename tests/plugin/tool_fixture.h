@@ -38,6 +38,7 @@ class ToolTest : public testing::Test
     {
         std::string name = "/tmp/lumacast_test_XXXXXX";
         folder = mkdtemp(name.data());
+        former = getenv("TMPDIR");
         setenv("TMPDIR", folder.c_str(), 1);
         DK_MessageBase::recorder = &messages;
         tool = std::make_unique<Lumacast>(kit);
@@ -47,11 +48,11 @@ class ToolTest : public testing::Test
     {
         tool.reset();
         DK_MessageBase::recorder = nullptr;
-        unsetenv("TMPDIR");
+        setenv("TMPDIR", former.c_str(), 1);
         std::filesystem::remove_all(folder);
     }
 
-    std::string folder;
+    std::string folder, former;
     std::vector<std::string> messages;
     DevKit kit;
     std::unique_ptr<Lumacast> tool;

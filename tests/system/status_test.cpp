@@ -28,7 +28,6 @@ TEST(Status, WithoutAScreenEachTextIsALine)
     VN_standaloneRenderer = 0;
 }
 
-// The log of a user, in the directory that all users share.
 struct StatusLog : testing::Test {
     void SetUp() override
     {
