@@ -40,7 +40,7 @@ static void followPages(int right, int up)
     vn_layoutFollow(VN_activeCanvas->viewArea);
 }
 
-// Dialogs open in the middle; one that is open beside the module stays where it is, as long as it is seen there.
+// Dialogs open in the middle; one that is open stays where it is, as long as it is seen there.
 static void followDialogs(int right, int up)
 {
     for (__VN_Dialog &dialog : VN_systemDialog) {

@@ -19,6 +19,7 @@
 #include "editor/ui/canvas/play_box.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
@@ -429,6 +430,8 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
             choose(event, dialog->defaultItem > 0 ? dialog->defaultItem : dialog->active + 1);
         break;
     case VN_QUEUE_REDRAW:
+        if (vn_followDisplay())
+            break;
         VN_redrawEverything(0);
         VN_dialogRefresh();
         break;

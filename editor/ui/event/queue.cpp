@@ -285,15 +285,14 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (VN_standaloneRenderer || !gl::inputPossible())
         return nullptr;
 
-    if (allowSwift) { // else a command waits
-        vn_followDisplay();
+    vn_followDisplay();
+    if (allowSwift) // else a command waits
         vn_autosaveWhileIdle();
-    }
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
         event = vn_getNextEvent(allowSwift); // the click for which the pointer came would count as typed ahead
-    if ((allowSwift && event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
+    if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;
 }

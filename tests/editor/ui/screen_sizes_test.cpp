@@ -21,6 +21,8 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
 #include "editor/view/layout.h"
@@ -164,9 +166,15 @@ TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
     EXPECT_EQ(former.xmax + 301, VN_template.views[2].frame.xmax);
     expectSound();
 
+    // Under an open dialog, too
+    gl::play({gl::post(gl::REDRAW, VN_sysid)});
+    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_CURRENT_FRAME);
+    VN_dialogDraw(dialog);
     gl::screensize(size.width, size.height, size.detail);
-    EXPECT_TRUE(vn_followDisplay());
+    VN_dialogGetEvent(dialog);
+    EXPECT_EQ(size.width - 1, VN_xmaxscreen);
     EXPECT_FALSE(vn_followDisplay());
+    VN_dialogClose(dialog);
     expectSound();
     VN_activeCanvas = nullptr;
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
