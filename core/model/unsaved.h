@@ -5,3 +5,4 @@
 void vn_noteUnsavedWork();
 void vn_noteAllSaved(); // the whole scene was saved or loaded, or is gone
 bool vn_hasUnsavedWork();
+bool vn_commandHasMade(); // objects, by the command that is under way

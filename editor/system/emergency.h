@@ -4,8 +4,8 @@
 
 #include "core/system/process.h"
 
-// When the interactive program dies of a fault or a signal, its scene is saved first, into a database of its own in the
-// temporary directory. The next start can tell the user where:
+// When the interactive program dies of a fault or a signal, a scene with unsaved work is saved first, into a database of its own
+// in the temporary directory. The next start can tell the user where:
 //
 //     VN_replicateCommandLine(count, arguments); // main() begins
 //     VN_setupEmergencySave(1);

@@ -24,6 +24,7 @@
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
 #include "core/model/current_scene.h"
+#include "core/model/unsaved.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -164,7 +165,7 @@ static void writeCrashLog()
 
 // ---- Saving ----
 
-enum Outcome : int { SAVED, FAILED, EMPTY }; // also how the copy of the process ends
+enum Outcome : int { SAVED, FAILED, NEEDLESS }; // also how the copy of the process ends
 
 static bool hasObjects()
 {
@@ -188,8 +189,9 @@ static bool hasObjects()
     VN_tellsProgress = 0;
     vn_emergencySavingNow = 1;
     VN_threadStorageInit(application);
-    if (!hasObjects())
-        _exit(EMPTY);
+    const bool isUnsaved = vn_hasUnsavedWork() || vn_commandHasMade();
+    if (!isUnsaved || !hasObjects())
+        _exit(NEEDLESS);
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
@@ -211,7 +213,7 @@ static Outcome saveByCopy()
     while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
         ;
     const int end = copy > 0 && WIFEXITED(status) ? WEXITSTATUS(status) : FAILED;
-    return end == SAVED || end == EMPTY ? Outcome(end) : FAILED;
+    return end == SAVED || end == NEEDLESS ? Outcome(end) : FAILED;
 }
 
 // A person who closes the session waits for no question, and one whose windows hang can't answer.
@@ -233,7 +235,7 @@ static void tellUser(Outcome outcome)
 
     static constexpr const char *lines[][2] = {{"The scene was saved:", "the next start offers to load it."},
                                                {"The scene could not be saved.", " "},
-                                               {"The scene was empty.", " "}};
+                                               {"Nothing of the scene was unsaved.", " "}};
     VN_dialogRequest("Lumacast met a fault and has to end.", lines[outcome][0], lines[outcome][1], "OK");
     if (!commandWords.empty() && VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
         startAgain();

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "core/model/unsaved.h"
 #include "editor/system/emergency.h"
 #include "tests/database/saved_scene.h"
 
@@ -79,6 +80,7 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
     for (const auto &each : ends) {
         show("wheel", show("car"));
         nameScene("town");
+        vn_noteUnsavedWork();
         EXPECT_EQ(each.signal, endOf(each.end)) << each.how;
 
         char *saved = VN_lastCrashLog(0);
@@ -97,9 +99,15 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
     }
 }
 
-TEST_F(EmergencySave, OffersNoEmptyScene)
+TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
 {
-    EXPECT_EQ(SIGSEGV, endOf([] { *static_cast<volatile int *>(nullptr) = 1; }));
+    vn_noteUnsavedWork();
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+    EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+
+    show("car");
+    vn_noteAllSaved();
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
     EXPECT_EQ(nullptr, VN_lastCrashLog(0));
 }
 
