@@ -187,6 +187,7 @@ void VN_edModelRemoveShader(__VN_Model *model)
     }
 }
 
+// Those that a load has entered come in their place.
 static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
 {
     if (!dict)
@@ -194,6 +195,8 @@ static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
 
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
+        if (list.elems[i]->isNew == VN_ELEM_ENTERED)
+            continue;
         VN_udfDispose(static_cast<__VN_UDF *>(list.elems[i]->data));
         VN_elemdictSetDeleteElem(dict, chapter, list.elems[i], i, -1, 0, 1);
     }

@@ -405,9 +405,13 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
     // A setup may be among them, which needs plain views. Until the models are there, the open scene is as it was.
-    const auto takePlace = [] {
-        if (VN_glbSchem.loading)
-            VN_windowResetAll();
+    const auto takePlace = [dict] {
+        if (!VN_glbSchem.loading)
+            return;
+        VN_edCameraRemoveShader(dict);
+        VN_edOutputRemoveShader(dict);
+        VN_edAtmosphereRemoveShader(dict);
+        VN_windowResetAll();
     };
     if (count == 0)
         return takePlace();

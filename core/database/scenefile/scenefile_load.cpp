@@ -134,9 +134,6 @@ static void dropNewElements(VN_ElemDict *dict)
 
 static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions)
 {
-    VN_edCameraRemoveShader(dict);
-    VN_edOutputRemoveShader(dict);
-    VN_edAtmosphereRemoveShader(dict);
     if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
         return 0;
     if (latestVersions)

@@ -1,7 +1,6 @@
 // The commands that load from databases, and files that other modules read or write there. The user is asked which.
 
 #include <algorithm>
-#include <optional>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -18,7 +17,6 @@
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -43,14 +41,6 @@ static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
     });
 }
 
-// Shaders of the camera, the output and the atmosphere give way to those of a scene that joins, before its models come: such a
-// load can't be taken back.
-static bool hasSceneShaders()
-{
-    const VN_MentalRay &tracer = VN_defaultControl.tracer;
-    return tracer.mrnlnshd > 0 || tracer.mrnotshd > 0 || tracer.mratmshd;
-}
-
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
 {
     const bool isOpen = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)) > 0;
@@ -61,11 +51,9 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         return;
     }
 
-    const int isScene = hasEntered(dict, VN_CHAP_SCENES);
-    std::optional<vn_LongWork> work;
-    if (!isScene || !hasSceneShaders())
-        work.emplace("Loading");
-    const int loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
+    const vn_LongWork work("Loading");
+    const int isScene = hasEntered(dict, VN_CHAP_SCENES),
+              loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
     if (!loaded)
         VN_displayStatusError("The scene can't be loaded: a description is damaged");

@@ -1,4 +1,5 @@
 #include "core/database/listnode.h"
+#include "core/matter/udf.h"
 #include "core/system/long_work.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -57,10 +58,14 @@ TEST_F(GetCommands, LoadScenesAndElements)
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {LOAD}}));
 }
 
-// Escape, while the models are read
+// Escape, while the models are read. Shaders of the scene would give way to those of the one that comes.
 TEST_F(GetCommands, LeaveTheSceneAsItWas)
 {
     __VN_Model *crate = show("crate");
+    __VN_UDF *lens = VN_udfAllocate();
+    VN_udfSetName(lens, "lens");
+    lens->chapterId = chapter(VN_CHAP_CAMERA_SHADERS);
+    VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), lens);
     const auto elements = [&] {
         int count = 0;
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -80,6 +85,10 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     }
     EXPECT_EQ(before, elements());
     EXPECT_EQ(nullptr, VN_findGlData(list, crate, VN_GRAF_MODEL)->next);
+    EXPECT_EQ("lens1", names(VN_CHAP_CAMERA_SHADERS));
+
+    EXPECT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ("-", names(VN_CHAP_CAMERA_SHADERS));
 }
 
 // From beside the databases a model comes alone, and a scene not at all: it needs its elements.
