@@ -14,6 +14,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/history.h"
 #include "core/model/schematic.h"
 
 // --- every element
@@ -71,6 +72,7 @@ static int setPrefix(const vn_AttributeAccess &at, const char *prefix)
     if (!*prefix || !VN_edCheckPrefixEditable(&elem))
         return 0;
 
+    vn_elementSaveHistoryName(at.elem, elem.chapter);
     return VN_elemdictChangeName(vn_currentDict(), elem.chapter, at.elem, prefix, at.elem->listNode->name);
 }
 

@@ -41,7 +41,12 @@ class Holds : public State
     Holds(const __VN_GrafNode *node, bool withBranch) : deleted(node), branch(withBranch) { keep(); }
     bool isEmpty() const { return !held.isAny(); }
 
-    void release() const { VN_envelopRelax(deleted.model(), nullptr, 1, branch); }
+    // With children but without its branch it stays, as their group.
+    void release() const
+    {
+        __VN_Model *model = deleted.model();
+        VN_envelopRelax(model, nullptr, branch || !model->son, branch);
+    }
 
     bool exchange(Changes &changes) override
     {

@@ -20,6 +20,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
@@ -55,6 +56,7 @@ static bool setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &ele
         if (elem->hierLevel > 0 || elem->shared || !elem->listNode)
             continue;
         const string name = elem->listNode->name ? elem->listNode->name : "";
+        vn_elementSaveHistoryName(elem, pane.chapter);
         if (!VN_elemdictChangeName(pane.dict, pane.chapter, elem, prefix, name.c_str()))
             return false;
     }

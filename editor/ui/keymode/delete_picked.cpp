@@ -5,7 +5,6 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
-#include "core/deform/envelope.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -38,9 +37,10 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
     }
 
     const bool branch = picked.state == VN_SELECTED_HEAD;
-    VN_envelopRelax(picked.whole, nullptr, 1, branch);
     VN_GrafList *list = vn_currentGrafList();
-    VN_graflistDeleteNode(list, VN_findGlData(list, picked.whole, VN_GRAF_MODEL), branch);
+    __VN_GrafNode *whole = VN_findGlData(list, picked.whole, VN_GRAF_MODEL);
+    vn_envelopeReleaseDeleted(whole, branch);
+    VN_graflistDeleteNode(list, whole, branch);
     return true;
 }
 

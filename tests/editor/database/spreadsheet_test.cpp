@@ -17,6 +17,7 @@
 #include "core/matter/camera.h"
 #include "core/model/history.h"
 #include "core/model/view.h"
+#include "core/system/text.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
@@ -327,6 +328,31 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_clearSelection(nullptr);
     EXPECT_EQ(0, highlighted());
     VN_template = screen;
+}
+
+TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
+{
+    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD");
+    group.fields = {{attribute("prfx"), 12}};
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.sheet = new __VN_StructSpdsheet(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    sheet->build(group, vn_sprdRun(dict, group));
+
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Prefix");
+    sheet->apply({{{0, int(sheet->columns.size()) - 1}, "toy", 0}});
+    vn_historyEndCommand();
+    const VN_DbListNode *names = elemOf(models[0])->listNode;
+    EXPECT_STREQ("toy", names->prefix);
+    VN_historyUndoRedo(0);
+    EXPECT_TRUE(vn_textIsEmpty(names->prefix));
+    VN_historyUndoRedo(1);
+    EXPECT_STREQ("toy", names->prefix);
+    VN_historyDispose();
 }
 
 // Keys are numbered by their times, and two of these pass the third.
