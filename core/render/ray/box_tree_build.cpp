@@ -253,7 +253,9 @@ class Builder
     {
         block = vn_TriangleBlock{};
         for (int32_t lane = 0; lane < count; ++lane)
-            vn_fitLane(boxes, block, lane, triangles[lane]);
+            block.members[lane] = {triangles[lane], false, false};
+        vn_Box box;
+        vn_fitBlock(boxes, block, box);
     }
 
     // What joins the subtrees, as halves of a tree above them

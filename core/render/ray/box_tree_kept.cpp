@@ -5,8 +5,10 @@
 #include "core/render/kept_frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/ray/triangle_corners.h"
 #include "core/render/render_flags.h"
 #include "core/system/alloc.h"
+#include "core/system/fetch.h"
 #include "core/system/parallel.h"
 
 static constexpr int lanes = 8;
@@ -41,33 +43,45 @@ vn_Box vn_boxOf(const tn &triangle)
     return box;
 }
 
-void vn_fitLane(const vn_BoxTree &boxes, vn_TriangleBlock &block, int lane, int32_t number)
+VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block, vn_Box &box)
 {
-    const tn &triangle = *boxes.triangle(number);
-    const bool isLine = triangle.renderFlags & VN_RENDER_DEGENERATE; // no ray hits what has no normal
-    for (int k = 0; k < 3; ++k) {
-        const VN_Vector p = isLine ? VN_Vector{} : triangle.vertex[k]->camPosition;
-        block.corners[0][k][lane] = p.x;
-        block.corners[1][k][lane] = p.y;
-        block.corners[2][k][lane] = p.z;
+    const tn *triangles[lanes];
+    VN_Ints isShown;
+    for (int lane = 0; lane < lanes; ++lane) {
+        vn_BlockMember &member = block.members[lane];
+        const tn &triangle = *boxes.triangle(block.members[member.isThere() ? lane : 0].number());
+        triangles[lane] = &triangle;
+        isShown[lane] = 0;
+        if (!member.isThere())
+            continue;
+        if (!(triangle.renderFlags & VN_RENDER_DEGENERATE)) // no ray hits what has no normal
+            isShown[lane] = -1;
+        member = {member.number(), (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS) != 0,
+                  (triangle.renderFlags & VN_RENDER_SEE_THROUGH) != 0};
     }
-    block.members[lane] = {number, (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS) != 0,
-                           (triangle.renderFlags & VN_RENDER_SEE_THROUGH) != 0};
-}
+    VN_Vectors p[3];
+    vn_gatherCorners(triangles, p);
+#pragma GCC unroll 3
+    for (int k = 0; k < 3; ++k) {
+        block.corners[0][k] = isShown ? p[k].x : 0.0f;
+        block.corners[1][k] = isShown ? p[k].y : 0.0f;
+        block.corners[2][k] = isShown ? p[k].z : 0.0f;
+    }
 
-static vn_Box fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block)
-{
-    vn_Box box;
-    for (const vn_BlockMember member : block.members)
-        if (member.isThere())
-            for (const VN_RVertex *vertex : boxes.triangle(member.number())->vertex)
-                __builtin_prefetch(&vertex->camPosition);
-    for (int lane = 0; lane < lanes; ++lane)
-        if (const vn_BlockMember member = block.members[lane]; member.isThere()) {
-            vn_fitLane(boxes, block, lane, member.number());
-            box.add(vn_boxOf(*boxes.triangle(member.number())));
-        }
-    return box;
+    // Boxes of the triangles, each a row: its minima, then its maxima turned round, so that the smallest are wanted of all
+    const auto smallest = [](const VN_Floats &a, const VN_Floats &b, const VN_Floats &c) {
+        const VN_Floats smaller = a < b ? a : b;
+        return smaller < c ? smaller : c;
+    };
+    VN_Floats rows[lanes] = {smallest(p[0].x, p[1].x, p[2].x),    smallest(p[0].y, p[1].y, p[2].y),
+                             smallest(p[0].z, p[1].z, p[2].z),    {},
+                             smallest(-p[0].x, -p[1].x, -p[2].x), smallest(-p[0].y, -p[1].y, -p[2].y),
+                             smallest(-p[0].z, -p[1].z, -p[2].z)};
+    vn_turnOver(rows);
+    const VN_Floats all = smallest(smallest(rows[0], rows[1], rows[2]), smallest(rows[3], rows[4], rows[5]),
+                                   rows[6] < rows[7] ? rows[6] : rows[7]);
+    box.low = __builtin_shufflevector(all, all, 0, 1, 2, 3);
+    box.high = -__builtin_shufflevector(all, all, 4, 5, 6, 7);
 }
 
 static vn_Box boxOf(const vn_BoxNode &node, int child)
@@ -91,17 +105,51 @@ static vn_Box boxOf(const vn_BoxNode &node)
 
 // ---- The tree
 
+// visit(triangle) for those right below a node
+template <class Visit>
+static void forTriangles(const vn_BoxTree &boxes, const vn_BoxNode &node, const Visit &visit)
+{
+    for (const int32_t child : node.child)
+        if (child < 0)
+            for (const vn_BlockMember member : boxes.blocks[~child].members)
+                if (member.isThere())
+                    visit(*boxes.triangle(member.number()));
+}
+
+// All that a node needs lies somewhere else in memory: it is fetched while the nodes before it are fitted, step by step, as
+// each step tells where the next one leads.
+static void fetchAhead(const vn_BoxTree &boxes, const vn_BoxNode *next, int32_t count)
+{
+    vn_fetchAll(next - 5);
+    if (count > 2)
+        for (const int32_t child : next[-3].child)
+            if (child < 0)
+                vn_fetchAll(&boxes.blocks[~child]);
+    if (count > 1)
+        forTriangles(boxes, next[-2], [](const tn &triangle) { vn_fetch(&triangle); });
+    if (count > 0)
+        forTriangles(boxes, next[-1], [](const tn &triangle) {
+            for (const VN_RVertex *vertex : triangle.vertex)
+                vn_fetch(&vertex->camPosition);
+        });
+}
+
 // The nodes from..to - 1, from below
 static void fitNodes(const vn_KeptBoxTree &tree, int32_t from, int32_t to)
 {
     const vn_BoxTree &boxes = tree.boxes;
     for (int32_t number = to - 1; number >= from; --number) {
         vn_BoxNode &node = boxes.nodes[number];
+        fetchAhead(boxes, &node, number - from);
         for (int i = 0; i < lanes; ++i) {
             const int32_t child = node.child[i];
             if (child == vn_noChild)
                 continue;
-            const vn_Box box = child < 0 ? fitBlock(boxes, boxes.blocks[~child]) : boxOf(boxes.nodes[child]);
+            vn_Box box;
+            if (child < 0)
+                vn_fitBlock(boxes, boxes.blocks[~child], box);
+            else
+                box = boxOf(boxes.nodes[child]);
             for (int direction = 0; direction < 3; ++direction) {
                 node.bounds[2 * direction][i] = box.low[direction];
                 node.bounds[2 * direction + 1][i] = box.high[direction];
@@ -113,7 +161,8 @@ static void fitNodes(const vn_KeptBoxTree &tree, int32_t from, int32_t to)
 static void fit(const vn_KeptBoxTree &tree)
 {
     if (tree.boxes.root < 0) { // a single block
-        fitBlock(tree.boxes, tree.boxes.blocks[~tree.boxes.root]);
+        vn_Box box;
+        vn_fitBlock(tree.boxes, tree.boxes.blocks[~tree.boxes.root], box);
         return;
     }
     const std::vector<int32_t> &first = tree.firstNode;

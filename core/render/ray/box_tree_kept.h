@@ -31,4 +31,6 @@ struct vn_KeptBoxTree {
 void vn_boxTreeBuild(const vn_TrianglePage *pages, int64_t nbPages, bool withLines, vn_KeptBoxTree &tree);
 
 vn_Box vn_boxOf(const tn &triangle);
-void vn_fitLane(const vn_BoxTree &boxes, vn_TriangleBlock &block, int lane, int32_t triangle);
+
+// Puts in where the members of a block lie now, and tells their box
+void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block, vn_Box &box);

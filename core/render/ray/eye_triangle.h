@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/matter/render/rendertri.h"
+#include "core/system/fetch.h"
 #include "core/system/lanes.h"
 
 // Triangles as eye rays meet them: many samples of a scanline against one triangle at a time. All rays start at the
@@ -53,19 +54,18 @@ void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeTriangle *prepar
 template <class Visit>
 void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
 {
-    // All in one loop: the compiler drops calls of functions that do nothing but fetch.
     const size_t count = triangles.size();
     vn_EyeTriangle eight[8];
     for (size_t i = 0; i < count + 16; i += 8) {
         for (size_t k = i; k < std::min(i + 8, count); ++k) {
-            __builtin_prefetch(triangles[k]);
-            __builtin_prefetch(&triangles[k]->renderFlags); // a record may lie in two lines of the cache
+            vn_fetch(triangles[k]);
+            vn_fetch(&triangles[k]->renderFlags); // a record may lie in two lines of the cache
         }
         if (i < 8)
             continue;
         for (size_t k = i - 8; k < std::min(i, count); ++k)
             for (const VN_RVertex *vertex : triangles[k]->vertex)
-                __builtin_prefetch(&vertex->camPosition);
+                vn_fetch(&vertex->camPosition);
         if (i < 16)
             continue;
         const size_t first = i - 16;

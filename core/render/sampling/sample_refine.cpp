@@ -11,6 +11,7 @@
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sampling/cell_colours.h"
 #include "core/render/sampling/eye_samples.h"
+#include "core/system/fetch.h"
 
 namespace
 {
@@ -51,7 +52,7 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const 
         if (i + 9 > all)
             eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
         for (int k = 0; k < 8; k += 3) // 64 bytes
-            __builtin_prefetch(next + i + k);
+            vn_fetch(next + i + k);
         VN_Floats lanes[8];
 #pragma GCC unroll 8
         for (int k = 0; k < 8; ++k)

@@ -6,6 +6,7 @@
 
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray/scanlines.h"
+#include "core/system/fetch.h"
 
 // Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
 
@@ -94,7 +95,7 @@ class vn_SpanIndex
                     continue;
                 const auto &spans = above <= groupHeight ? group.leaving : group.far;
                 for (size_t i = 0; i < spans.size(); ++i) {
-                    __builtin_prefetch(spans[std::min(i + 8, spans.size() - 1)]);
+                    vn_fetch(spans[std::min(i + 8, spans.size() - 1)]);
                     if (spans[i]->last <= high)
                         visit(*spans[i]);
                 }
