@@ -65,7 +65,8 @@ static int differFromOneByOne(Frame &frame, float tolerance)
             const VN_RGBAZO &found = picture[size_t(row) * size_t(width) + size_t(column)];
             covered += found.a > 0;
             different += std::max({fabsf(alone.r - found.r), fabsf(alone.g - found.g),
-                                   fabsf(alone.b - found.b), fabsf(alone.a - found.a)}) > tolerance;
+                                   fabsf(alone.b - found.b), fabsf(alone.a - found.a),
+                                   fabsf(alone.z - found.z), fabsf(alone.o - found.o)}) > tolerance;
         }
     EXPECT_GT(covered, width * height / 10);
     return different;

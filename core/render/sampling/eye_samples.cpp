@@ -7,6 +7,7 @@
 #include <new>
 
 #include "core/matter/render/framestate.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_plane.h"
@@ -43,7 +44,8 @@ void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
     nearest.assign(padded, -1);
     layers.clear();
     isLayered.clear();
-    areOpaque = vn_OpaqueSurfaces::areThere();
+    areOpaque = vn_SurfaceBundle::areThere();
+    areLayersKnown = areOpaque && !(VN_ren.renmode == 2 && VN_ren.motnblur); // most ghosts aren't looked at
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -239,17 +241,19 @@ float vn_EyeSamples::leastOpacity(const Hit &hit) const
 }
 
 // How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
-size_t vn_EyeSamples::measureShares()
+void vn_EyeSamples::measureShares()
 {
+    const bool isSharp = VN_database.camera.dofType == VN_DOF_NONE;
     shares.clear();
     float left = 1;
     for (const Hit &hit : hits) {
-        if (left < vn_leastShare && VN_database.camera.dofType == VN_DOF_NONE)
+        if (isSharp && left < vn_leastShare)
             break;
         shares.push_back(left * hit.part);
+        if (isSharp && vn_isRefracted(*triangles[hit.triangle]))
+            break;
         left *= 1 - hit.part * leastOpacity(hit);
     }
-    return shares.size();
 }
 
 VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
@@ -279,18 +283,23 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
 
 // ---- The whole colour
 
+bool vn_EyeSamples::hasLook(const Hit &hit) const
+{
+    return areLayersKnown && vn_SurfaceBundle::hasLook(*triangles[hit.triangle]);
+}
+
 // All surfaces that are seen there, each over what lies behind it
-VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
+VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_Look *itsLooks)
 {
     VN_RGBAZO colour = vn_background();
-    gather(sample);
-    const size_t nbVisible = measureShares();
-    if (nbVisible < hits.size())
+    if (shares.size() < hits.size())
         colour.a = 1; // nothing shows through so many
     shadeGhosts(sample);
-    for (size_t i = nbVisible; i-- > 0;) {
+    for (size_t i = shares.size(); i-- > 0;) {
         const VN_RGBAZO behind = colour;
-        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(behind) : shade(i, sample, behind);
+        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(behind)
+                 : hasLook(hits[i])    ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
+                                       : shade(i, sample, behind);
         if (const float part = hits[i].part; part < 1) {
             const float rest = 1 - part;
             colour.r = part * colour.r + rest * behind.r;
@@ -302,40 +311,76 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample)
     return colour;
 }
 
+// All surfaces that these samples show, near to far in each
+void vn_EyeSamples::lookAtLayers(const int *samples, int count)
+{
+    size_t nbLooks = 0;
+    for (int i = 0; i < count; ++i) {
+        gather(samples[i]);
+        measureShares();
+        std::swap(hits, sights[i].hits);
+        std::swap(shares, sights[i].shares);
+        nbLooks += sights[i].shares.size();
+    }
+    looks.resize(nbLooks);
+
+    vn_Look *look = looks.data();
+    int nbAdded = 0;
+    for (int i = 0; i < count; ++i)
+        for (size_t k = 0; k < sights[i].shares.size(); ++k, ++look) {
+            const Hit &hit = sights[i].hits[k];
+            if (!hasLook(hit))
+                continue;
+            VN_Ray ray = rayTo(hit, samples[i]);
+            ray.depth = int32_t(k + 1);
+            ray.share = sights[i].shares[k];
+            surfaces.add(ray, look);
+            if (++nbAdded % vn_mostBundled == 0)
+                surfaces.colour();
+        }
+    surfaces.colour();
+}
+
 // What they send to lights and mirrors is traced together.
 void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const *colours)
 {
+    lookAtLayers(samples, count);
+
     VN_Ray rays[vn_mostBundled];
     int owners[vn_mostBundled], nbRays = 0;
     for (int i = 0; VN_database.boxes && i < count; ++i)
-        if (nearest[samples[i]] >= 0) {
+        if (nearest[samples[i]] >= 0 && !hasLook(opaqueHit(samples[i]))) {
             new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // in place, without a copy
             owners[nbRays++] = i;
         }
     secondaryRays.look(rays, nbRays);
 
     int next = 0;
+    const vn_Look *look = looks.data();
     for (int i = 0; i < count; ++i) {
         ahead = next < nbRays && owners[next] == i ? &rays[next++] : nullptr;
-        *colours[i] = colourLayers(samples[i]);
+        std::swap(hits, sights[i].hits);
+        std::swap(shares, sights[i].shares);
+        *colours[i] = colourLayers(samples[i], look);
+        look += shares.size();
     }
 }
 
 bool vn_EyeSamples::isOpaque(int sample) const
 {
     return areOpaque && (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
-           vn_OpaqueSurfaces::isOpaque(*triangles[nearest[sample]]);
+           vn_SurfaceBundle::isOpaque(*triangles[nearest[sample]]);
 }
 
 // Mostly neighbours show one material: they are taken as they lie there.
 bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
 {
-    const tn *surfaces[8];
+    const tn *shown[8];
     for (int i = 0; i < 8; ++i) {
         if (nearest[first + i] < 0 || (!isLayered.empty() && isLayered[first + i]))
             return false;
-        surfaces[i] = triangles[nearest[first + i]];
-        if (surfaces[i]->material != surfaces[0]->material || !vn_OpaqueSurfaces::isOpaque(*surfaces[i]))
+        shown[i] = triangles[nearest[first + i]];
+        if (shown[i]->material != shown[0]->material || !vn_SurfaceBundle::isOpaque(*shown[i]))
             return false;
     }
     VN_Vectors directions;
@@ -346,7 +391,7 @@ bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
     load(key, first, keys);
     for (int i = 0; i < 3; ++i)
         load(weights[i], first, eightWeights[i]);
-    opaqueSurfaces.add(directions, 1.0f / keys, eightWeights, surfaces, colours);
+    surfaces.add(directions, 1.0f / keys, eightWeights, shown, colours);
     return true;
 }
 
@@ -361,7 +406,7 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
             if (areOpaque && i + 8 <= tile.width && addEight(sample, colour)) {
                 i += 7;
             } else if (isOpaque(sample)) {
-                opaqueSurfaces.add(rayTo(opaqueHit(sample), sample), colour);
+                surfaces.add(rayTo(opaqueHit(sample), sample), colour);
             } else if (nearest[sample] < 0 && (isLayered.empty() || !isLayered[sample])) {
                 *colour = vn_background();
             } else {
@@ -369,7 +414,7 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
                 places[nbOthers++] = colour;
             }
         }
-    opaqueSurfaces.colour();
+    surfaces.colour();
     if (nbOthers > 0)
         colourOthers(others, nbOthers, places);
 }

@@ -7,8 +7,8 @@
 #include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
-#include "core/render/shading/opaque_surfaces.h"
 #include "core/render/shading/secondary_rays.h"
+#include "core/render/shading/surface_bundle.h"
 
 struct __VN_Material;
 struct tn;
@@ -55,8 +55,10 @@ class vn_EyeSamples
 
     bool isOpaque(int sample) const;
     bool addEight(int first, VN_RGBAZO *colours);
+    void lookAtLayers(const int *samples, int count);
     void colourOthers(const int *samples, int count, VN_RGBAZO *const *colours);
-    VN_RGBAZO colourLayers(int sample);
+    VN_RGBAZO colourLayers(int sample, const vn_Look *itsLooks);
+    bool hasLook(const Hit &hit) const; // known before what lies behind it
 
     Hit opaqueHit(int sample) const; // the nearest
     float leastOpacity(const Hit &hit) const;
@@ -76,7 +78,7 @@ class vn_EyeSamples
                     int last);
     void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
     void gather(int sample);
-    size_t measureShares();
+    void measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;
     VN_RGBAZO shade(size_t number, int sample, const VN_RGBAZO &behind) const; // one of the hits
 
@@ -107,13 +109,20 @@ class vn_EyeSamples
     std::vector<Layer> layers;
     std::vector<char> isLayered; // of each sample; empty without layers
     std::vector<Hit> hits;       // of the sample in hand
-    std::vector<float> shares;
+    std::vector<float> shares;   // of those that count
+    struct Sight {
+        std::vector<Hit> hits;
+        std::vector<float> shares;
+    };
+    std::vector<Sight> sights{vn_mostBundled}; // of samples that are coloured together
+    std::vector<vn_Look> looks;                // for each share of all of these
     std::vector<Ghost> ghosts;
     std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
-    bool areOpaque; // most surfaces
-    vn_OpaqueSurfaces opaqueSurfaces;
+    bool areOpaque;      // most surfaces
+    bool areLayersKnown; // what shows through others is looked at before them
+    vn_SurfaceBundle surfaces;
     vn_SecondaryRays secondaryRays;
     const VN_Ray *ahead; // to the opaque surface of the sample in hand, when its secondary rays are traced
 };

@@ -22,6 +22,12 @@ inline bool vn_isLit(const __VN_Material &material)
            model != VN_SHADING_FACE_DIFFUSE;
 }
 
+// Whether it has highlights
+inline bool vn_isGlossy(const __VN_Material &material)
+{
+    return material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN;
+}
+
 template <class Vector>
 VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3])
 {
@@ -211,7 +217,7 @@ VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const auto &term
 {
     const VN_NumberOf<Vector> cosine = dot(normal, shine.towards);
     vn_add(sum, terms.diffuse, shine.arriving, cosine, where);
-    if (material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN)
+    if (vn_isGlossy(material))
         vn_addHighlight(material, terms.specular, direction, normal, shine, where, sum, alpha);
 }
 

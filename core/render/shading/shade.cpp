@@ -82,6 +82,12 @@ float vn_blurAt(float z)
     return camera.blurDepth;
 }
 
+float vn_blurBefore(float z, const VN_RGBAZO &behind)
+{
+    const float o = vn_blurAt(z);
+    return o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o) ? behind.o : o;
+}
+
 static void fadeOut(VN_RGBA &colour, float pathLength)
 {
     const VN_Fade &fade = VN_ren.fade;
@@ -119,6 +125,22 @@ void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
     colour.blue = taken * other.b + kept * colour.blue;
 }
 
+static constexpr float nearlyOpaque = 0.999f;
+
+VN_RGBAZO vn_Look::over(const VN_RGBAZO &behind, float o) const
+{
+    if (opacity < vn_nearlyClear)
+        return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
+
+    VN_RGBA sum = colour;
+    float alpha = isGlossy ? colour.alpha : vn_covered(opacity, behind.a);
+    if (opacity < nearlyOpaque) {
+        vn_mix(sum, opacity, behind, 1 - opacity);
+        alpha += behind.a * (1 - alpha);
+    }
+    return result(sum, alpha, z, o);
+}
+
 static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &normal)
 {
     if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH) || surface.triangle->nbMoments)
@@ -137,6 +159,15 @@ float vn_leastOpacity(const tn &triangle)
     const __VN_Material &material = *triangle.material;
     const bool isEven = !(flags & (VN_RENDER_TEXTURED | VN_RENDER_REFRACTIVE)) && !material.staticBlur;
     return isEven ? material.work.opacity * material.work.blurFraction : 0;
+}
+
+bool vn_isRefracted(const tn &triangle)
+{
+    const __VN_Material &material = *triangle.material;
+    const bool isEven =
+        !(triangle.renderFlags & VN_RENDER_TEXTURED) && !material.staticBlur && !triangle.nbMoments;
+    return triangle.renderFlags & VN_RENDER_REFRACTIVE && isEven && VN_ren.dorefrct &&
+           material.work.opacity * material.work.blurFraction < nearlyOpaque;
 }
 
 // The surface's own colour. Highlights add to alpha
@@ -161,9 +192,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
 
-    float o = vn_blurAt(surface.point.z);
-    if (eye && o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o))
-        o = behind.o;
+    const float o = eye ? vn_blurBefore(surface.point.z, behind) : vn_blurAt(surface.point.z);
     if (eye && VN_database.bspRoot)
         ray->cell = vn_search(surface.point, VN_database.bspRoot);
 
@@ -176,20 +205,16 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     float opacity = opacityOf(surface, *ray, lit.normal);
     if (!eye && ray->share * (1 - opacity) < vn_leastShare)
         opacity = 1;
-    const bool showsThrough = opacity < 0.999f;
-    if (showsThrough && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
+    if (opacity < nearlyOpaque && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
         behind =
             vn_refract(ray, &material, surface.work.refraction, surface.point, normal, 1 - opacity, nested);
-    if (opacity < 0.0001f)
-        return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
-
-    const float covered = vn_covered(opacity, behind.a);
+    vn_Look look = {{}, opacity, surface.point.z, vn_isGlossy(material)};
+    if (opacity < vn_nearlyClear)
+        return look.over(behind, o);
     if (material.shadingModel == VN_SHADING_FACE_DIFFUSE)
-        return result(vn_faceDiffuse(surface), covered, surface.point.z, o);
+        return result(vn_faceDiffuse(surface), vn_covered(opacity, behind.a), surface.point.z, o);
 
-    const bool shines =
-        material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN;
-    float alpha = shines ? opacity : covered;
+    float alpha = opacity;
     colourSurface(lit, alpha);
 
     const float mirrored = opacity * surface.work.reflect;
@@ -200,11 +225,8 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
         vn_mix(lit.colour, 1 - surface.work.reflect, seen, surface.work.reflect);
     }
     vn_addAir(lit.colour, *ray, surface.point);
-    if (showsThrough) {
-        vn_mix(lit.colour, opacity, behind, 1 - opacity);
-        alpha += behind.a * (1 - alpha);
-    }
-    return result(lit.colour, alpha, surface.point.z, o);
+    look.colour = {lit.colour.red, lit.colour.green, lit.colour.blue, alpha};
+    return look.over(behind, o);
 }
 
 VN_RGBAZO VN_shade(VN_Ray *ray, VN_RGBAZO behind, int eye)

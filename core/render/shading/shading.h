@@ -34,10 +34,24 @@ void vn_addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point);
 
 void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken);
 
+// Nothing is seen of a surface that lets more through
+constexpr float vn_nearlyClear = 0.0001f;
+
+// A surface by itself, before anything shows through
+struct vn_Look {
+    VN_RGBA colour;
+    float opacity, z;
+    bool isGlossy; // its highlights have made alpha denser
+
+    VN_RGBAZO over(const VN_RGBAZO &behind, float o) const;
+};
+
 VN_RGBAZO vn_background();
 
-// How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind
+// How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind. And at a surface that the eye
+// sees before another
 float vn_blurAt(float z);
+float vn_blurBefore(float z, const VN_RGBAZO &behind);
 
 // The alpha of a surface over another
 inline float vn_covered(float opacity, float behind)
@@ -47,6 +61,9 @@ inline float vn_covered(float opacity, float behind)
 
 // How much a triangle hides at least of what lies behind it, wherever a ray meets it
 float vn_leastOpacity(const tn &triangle);
+
+// Whether eye rays go on behind it another way: nothing else shows through
+bool vn_isRefracted(const tn &triangle);
 
 // ---- Lights, and the rays that surfaces send out
 

@@ -1,5 +1,4 @@
-#include "core/render/shading/opaque_surfaces.h"
-#include "core/render/eight_colours.h"
+#include "core/render/shading/surface_bundle.h"
 
 #include <float.h>
 #include <stddef.h>
@@ -12,6 +11,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/render/eight_colours.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/render/shading/shading.h"
@@ -19,9 +19,20 @@
 
 constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 
-bool vn_OpaqueSurfaces::areThere()
+constexpr uint32_t reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
+
+bool vn_SurfaceBundle::areThere()
 {
     return !VN_database.bspRoot;
+}
+
+// What bends rays, or shows in its own mirror what lies behind it, has to know that first.
+bool vn_SurfaceBundle::hasLook(const tn &triangle)
+{
+    const uint32_t flags = triangle.renderFlags;
+    return isOpaque(triangle) ||
+           (vn_isLit(*triangle.material) && !(flags & (VN_RENDER_REFRACTIVE | VN_RENDER_BLUR)) &&
+            (VN_ren.dorefrct || !(flags & reflecting)));
 }
 
 // ---- Hits
@@ -55,23 +66,23 @@ static Colour laneOf(const vn_LightOf<VN_Vectors> &lights, int lane)
     return colour;
 }
 
-vn_OpaqueSurfaces::Eight &vn_OpaqueSurfaces::eightOf(const __VN_Material *material)
+void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour, vn_Look *look)
 {
-    for (int i = nbEights; i-- > 0;)
-        if (eights[i].material == material && eights[i].count < 8)
-            return eights[i];
-    Eight &eight = eights[nbEights++];
-    eight.material = material;
-    eight.count = 0;
-    return eight;
-}
+    const __VN_Material *material = hit.triangle->material;
+    int number = nbEights;
+    while (number > 0 && eights[number - 1].material != material)
+        --number;
+    if (number == 0 || eights[number - 1].count == 8) {
+        number = ++nbEights;
+        eights[number - 1].material = material;
+        eights[number - 1].count = 0;
+    }
 
-void vn_OpaqueSurfaces::add(const VN_Ray &hit, VN_RGBAZO *colour)
-{
-    Eight &eight = eightOf(hit.triangle->material);
+    Eight &eight = eights[number - 1];
     const int lane = eight.count++;
     eight.triangles[lane] = hit.triangle;
     eight.colours[lane] = colour;
+    eight.looks[lane] = look;
     setLane(eight.origin, lane, hit.origin);
     setLane(eight.direction, lane, hit.direction);
     eight.distance[lane] = hit.t;
@@ -79,11 +90,21 @@ void vn_OpaqueSurfaces::add(const VN_Ray &hit, VN_RGBAZO *colour)
         eight.weights[i][lane] = hit.weights[i];
     eight.share[lane] = hit.share;
     eight.pathLength[lane] = hit.pathLength + hit.t;
+    eight.depth[lane] = hit.depth;
 }
 
-void vn_OpaqueSurfaces::add(const VN_Vectors &directions, const VN_Floats &distances,
-                            const VN_Floats (&weights)[3], const tn *const (&triangles)[8],
-                            VN_RGBAZO *colours)
+void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour)
+{
+    add(hit, colour, nullptr);
+}
+
+void vn_SurfaceBundle::add(const VN_Ray &hit, vn_Look *look)
+{
+    add(hit, nullptr, look);
+}
+
+void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN_Floats &distances,
+                           const VN_Floats (&weights)[3], const tn *const (&triangles)[8], VN_RGBAZO *colours)
 {
     Eight &eight = eights[nbEights++];
     eight.material = triangles[0]->material;
@@ -92,6 +113,7 @@ void vn_OpaqueSurfaces::add(const VN_Vectors &directions, const VN_Floats &dista
     eight.direction = directions;
     eight.distance = eight.pathLength = distances;
     vn_spread(1, eight.share);
+    eight.depth = VN_Ints{} + 1;
     std::copy_n(weights, 3, eight.weights);
     std::copy_n(triangles, 8, eight.triangles);
     for (int i = 0; i < 8; ++i)
@@ -116,7 +138,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
     normal = {rows[5], rows[6], rows[7]};
 }
 
-VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::look(float covered)
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
 {
     for (int i = count; i < 8; ++i) // idle lanes
         triangles[i] = triangles[0];
@@ -144,50 +166,57 @@ VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::look(float covered)
     vn_spread(work.specular, terms.specular);
     vn_spread(work.reflect, terms.reflect);
     vn_spread(work.ambient, sum);
+    vn_spread(1, opacity);
     vn_spread(covered, alpha);
 }
 
-void vn_OpaqueSurfaces::Eight::addTextures()
+// At what changes from point to point
+void vn_SurfaceBundle::Eight::lookCloser()
 {
     for (int lane = 0; lane < count; ++lane) {
-        if (!(triangles[lane]->renderFlags & VN_RENDER_TEXTURED))
-            continue;
-        const float itsWeights[3] = {weights[0][lane], weights[1][lane], weights[2][lane]};
-        vn_Surface surface(*triangles[lane], laneOf(point, lane), itsWeights);
-        const float side = isBack[lane] ? -1 : 1; // they are made for the triangle's own normal
-        VN_Vector own = side * laneOf(normal, lane);
-        vn_setTerms(surface, own);
+        const uint32_t itsFlags = triangles[lane]->renderFlags;
+        float itsOpacity = material->work.opacity * material->work.blurFraction;
+        if (itsFlags & VN_RENDER_TEXTURED && VN_ren.dotxt) {
+            const float itsWeights[3] = {weights[0][lane], weights[1][lane], weights[2][lane]};
+            vn_Surface surface(*triangles[lane], laneOf(point, lane), itsWeights);
+            const float side = isBack[lane] ? -1 : 1; // textures bend the triangle's own normal
+            VN_Vector own = side * laneOf(normal, lane);
+            vn_setTerms(surface, own);
 
-        setLane(normal, lane, side * own);
-        setLane(terms.diffuse, lane, surface.work.diffuse);
-        setLane(terms.specular, lane, surface.work.specular);
-        terms.reflect[lane] = surface.work.reflect;
-        setLane(sum, lane, surface.work.ambient);
+            setLane(normal, lane, side * own);
+            setLane(terms.diffuse, lane, surface.work.diffuse);
+            setLane(terms.specular, lane, surface.work.specular);
+            terms.reflect[lane] = surface.work.reflect;
+            setLane(sum, lane, surface.work.ambient);
+            itsOpacity = surface.work.opacity * surface.work.blurFraction;
+        }
+        if (itsFlags & VN_RENDER_TRANSPARENT)
+            opacity[lane] = alpha[lane] = itsOpacity;
     }
 }
 
 // ---- Lights
 
-VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::lookAt(const light &source)
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
 {
-    isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count);
+    isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
 }
 
-VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::addLight()
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::addLight()
 {
     vn_addLight(*material, terms, direction, normal, shine, isReached, sum, alpha);
 }
 
 // visit(eight, lane) for all that the light in hand reaches
 template <class Visit>
-void vn_OpaqueSurfaces::forReached(Visit visit)
+void vn_SurfaceBundle::forReached(Visit visit)
 {
     for (int i = 0; i < nbEights; ++i)
         for (unsigned lanes = vn_laneBits(eights[i].isReached); lanes; lanes &= lanes - 1)
             visit(eights[i], __builtin_ctz(lanes));
 }
 
-void vn_OpaqueSurfaces::castShadows(const light &source)
+void vn_SurfaceBundle::castShadows(const light &source)
 {
     if (source.shadowType != VN_SHADOW_TRACED) {
         if (source.shadowType != VN_SHADOW_NONE)
@@ -226,7 +255,7 @@ void vn_OpaqueSurfaces::castShadows(const light &source)
     });
 }
 
-void vn_OpaqueSurfaces::addLights()
+void vn_SurfaceBundle::addLights()
 {
     for (const light *source = VN_database.lights; source; source = source->next) {
         if (!source->visible)
@@ -246,22 +275,21 @@ void vn_OpaqueSurfaces::addLights()
 
 // ---- Mirrors
 
-constexpr uint32_t reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
-
-VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::lookIntoMirror()
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
 {
     VN_Ints reflects;
     for (int i = 0; i < 8; ++i)
         reflects[i] = triangles[i]->renderFlags & reflecting ? -1 : 0;
-    share *= terms.reflect < 0.0f ? -terms.reflect : terms.reflect;
+    const VN_Floats part = opacity * terms.reflect;
+    share *= part < 0.0f ? -part : part;
     isMirror = reflects & (ascending < count) & (share >= vn_leastShare);
     isFacing = vn_mirrors(direction, normal);
     mirrored = vn_mirrored(direction, normal);
 }
 
 // What mirrors show: most surfaces there are opaque, too.
-void vn_OpaqueSurfaces::colourMirrored(VN_Ray *rays, const tn *const *from, int count,
-                                       VN_RGBAZO *const *colours)
+void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int count,
+                                      VN_RGBAZO *const *colours)
 {
     int isHit[vn_mostBundled] = {};
     if (VN_database.boxes)
@@ -273,9 +301,9 @@ void vn_OpaqueSurfaces::colourMirrored(VN_Ray *rays, const tn *const *from, int 
     for (int i = 0; i < count; ++i) {
         if (!isHit[i]) {
             *colours[i] = vn_surroundings(*from[i]->material, rays[i].direction);
-        } else if (isOpaque(*rays[i].triangle) && depth < vn_mostMirrors) {
+        } else if (isOpaque(*rays[i].triangle) && mirrors < vn_mostMirrors) {
             if (!next)
-                next = std::make_unique<vn_OpaqueSurfaces>(depth + 1);
+                next = std::make_unique<vn_SurfaceBundle>(mirrors + 1);
             next->add(rays[i], colours[i]);
         } else {
             others[nbOthers] = rays[i];
@@ -287,10 +315,10 @@ void vn_OpaqueSurfaces::colourMirrored(VN_Ray *rays, const tn *const *from, int 
     if (nbOthers > 0)
         secondaryRays.look(others, nbOthers);
     for (int i = 0; i < nbOthers; ++i)
-        *colourOfOther[i] = vn_shade(&others[i], vn_background(), 0, depth);
+        *colourOfOther[i] = vn_shade(&others[i], vn_background(), 0, mirrors + 1);
 }
 
-void vn_OpaqueSurfaces::addReflections()
+void vn_SurfaceBundle::addReflections()
 {
     VN_Ray rays[vn_mostBundled];
     const tn *from[vn_mostBundled];
@@ -304,7 +332,7 @@ void vn_OpaqueSurfaces::addReflections()
         for (unsigned lanes = vn_laneBits(eight.isMirror); lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
             eight.seen[lane] = vn_background();
-            if (depth > VN_ren.rtdepth || !eight.isFacing[lane])
+            if (eight.depth[lane] > VN_ren.rtdepth || !eight.isFacing[lane])
                 continue;
             if (!vn_isTraced(*eight.material)) {
                 eight.seen[lane] = vn_surroundings(*eight.material, laneOf(eight.mirrored, lane));
@@ -315,7 +343,7 @@ void vn_OpaqueSurfaces::addReflections()
             ray.origin = laneOf(eight.point, lane);
             ray.direction = laneOf(eight.mirrored, lane);
             ray.t = FLT_MAX;
-            ray.depth = depth + 1;
+            ray.depth = eight.depth[lane] + 1;
             ray.share = eight.share[lane];
             ray.pathLength = eight.pathLength[lane];
             from[nbRays] = eight.triangles[lane];
@@ -337,7 +365,7 @@ void vn_OpaqueSurfaces::addReflections()
 
 // ---- All together
 
-void vn_OpaqueSurfaces::Eight::addAir()
+void vn_SurfaceBundle::Eight::addAir()
 {
     for (int lane = 0; lane < count; ++lane) {
         VN_Ray ray = {};
@@ -350,34 +378,46 @@ void vn_OpaqueSurfaces::Eight::addAir()
     }
 }
 
-VN_EIGHT_LANES void vn_OpaqueSurfaces::Eight::finish()
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::finish()
 {
-    vn_Colours all = {vn_clampPart(sum.red), vn_clampPart(sum.green), vn_clampPart(sum.blue),
-                      vn_clampPart(alpha), point.z, {}};
+    if (!colours[0]) {
+        for (int i = 0; i < count; ++i)
+            *looks[i] = {{sum.red[i], sum.green[i], sum.blue[i], alpha[i]},
+                         opacity[i],
+                         point.z[i],
+                         vn_isGlossy(*material)};
+        return;
+    }
+    vn_Colours all = {vn_clampPart(sum.red),
+                      vn_clampPart(sum.green),
+                      vn_clampPart(sum.blue),
+                      vn_clampPart(alpha),
+                      point.z,
+                      {}};
     vn_spread(vn_noDistance, all.o);
     vn_storeColours(all, count, [&](int i) { return colours[i]; });
 }
 
-void vn_OpaqueSurfaces::colour()
+void vn_SurfaceBundle::colour()
 {
     const float behind = vn_background().a;
     for (int i = 0; i < nbEights; ++i) {
-        const int model = eights[i].material->shadingModel;
-        eights[i].look(model == VN_SHADING_PHONG || model == VN_SHADING_BLINN ? 1 : vn_covered(1, behind));
-        if (eights[i].flags & VN_RENDER_TEXTURED && VN_ren.dotxt)
-            eights[i].addTextures();
+        eights[i].look(vn_isGlossy(*eights[i].material) ? 1 : vn_covered(1, behind));
+        if (eights[i].flags & (VN_RENDER_TEXTURED | VN_RENDER_TRANSPARENT))
+            eights[i].lookCloser();
     }
     addLights();
     if (VN_ren.doreflct)
         addReflections();
     const bool isThereAir = VN_ren.fade.fadactiv || VN_ren.fog.fogactiv;
+    const bool isBlurred = VN_database.camera.dofType != VN_DOF_NONE;
     for (int i = 0; i < nbEights; ++i) {
         if (isThereAir)
             eights[i].addAir();
         eights[i].finish();
-        if (VN_database.camera.dofType != VN_DOF_NONE)
-            for (int lane = 0; lane < eights[i].count; ++lane)
-                eights[i].colours[lane]->o = vn_blurAt(eights[i].point.z[lane]);
+        for (int lane = 0; isBlurred && lane < eights[i].count; ++lane)
+            if (VN_RGBAZO *colour = eights[i].colours[lane])
+                colour->o = vn_blurAt(colour->z);
     }
     nbEights = 0;
 }

@@ -9,14 +9,15 @@
 #include "core/render/render_flags.h"
 #include "core/render/shading/light_formulas.h"
 #include "core/render/shading/secondary_rays.h"
+#include "core/render/shading/shading.h"
 #include "core/system/lane_vectors.h"
 
 // Most samples show an opaque surface. Eight of one material are coloured at once, digit by digit as vn_shade colours them one
 // by one: only their textures, fog and fade go point by point. What they mirror is coloured the same way, all at once.
-class vn_OpaqueSurfaces
+class vn_SurfaceBundle
 {
   public:
-    explicit vn_OpaqueSurfaces(int depth = 1) : depth(depth) {}
+    explicit vn_SurfaceBundle(int mirrors = 0) : mirrors(mirrors) {}
 
     // Whether the frame has any: shadows of lights for a few models take a closer look at each sample
     static bool areThere();
@@ -25,11 +26,16 @@ class vn_OpaqueSurfaces
         return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH) && vn_isLit(*triangle.material);
     }
 
-    // Up to vn_mostBundled hits of rays that all have the depth; their colours go there
+    // Up to vn_mostBundled hits; their colours go there
     void add(const VN_Ray &hit, VN_RGBAZO *colour);
     void add(const VN_Vectors &directions, const VN_Floats &distances, const VN_Floats (&weights)[3],
              const tn *const (&triangles)[8], VN_RGBAZO *colours); // eight of one material, from the eye
-    void colour();                                                 // all of them; the next ones begin
+
+    // Or, but not both at once, looks of surfaces that are seen before or behind others
+    static bool hasLook(const tn &triangle);
+    void add(const VN_Ray &hit, vn_Look *look);
+
+    void colour(); // all of them; the next ones begin
 
   private:
     struct Eight {
@@ -38,11 +44,13 @@ class vn_OpaqueSurfaces
         uint32_t flags; // of all triangles together
         const tn *triangles[8];
         VN_RGBAZO *colours[8];
+        vn_Look *looks[8]; // of those without a colour
 
         // The rays with their hits
         VN_Vectors origin, direction;
         VN_Floats distance, weights[3];
         VN_Floats share, pathLength;
+        VN_Ints depth;
 
         VN_Vectors point, normal; // towards the ray
         VN_Ints isBack;           // of the triangle
@@ -53,7 +61,7 @@ class vn_OpaqueSurfaces
             VN_Floats reflect;
         } terms;                    // of the material and its textures
         vn_LightOf<VN_Vectors> sum; // the colour that came together so far
-        VN_Floats alpha;
+        VN_Floats opacity, alpha;
 
         // Of the light in hand
         vn_ShineOf<VN_Vectors> shine;
@@ -65,7 +73,7 @@ class vn_OpaqueSurfaces
         VN_RGBAZO seen[8];
 
         void look(float covered);
-        void addTextures();
+        void lookCloser();
         void lookAt(const light &source);
         void addLight();
         void lookIntoMirror();
@@ -73,7 +81,7 @@ class vn_OpaqueSurfaces
         void finish();
     };
 
-    Eight &eightOf(const __VN_Material *material); // with a lane for one more
+    void add(const VN_Ray &hit, VN_RGBAZO *colour, vn_Look *look);
     template <class Visit>
     void forReached(Visit visit);
     void castShadows(const light &source);
@@ -86,7 +94,7 @@ class vn_OpaqueSurfaces
     VN_Ray ways[vn_mostBundled] = {}; // to a light; only where they lead changes
 
     // What is seen in mirrors: opaque surfaces together, the others one by one
-    const int depth;
-    std::unique_ptr<vn_OpaqueSurfaces> next;
+    const int mirrors; // in which these are seen one in the other
+    std::unique_ptr<vn_SurfaceBundle> next;
     vn_SecondaryRays secondaryRays;
 };
