@@ -2,6 +2,7 @@
 
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/wave.h"
 #include "core/model/model.h"
 
 static void deformAgain(__VN_Model *model, int branch)
@@ -33,4 +34,9 @@ void VN_patchFitTouch(__VN_Model *model, int branch)
 void VN_postAnimTouch(__VN_Model *model, int branch)
 {
     deformAgain(model, branch);
+}
+
+void vn_waveTouch(const wave_list_struct *wave)
+{
+    deformAgain(wave->model, wave->isBranch);
 }

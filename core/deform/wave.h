@@ -120,6 +120,7 @@ void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fr
 void VN_waveAttachByName(const char *wave, const char *model,
                          int branch); // fromFile; nothing unless both exist
 void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update);
+void vn_waveTouch(const wave_list_struct *wave); // it was changed: what it deforms goes through it again
 void vn_waveFreezeWave(wave_list_struct *wave); // what it does now stays in the model, without it
 
 // previous null: the model; else null

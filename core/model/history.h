@@ -82,7 +82,7 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
-int vn_waveSaveHistory(__VN_GrafNode *node); // where it is
+int vn_waveSaveHistory(__VN_GrafNode *node); // where it is, and its settings
 int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANIMATION
 
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves

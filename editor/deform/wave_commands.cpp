@@ -22,6 +22,7 @@
 #include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
@@ -200,10 +201,17 @@ static wave_list_struct *selectedWave()
     return wave;
 }
 
+static void saveHistory(wave_list_struct *wave)
+{
+    vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
+    for (const int type : {VN_FCV_WAVE_DECAY, VN_FCV_WAVE_SPREAD})
+        if (fcurve *curve = VN_getWaveFcurvePointer(wave, type))
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+}
+
 static void showChange(const wave_list_struct *wave)
 {
-    if (wave->model)
-        VN_modelUpdateDependency(wave->model, nullptr);
+    vn_waveTouch(wave);
     VN_refreshAll(1);
 }
 
@@ -244,6 +252,7 @@ void VN_waveEditItem()
     wave_list_struct *wave = selectedWave();
     if (!wave)
         return;
+    saveHistory(wave);
     const int wasPeriodic = wave->periodic, start = wave->frame_start, end = wave->frame_end;
     if (!askSettings(wave, false))
         return;
@@ -282,6 +291,7 @@ void VN_waveChangeProfile()
                          range(graph.minX, graph.maxX)};
     };
     const VN_Vector before = extent();
+    saveHistory(wave);
     if (!vn_waveAmpCreate(&wave->amplitude, profile))
         return VN_displayStatusError("Spline is not a valid graph.");
     const VN_Vector now = extent();

@@ -13,7 +13,6 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/deform/wave.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/history.h"
@@ -263,38 +262,6 @@ class LightSettings : public Settings<light>
     std::optional<Sun> sun;
 };
 
-// A wave is where its icon is.
-class WavePlacement : public State
-{
-  public:
-    WavePlacement(const __VN_GrafNode *node) : object(node)
-    {
-        VN_modelState(iconOf(node), &scaling, &rotation, &translation);
-    }
-
-    static __VN_Model *iconOf(const __VN_GrafNode *node)
-    {
-        return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
-    }
-
-    bool exchange(Changes &changes) override
-    {
-        const __VN_GrafNode *node = object.node();
-        __VN_Model *icon = node ? iconOf(node) : nullptr;
-        if (!icon)
-            return true;
-        const VN_Vector former[] = {scaling, rotation, translation};
-        VN_modelState(icon, &scaling, &rotation, &translation);
-        VN_modelSetState(icon, &former[0], &former[1], &former[2]);
-        changes.placement = true;
-        return true;
-    }
-
-  private:
-    Object object;
-    VN_Vector scaling, rotation, translation;
-};
-
 // A value that was typed into the spreadsheet
 class TypedValue : public State
 {
@@ -377,14 +344,6 @@ int VN_lightSaveHistory(__VN_GrafNode *node)
     if (!records() || !isLight)
         return 0;
     save(std::make_unique<LightSettings>(node));
-    return 1;
-}
-
-int vn_waveSaveHistory(__VN_GrafNode *node)
-{
-    if (!records() || !node || node->type != VN_GRAF_WAVE || !WavePlacement::iconOf(node))
-        return 0;
-    save(std::make_unique<WavePlacement>(node));
     return 1;
 }
 

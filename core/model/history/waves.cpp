@@ -1,9 +1,13 @@
-// Waves that are deleted come back to the model that they went through.
+// Where waves are, and their settings; and those that are deleted come back to the model that they went through.
 
+#include <algorithm>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
+#include "core/deform/wave/wave_text.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -80,7 +84,109 @@ class WaveExistence : public State
     std::unique_ptr<Ties> ties; // while it is gone
 };
 
+// A wave is where its icon is.
+class WavePlacement : public State
+{
+  public:
+    WavePlacement(const __VN_GrafNode *node) : object(node)
+    {
+        VN_modelState(iconOf(node), &scaling, &rotation, &translation);
+    }
+
+    static __VN_Model *iconOf(const __VN_GrafNode *node)
+    {
+        return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const __VN_GrafNode *node = object.node();
+        __VN_Model *icon = node ? iconOf(node) : nullptr;
+        if (!icon)
+            return true;
+        const VN_Vector former[] = {scaling, rotation, translation};
+        VN_modelState(icon, &scaling, &rotation, &translation);
+        VN_modelSetState(icon, &former[0], &former[1], &former[2]);
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    Object object;
+    VN_Vector scaling, rotation, translation;
+};
+
+// Those of the dialog, and the profile
+class WaveSettings : public State
+{
+  public:
+    explicit WaveSettings(const __VN_GrafNode *node) : object(node), saved(of(waveOf(node))) {}
+
+    bool isIdle() const override
+    {
+        const __VN_GrafNode *node = object.node();
+        return !node || of(waveOf(node)) == saved;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const __VN_GrafNode *node = object.node();
+        if (!node)
+            return true;
+        wave_list_struct *wave = waveOf(node);
+        const Settings former = std::exchange(saved, of(wave));
+        wave->displacement = former.displacement;
+        wave->frame_start = former.start;
+        wave->frame_end = former.end;
+        wave->periodic = former.periodic;
+        wave->velocity = former.velocity;
+        wave->acceleration = former.acceleration;
+        wave->falloff_start = former.falloffStart;
+        wave->falloff_end = former.falloffEnd;
+        std::vector<VN_Fcoor2D> points(former.profile.size() / 2);
+        for (size_t i = 0; i < points.size(); ++i)
+            points[i] = {former.profile[2 * i], former.profile[2 * i + 1]};
+        vn_waveSetGraph(&wave->amplitude, points);
+        wave->amplitude.extrapolation = former.extrapolation;
+        vn_waveTouch(wave);
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    struct Settings {
+        int32_t displacement, start, end, periodic, extrapolation;
+        float velocity, acceleration, falloffStart, falloffEnd;
+        std::vector<float> profile; // pairs
+        bool operator==(const Settings &) const = default;
+    };
+    static wave_list_struct *waveOf(const __VN_GrafNode *node)
+    {
+        return static_cast<wave_list_struct *>(node->data);
+    }
+    static Settings of(const wave_list_struct *wave)
+    {
+        const VN_WaveGraph &graph = wave->amplitude;
+        return {wave->displacement,  wave->frame_start,   wave->frame_end,
+                wave->periodic,      graph.extrapolation, wave->velocity,
+                wave->acceleration,  wave->falloff_start, wave->falloff_end,
+                {graph.points, graph.points + (graph.points ? 2 * std::max(graph.nbPoints, 0) : 0)}};
+    }
+
+    Object object;
+    Settings saved;
+};
+
 } // namespace
+
+int vn_waveSaveHistory(__VN_GrafNode *node)
+{
+    if (!records() || !node || node->type != VN_GRAF_WAVE || !WavePlacement::iconOf(node))
+        return 0;
+    save(std::make_unique<WavePlacement>(node));
+    save(std::make_unique<WaveSettings>(node));
+    return 1;
+}
 
 int vn_waveSaveHistoryDelete(__VN_GrafNode *node)
 {

@@ -203,7 +203,19 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_EQ(VN_fkeyFrame(&decay->keys[decay->nbKeys - 1]), 60);
     EXPECT_EQ(decay->postExtrap, VN_EXTRAP_CYCLE);
 
+    // What is changed of it is seen at once, and can be undone.
     VN_waveAddMdl(wave, cube, 0, 0);
+    const std::vector<VN_Vector> before = pointsOf(cube);
+    dialogUser.dialogs = {{{ACCEPT, -1, "0", START}}};
+    VN_historyOpenCluster();
+    VN_waveEditItem();
+    VN_historyCloseCluster();
+    const std::vector<VN_Vector> after = pointsOf(cube);
+    EXPECT_NE(after[0].y, before[0].y);
+    VN_historyUndoRedo(0);
+    expectNear(before, pointsOf(cube));
+    VN_historyUndoRedo(1);
+    expectNear(after, pointsOf(cube));
     VN_waveDetachItem();
     EXPECT_EQ(wave->model, nullptr);
     VN_graflistDeleteNode(list, nodeOf(wave), 0);
