@@ -1,6 +1,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <bit>
 
 #include "core/picture/picture.h"
 #include "core/picture/picture_words.h"
@@ -191,21 +192,42 @@ int VN_pictureRead(const char *name, VN_Picture *picture)
 
 // --- packed pictures
 
+using Bytes = uint8_t __attribute__((vector_size(16)));
+using Pairs = uint16_t __attribute__((vector_size(16)));
+
+static Pairs lowPairs(const Bytes &a, const Bytes &b)
+{
+    return (Pairs)__builtin_shufflevector(a, b, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+}
+
+static Pairs highPairs(const Bytes &a, const Bytes &b)
+{
+    return (Pairs)__builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31);
+}
+
+// The words of eight pixels from their halves
+static void joinPairs(const Pairs &low, const Pairs &high, uint32_t *words)
+{
+    const Pairs joined[] = {__builtin_shufflevector(low, high, 0, 8, 1, 9, 2, 10, 3, 11),
+                            __builtin_shufflevector(low, high, 4, 12, 5, 13, 6, 14, 7, 15)};
+    memcpy(words, joined, sizeof joined);
+}
+
 void VN_packRow(int width, const uint8_t *const (&channels)[4], uint32_t *pixels)
 {
+    static_assert(std::endian::native == std::endian::little, "red is the first byte of a word");
     const auto [red, green, blue, alpha] = channels;
-    constexpr int lanes = 4;
-    using Words = uint32_t __attribute__((vector_size(4 * lanes)));
-    const auto wordsAt = [](const uint8_t *plane) {
-        uint8_t __attribute__((vector_size(lanes))) bytes;
-        memcpy(&bytes, plane, sizeof bytes);
-        return __builtin_convertvector(bytes, Words);
-    };
+    constexpr int lanes = sizeof(Bytes);
     int x = 0;
     for (; x + lanes <= width; x += lanes) {
-        const Words opacity = alpha ? wordsAt(alpha + x) << 24 : Words{} + 0xFF000000u;
-        const Words words = wordsAt(red + x) | wordsAt(green + x) << 8 | wordsAt(blue + x) << 16 | opacity;
-        memcpy(pixels + x, &words, sizeof words);
+        Bytes r, g, b, a = Bytes{} + 255;
+        memcpy(&r, red + x, sizeof r);
+        memcpy(&g, green + x, sizeof g);
+        memcpy(&b, blue + x, sizeof b);
+        if (alpha)
+            memcpy(&a, alpha + x, sizeof a);
+        joinPairs(lowPairs(r, g), lowPairs(b, a), pixels + x);
+        joinPairs(highPairs(r, g), highPairs(b, a), pixels + x + lanes / 2);
     }
     for (; x < width; ++x)
         pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | (alpha ? uint32_t{alpha[x]} : 0xFFu) << 24;

@@ -9,9 +9,21 @@
 DK_Image::DK_Image(const DK_IRect2 &area)
 {
     const size_t count = static_cast<size_t>(area.width()) * area.height();
-    pixels.reset(count ? static_cast<uint32_t *>(calloc(count, sizeof(uint32_t))) : nullptr);
+    pixels.reset(count ? static_cast<uint32_t *>(malloc(count * sizeof(uint32_t))) : nullptr);
     if (pixels)
         rect = area;
+}
+
+uint32_t *DK_Image::cleared() const
+{
+    if (pixels && !std::exchange(isCleared, true))
+        std::fill_n(pixels.get(), static_cast<size_t>(rect.width()) * rect.height(), 0);
+    return pixels.get();
+}
+
+const uint32_t *DK_Image::getDataPtr() const
+{
+    return cleared();
 }
 
 uint32_t *DK_Image::getLine(int line)
@@ -20,7 +32,7 @@ uint32_t *DK_Image::getLine(int line)
         return nullptr;
 
     filled = true;
-    return pixels.get() + static_cast<size_t>(line) * rect.width();
+    return cleared() + static_cast<size_t>(line) * rect.width();
 }
 
 // The renderer notes in the file's comment which part of the frame it rendered.
@@ -51,7 +63,7 @@ int DK_Image::read(const char *file)
     const DK_IVector2 place = placeInFrame(file);
     rect = {place, {place.x + picture.width, place.y + picture.height}};
     pixels.reset(picture.pixels);
-    filled = true;
+    isCleared = filled = true;
 
     return 1;
 }
@@ -67,14 +79,16 @@ int DK_Image::write(const char *file, const char *format) const
     picture.ratio = 1;
     picture.fields = 3;
     picture.alpha = 1;
-    picture.pixels = pixels.get();
+    picture.pixels = cleared();
 
     return VN_pictureRGBAWrite(file, &picture, "") != 0;
 }
 
 void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const DK_IRect2 &part)
 {
-    if (!pixels || !source.pixels)
+    const uint32_t *const others = source.getDataPtr();
+    uint32_t *const own = cleared();
+    if (!own || !others)
         return;
 
     // The way from the source's coordinates to ours.
@@ -89,8 +103,8 @@ void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const 
         return;
 
     for (int64_t y = bottom; y < top; y++) {
-        const uint32_t *line = source.pixels.get() + (y - from.min.y) * from.width() + (left - from.min.x);
-        uint32_t *target = pixels.get() + (y + dy - rect.min.y) * rect.width() + (left + dx - rect.min.x);
+        const uint32_t *line = others + (y - from.min.y) * from.width() + (left - from.min.x);
+        uint32_t *target = own + (y + dy - rect.min.y) * rect.width() + (left + dx - rect.min.x);
         memcpy(target, line, (right - left) * sizeof(uint32_t));
     }
     filled = true;

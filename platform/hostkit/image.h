@@ -16,8 +16,8 @@ class DK_Image
     explicit DK_Image(const DK_IRect2 &rect); // transparent black; no pixels when there is no memory
 
     const DK_IRect2 &getRect() const { return rect; }
-    uint32_t *getLine(int line); // counts from 0 at the bottom of the rectangle; null outside
-    const uint32_t *getDataPtr() const { return pixels.get(); } // null: no pixels
+    uint32_t *getLine(int line);        // counts from 0 at the bottom of the rectangle; null outside
+    const uint32_t *getDataPtr() const; // null: no pixels
 
     // The system's own picture files. A picture of a part of a frame lies where it belongs in the frame.
     int read(const char *file);                            // 0: unchanged
@@ -35,7 +35,10 @@ class DK_Image
         void operator()(uint32_t *memory) const { free(memory); }
     };
 
+    uint32_t *cleared() const;
+
     DK_IRect2 rect;
     std::unique_ptr<uint32_t[], Free> pixels;
+    mutable bool isCleared = false; // with the first look at them: most images are replaced before
     bool filled = false;
 };
