@@ -3,11 +3,12 @@
 #include <errno.h>
 #include <libdeflate.h>
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
-#include <memory>
 #include <vector>
 
+#include "core/picture/deflate_pixels.h"
 #include "core/system/new_file.h"
 
 using Bytes = std::vector<uint8_t>;
@@ -34,39 +35,40 @@ static void subtract(uint8_t *to, const uint8_t *row, const uint8_t *above, size
 }
 
 // Top row first, each as its difference from the row above: that makes even shades flat.
-static Bytes filteredRows(int width, int height, const uint32_t *pixels)
+static void filterRow(const uint8_t *bytes, int row, int width, int height, uint8_t *to)
 {
     enum : uint8_t { PLAIN, UP = 2 };
     const size_t stride = static_cast<size_t>(width) * 4;
-    static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
-    const auto *bytes = reinterpret_cast<const uint8_t *>(pixels);
-
-    Bytes rows((stride + 1) * height);
-    uint8_t *to = rows.data();
-    for (int y = height - 1; y >= 0; y--, to += stride) {
-        const uint8_t *row = bytes + y * stride;
-        const bool first = y == height - 1;
-        *to++ = first ? PLAIN : UP;
-        if (first)
-            memcpy(to, row, stride);
-        else
-            subtract(to, row, row + stride, stride);
-    }
-    return rows;
+    const uint8_t *own = bytes + stride * (height - 1 - row);
+    *to++ = row == 0 ? PLAIN : UP;
+    if (row == 0)
+        memcpy(to, own, stride);
+    else
+        subtract(to, own, own + stride, stride);
 }
 
-// Rendered pictures are mostly flat: more effort would take its time and gain little.
-static Bytes compress(const Bytes &data)
+// Some rows at a time, which stay in the processor's cache meanwhile
+static Bytes compress(int width, int height, const uint32_t *pixels)
 {
-    constexpr int fastest = 1;
-    const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor *)> compressor(
-        libdeflate_alloc_compressor(fastest), libdeflate_free_compressor);
-    if (!compressor)
-        throw std::bad_alloc();
+    static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
+    const auto *bytes = reinterpret_cast<const uint8_t *>(pixels);
+    const size_t stride = static_cast<size_t>(width) * 4 + 1;
+    const int most = std::max(static_cast<int>((1 << 19) / stride), 1);
+    Bytes rows(stride * std::min(most, height));
 
-    Bytes packed(libdeflate_zlib_compress_bound(compressor.get(), data.size()));
-    packed.resize(
-        libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), packed.data(), packed.size()));
+    vn_PixelDeflater deflater;
+    deflater.packed = {0x78, 1}; // deflate, with little effort
+    uint32_t sum = libdeflate_adler32(0, nullptr, 0);
+    for (int first = 0; first < height; first += most) {
+        const int count = std::min(most, height - first);
+        for (int i = 0; i < count; i++)
+            filterRow(bytes, first + i, width, height, &rows[stride * i]);
+        sum = libdeflate_adler32(sum, rows.data(), stride * count);
+        deflater.add(rows.data(), count, width, first + count == height);
+    }
+    Bytes packed = std::move(deflater.packed);
+    packed.resize(packed.size() + 4);
+    putBig(&packed.back() - 3, sum);
     return packed;
 }
 
@@ -93,7 +95,7 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
     Bytes header = {0, 0, 0, 0, 0, 0, 0, 0, 8, 6, 0, 0, 0}; // 8 bits, colour with alpha
     putBig(header.data(), static_cast<uint32_t>(width));
     putBig(header.data() + 4, static_cast<uint32_t>(height));
-    const Bytes data = compress(filteredRows(width, height, pixels));
+    const Bytes data = compress(width, height, pixels);
 
     NewFile target(path);
     return target.file() && fwrite("\x89PNG\r\n\x1a\n", 1, 8, target.file()) == 8 &&

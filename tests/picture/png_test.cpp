@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <bit>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -54,17 +55,20 @@ int runReader(const std::string &png, const std::string &raw)
     return status;
 }
 
-// Long runs, every length of repetition and pure noise go through the packer and come back.
+// Long runs, every length of repetition, pure noise, and steps that would get very long codes for being rare go through the
+// packer and come back. It packs them in two parts.
 TEST(Png, OtherReadersSeeTheSamePixels)
 {
-    const int width = 301, height = 420;
+    const int width = 301, height = 500;
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
     uint32_t noise = 1;
-    for (int y = 0; y < height; y++)
+    for (int y = height - 1; y >= 0; y--)
         for (int x = 0; x < width; x++) {
             noise = noise * 1664525u + 1013904223u;
             const uint32_t repeated = 0xff000000u + static_cast<uint32_t>(x % (y + 1)) * 0x10305u;
-            pixels[static_cast<size_t>(y) * width + x] = y < 40 ? noise : y < 350 ? repeated : 0xff2040ffu;
+            uint32_t *pixel = &pixels[static_cast<size_t>(y) * width + x];
+            const uint32_t above = y + 1 < height ? pixel[width] : 0, step = std::countl_zero(noise);
+            *pixel = y < 40 ? noise : y < 350 ? repeated : y < 400 ? 0xff2040ffu : above + step;
         }
 
     const std::filesystem::path folder = std::filesystem::temp_directory_path();
