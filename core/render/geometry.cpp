@@ -21,10 +21,10 @@
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shading/unit_vector.h"
+#include "core/render/triangle_standing.h"
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
@@ -175,27 +175,24 @@ void vn_transformModel(__VN_Model *model)
 
 // ---- Planes
 
+static void setPlane(tn *triangle, int32_t standing)
+{
+    if (standing & VN_STANDS_FLAT) {
+        triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
+        return;
+    }
+    const bool isTurnedAway = (triangle->renderFlags & VN_RENDER_ONE_SIDED) && (standing & VN_STANDS_AWAY);
+    if (isTurnedAway || (standing & VN_STANDS_EDGE_ON))
+        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
+}
+
 void vn_trianglePlane(tn *triangle)
 {
     if (triangle->renderFlags & VN_RENDER_DEGENERATE)
         return;
-
-    const VN_Vector &p0 = triangle->vertex[0]->camPosition, &p1 = triangle->vertex[1]->camPosition,
-                    &p2 = triangle->vertex[2]->camPosition;
-    const VN_Vector a = p1 - p0, b = p2 - p0, c = p2 - p1;
-    const vn_TrianglePlane plane(*triangle);
-    const float sum = fabsf(plane.normal.x) + fabsf(plane.normal.y) + fabsf(plane.normal.z);
-
-    // A triangle is as good as a line when its sides are; small ones are not degenerate for being small.
-    const float longest = std::max({dot(a, a), dot(b, b), dot(c, c)});
-    if (!(sum >= 1e-6f * std::min(longest, 1.0f)) || !(sum > 1e-30f) || !isfinite(sum)) {
-        triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
-        return;
-    }
-
-    const bool isTurnedAway = (triangle->renderFlags & VN_RENDER_ONE_SIDED) && plane.d >= 0;
-    if (isTurnedAway || fabsf(plane.d) < 1e-6f * std::min(sum, 1.0f)) // the eye lies in it
-        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
+    int32_t standings[8];
+    vn_triangleStandings(triangle, 1, standings);
+    setPlane(triangle, standings[0]);
 }
 
 // ---- Flags
@@ -215,44 +212,6 @@ static uint32_t together(uint32_t material, uint32_t model)
     return flags & VN_RENDER_TRANSPARENT ? flags & ~uint32_t{VN_RENDER_ONE_SIDED} : flags;
 }
 
-namespace
-{
-// Where a triangle lies: outside what can be seen, inside it, or across the near or far plane
-enum class Place { HIDDEN, VISIBLE, CROSSING };
-} // namespace
-
-static Place placeOf(const tn &triangle)
-{
-    const VN_FrameState &frame = VN_database;
-    const VN_RVertex &a = *triangle.vertex[0], &b = *triangle.vertex[1], &c = *triangle.vertex[2];
-    const auto [farthest, nearest] = std::minmax({a.camPosition.z, b.camPosition.z, c.camPosition.z});
-    if (nearest < frame.farZ || farthest > frame.nearZ)
-        return Place::HIDDEN;
-    if ((farthest < frame.nearZ && frame.nearZ < nearest) || (farthest < frame.farZ && frame.farZ < nearest))
-        return Place::CROSSING; // vertices nearer than the near plane have no place on the picture yet
-
-    const float edge = VN_ren.antalias ? 1 : 0; // adaptive samples lie on the far corners of pixels too
-    const auto [left, right] = std::minmax({a.screen.x, b.screen.x, c.screen.x});
-    const auto [low, high] = std::minmax({a.screen.y, b.screen.y, c.screen.y});
-    const bool isOutside = left > frame.winXMax + edge || right < frame.winXMin ||
-                           low > frame.winYMax + edge || high < frame.winYMin;
-    return isOutside ? Place::HIDDEN : Place::VISIBLE;
-}
-
-// Beyond this distance the areas of boxes around triangles are no numbers any more.
-static bool hasPlace(const tn &triangle)
-{
-    constexpr float farthest = 1e18f;
-    for (const VN_RVertex *vertex : triangle.vertex) {
-        if (!vertex)
-            return false;
-        const VN_Vector &p = vertex->camPosition;
-        if (!(fabsf(p.x) < farthest && fabsf(p.y) < farthest && fabsf(p.z) < farthest))
-            return false;
-    }
-    return true;
-}
-
 // What comes of a piece of the triangles
 namespace
 {
@@ -269,7 +228,7 @@ struct Piece {
 };
 } // namespace
 
-static void classify(tn *triangle, size_t model, uint32_t modelFlags, Piece *piece)
+static void classify(tn *triangle, int32_t standing, size_t model, uint32_t modelFlags, Piece *piece)
 {
     if (!triangle->material)
         triangle->material = &VN_defaultMaterial;
@@ -278,7 +237,7 @@ static void classify(tn *triangle, size_t model, uint32_t modelFlags, Piece *pie
     if ((triangle->renderFlags & VN_RENDER_TRANSPARENT) || material->staticBlur)
         triangle->renderFlags |= VN_RENDER_LAYERED;
 
-    if (!hasPlace(*triangle)) {
+    if (standing & VN_STANDS_NOWHERE) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
         if (piece->strayed.empty() || piece->strayed.back() != model)
             piece->strayed.push_back(model);
@@ -286,13 +245,12 @@ static void classify(tn *triangle, size_t model, uint32_t modelFlags, Piece *pie
     }
     if (material->shadingModel == VN_SHADING_SHADOW_ONLY) {
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_HIDDEN_FROM_RAYS;
-        return;
-    }
-    const Place place = placeOf(*triangle);
-    if (place != Place::VISIBLE)
+    } else if (standing & (VN_STANDS_OUTSIDE | VN_STANDS_ACROSS)) {
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
-    if (place == Place::CROSSING)
-        piece->crossing.push_back({model, triangle});
+        if (standing & VN_STANDS_ACROSS)
+            piece->crossing.push_back({model, triangle});
+    }
+    setPlane(triangle, standing);
 }
 
 // Rays meet all there is, in the picture or not.
@@ -355,11 +313,16 @@ static void processModels(std::span<__VN_Model *const> models)
         triangles.each(from, to, [&](size_t number, int64_t first, int64_t last) {
             __VN_Model *model = models[number];
             const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
-            for (tn *triangle = model->renTri + first; triangle < model->renTri + last; ++triangle) {
-                classify(triangle, number, modelFlags, &own);
-                vn_trianglePlane(triangle);
-                if (pieces.size() > 1)
-                    gatherer->add(*triangle, &own.seen);
+            for (; first < last; first += 8) {
+                tn *const triangles = model->renTri + first;
+                const int together = int(std::min<int64_t>(8, last - first));
+                int32_t standings[8];
+                vn_triangleStandings(triangles, together, standings);
+                for (int i = 0; i < together; ++i) {
+                    classify(&triangles[i], standings[i], number, modelFlags, &own);
+                    if (pieces.size() > 1)
+                        gatherer->add(triangles[i], &own.seen);
+                }
             }
         });
         own.spans = gatherer->finish();

@@ -79,6 +79,18 @@ VN_LANES_INLINE Vector vn_choose(const VN_MaskOf<Vector> &which, const Vector &a
     return {which ? a.x : b.x, which ? a.y : b.y, which ? a.z : b.z};
 }
 
+template <class Number>
+VN_LANES_INLINE Number vn_larger(const Number &a, const Number &b)
+{
+    return a < b ? b : a;
+}
+
+template <class Number>
+VN_LANES_INLINE Number vn_smaller(const Number &a, const Number &b)
+{
+    return b < a ? b : a;
+}
+
 VN_LANES_INLINE float vn_absolute(const float &value)
 {
     return __builtin_fabsf(value);

@@ -1,5 +1,7 @@
 #include "core/render/ray/box_tree_kept.h"
 
+#include <string.h>
+
 #include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
 #include "core/render/kept_frame.h"
@@ -181,10 +183,17 @@ static float costOf(const vn_KeptBoxTree &tree)
     constexpr int64_t piece = 4096;
     std::vector<double> sums(size_t((count - 1) / piece + 1));
     VN_parallelFor(count, piece, [&](int64_t from, int64_t to) {
-        for (int64_t number = from; number < to; ++number)
-            for (int i = 0; i < lanes; ++i)
-                if (tree.boxes.nodes[number].child[i] != vn_noChild)
-                    sums[size_t(from / piece)] += boxOf(tree.boxes.nodes[number], i).surface();
+        VN_Floats sum = {};
+        for (int64_t number = from; number < to; ++number) {
+            const vn_BoxNode &node = tree.boxes.nodes[number];
+            VN_Ints child;
+            memcpy(&child, node.child, sizeof child);
+            const VN_Floats x = node.bounds[1] - node.bounds[0], y = node.bounds[3] - node.bounds[2],
+                            z = node.bounds[5] - node.bounds[4];
+            sum += child != vn_noChild ? x * y + y * z + z * x : 0.0f;
+        }
+        for (int i = 0; i < lanes; ++i)
+            sums[size_t(from / piece)] += sum[i];
     });
     double sum = 0;
     for (const double part : sums)

@@ -9,18 +9,6 @@
 // Cells of the picture, pixels or parts of them, by the samples on their corners: lower left, lower right, upper left and
 // upper right. The same steps for one cell or for eight.
 
-template <class Number>
-VN_LANES_INLINE Number vn_larger(const Number &a, const Number &b)
-{
-    return a < b ? b : a;
-}
-
-template <class Number>
-VN_LANES_INLINE Number vn_smaller(const Number &a, const Number &b)
-{
-    return b < a ? b : a;
-}
-
 template <class Colour>
 VN_LANES_INLINE Colour vn_meanColour(const Colour (&c)[4])
 {
