@@ -218,6 +218,5 @@ void vn_dialogFog()
 void vn_dialogAmbiance()
 {
     run(ambience());
-    VN_initShadeViewLowLevel(nullptr);
     VN_refreshAll(1);
 }

@@ -1,5 +1,6 @@
 #include "core/model/history.h"
 
+#include "core/matter/render/rencontrol.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -86,6 +87,19 @@ TEST_F(History, KeepsWhatACommandDid)
     EXPECT_EQ(vn_historySteps(), 0);
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
+}
+
+TEST_F(History, KeepsTheAtmosphereThatACommandChanged)
+{
+    const VN_Fog before = VN_defaultControl.fog;
+    vn_historyBeginCommand("Atmosphere, Fog");
+    VN_defaultControl.fog.fodens = before.fodens + 0.25f;
+    vn_historyEndCommand();
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(before.fodens, VN_defaultControl.fog.fodens);
+    EXPECT_EQ(1, VN_historyUndoRedo(1));
+    EXPECT_EQ(before.fodens + 0.25f, VN_defaultControl.fog.fodens);
+    VN_defaultControl.fog = before;
 }
 
 // Also of objects that went with the step and came back as other nodes.

@@ -1,9 +1,12 @@
-// How things look: the settings of materials, textures, lights and the camera, which textures there are, and who wears them.
+// How things look: the settings of materials, textures, lights, the camera and the air, which textures there are, and who
+// wears them.
 // Settings are copied when a command begins, and those that it changed go into its step.
 
 #include <string.h>
 
 #include <algorithm>
+#include <array>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -11,6 +14,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/users.h"
@@ -61,6 +65,44 @@ class MaterialSettings : public State
   private:
     __VN_Material *material;
     __VN_Material saved{};
+};
+
+// Depth fading, layered fog and ambience
+class Atmosphere : public State
+{
+  public:
+    bool isIdle() const override { return saved == Values(); }
+    bool exchange(Changes &) override
+    {
+        const Values former = std::exchange(saved, Values());
+        VN_Fade &fade = VN_defaultControl.fade;
+        VN_Fog &fog = VN_defaultControl.fog;
+        std::tie(fade.fadactiv, fog.fogactiv) = former.active;
+        for (size_t i = 0; i < former.numbers.size(); ++i)
+            *fields[i] = former.numbers[i];
+        return true;
+    }
+
+  private:
+    static constexpr float *fields[] = {
+        &VN_defaultControl.fade.fdstrt,    &VN_defaultControl.fade.fdstop,  &VN_defaultControl.fade.fdtransp,
+        &VN_defaultControl.fade.fdred,     &VN_defaultControl.fade.fdgreen, &VN_defaultControl.fade.fdblue,
+        &VN_defaultControl.tracer.mrrefrr, &VN_defaultControl.fog.fodens,   &VN_defaultControl.fog.fobase,
+        &VN_defaultControl.fog.fothick,    &VN_defaultControl.fog.fostrt,   &VN_defaultControl.fog.fostop,
+        &VN_defaultControl.fog.fored,      &VN_defaultControl.fog.fogreen,  &VN_defaultControl.fog.foblue,
+        &VN_defaultControl.ambiencr,       &VN_defaultControl.ambiencg,     &VN_defaultControl.ambiencb};
+    struct Values {
+        Values()
+        {
+            std::transform(std::begin(fields), std::end(fields), numbers.begin(),
+                           [](float *field) { return *field; });
+        }
+        std::pair<int16_t, int16_t> active = {VN_defaultControl.fade.fadactiv,
+                                              VN_defaultControl.fog.fogactiv};
+        std::array<float, std::size(fields)> numbers;
+        bool operator==(const Values &) const = default;
+    };
+    Values saved;
 };
 
 bool isText(const char *a, const char *b)
@@ -395,6 +437,7 @@ std::vector<std::unique_ptr<State>> history::copySettings()
                 settings.push_back(kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode)
                                                           : copyCamera(elem.grafNode));
         });
+    settings.push_back(std::make_unique<Atmosphere>());
     return settings;
 }
 

@@ -124,6 +124,7 @@ static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
 {
     gl::winset(view->glWindow);
     followCamera(view);
+    VN_glDefineLighting(); // with the ambience of now
     defineChanged(dict, view);
     takeSettings(view, view->gprops);
     vn_siriusRefresh(dict, view->gprops);
