@@ -44,8 +44,7 @@ void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
     nearest.assign(padded, -1);
     layers.clear();
     isLayered.clear();
-    areOpaque = vn_SurfaceBundle::areThere();
-    areLayersKnown = areOpaque && !(VN_ren.renmode == 2 && VN_ren.motnblur); // most ghosts aren't looked at
+    areLayersKnown = !(VN_ren.renmode == 2 && VN_ren.motnblur); // most ghosts aren't looked at
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -368,7 +367,7 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
 
 bool vn_EyeSamples::isOpaque(int sample) const
 {
-    return areOpaque && (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
+    return (isLayered.empty() || !isLayered[sample]) && nearest[sample] >= 0 &&
            vn_SurfaceBundle::isOpaque(*triangles[nearest[sample]]);
 }
 
@@ -403,7 +402,7 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
         for (int i = 0; i < tile.width; ++i) {
             const int sample = tile.first + row * tile.rowStep + i;
             VN_RGBAZO *colour = rows[row] + i;
-            if (areOpaque && i + 8 <= tile.width && addEight(sample, colour)) {
+            if (i + 8 <= tile.width && addEight(sample, colour)) {
                 i += 7;
             } else if (isOpaque(sample)) {
                 surfaces.add(rayTo(opaqueHit(sample), sample), colour);

@@ -120,7 +120,6 @@ class vn_EyeSamples
     std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
-    bool areOpaque;      // most surfaces
     bool areLayersKnown; // what shows through others is looked at before them
     vn_SurfaceBundle surfaces;
     vn_SecondaryRays secondaryRays;

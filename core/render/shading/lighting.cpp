@@ -79,14 +79,19 @@ static VN_Vector onRoundSurface(const vn_Lit &lit)
     return vn_onRoundSurface(surface.point, corners, normals, surface.weights, lit.isBack);
 }
 
+tree *vn_cellOfWay(const VN_Vector &from, const VN_Vector &point)
+{
+    tree *cell = vn_search(from, VN_database.bspRoot);
+    return cell ? cell : vn_search(point, VN_database.bspRoot);
+}
+
 VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
 {
     VN_Ray ray = {};
     ray.origin = onRoundSurface(lit);
     ray.direction = shine.towards;
     ray.t = shine.distance;
-    tree *cell = vn_search(ray.origin, VN_database.bspRoot);
-    ray.cell = cell ? cell : lit.ray.cell; // the round surface may bulge out of the scene's box
+    ray.cell = vn_cellOfWay(ray.origin, lit.surface.point);
     return ray;
 }
 

@@ -7,6 +7,7 @@
 struct __VN_Material;
 struct light;
 struct tn;
+struct tree;
 struct VN_RGBA;
 struct VN_Vector;
 
@@ -83,6 +84,9 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 
 // The ray that looks for what is between
 VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
+
+// In which cell it begins: the round surface may bulge out of the scene's box, but not the point on the flat one
+tree *vn_cellOfWay(const VN_Vector &from, const VN_Vector &point);
 
 // All lights, with their shadows, into lit.colour. Highlights make a transparent surface denser, which alpha tells
 void vn_addLights(vn_Lit &lit, float &alpha);

@@ -21,11 +21,6 @@ constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 
 constexpr uint32_t reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
 
-bool vn_SurfaceBundle::areThere()
-{
-    return !VN_database.bspRoot;
-}
-
 // What bends rays, or shows in its own mirror what lies behind it, has to know that first.
 bool vn_SurfaceBundle::hasLook(const tn &triangle)
 {
@@ -247,6 +242,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
     forReached([&](Eight &eight, int lane) {
         const int known = VN_database.boxes ? 1 + found[number] : 0;
         if (known != 1 + VN_CLEAR) {
+            ways[number].cell = vn_cellOfWay(ways[number].origin, laneOf(eight.point, lane));
             auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
             vn_castTracedShadow(source, ways[number], from[number], known, arriving);
             setLane(eight.shine.arriving, lane, arriving);
@@ -307,6 +303,8 @@ void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int c
             next->add(rays[i], colours[i]);
         } else {
             others[nbOthers] = rays[i];
+            others[nbOthers].cell =
+                vn_search(rays[i].origin + rays[i].t * rays[i].direction, VN_database.bspRoot);
             colourOfOther[nbOthers++] = colours[i];
         }
     }

@@ -19,8 +19,6 @@ class vn_SurfaceBundle
   public:
     explicit vn_SurfaceBundle(int mirrors = 0) : mirrors(mirrors) {}
 
-    // Whether the frame has any: shadows of lights for a few models take a closer look at each sample
-    static bool areThere();
     static bool isOpaque(const tn &triangle)
     {
         return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH) && vn_isLit(*triangle.material);

@@ -4,6 +4,7 @@
 
 #include <math.h>
 #include <stdint.h>
+#include <string.h>
 
 #include "core/matter/texture2d.h"
 #include "core/render/shading/texture_maps.h"
@@ -73,23 +74,45 @@ struct Picture {
     const uint8_t *at(int column, int row) const { return texels + row * rowBytes + column * 5; }
 };
 
-static VN_RGBAI colourOf(const uint8_t *texel)
+namespace
 {
-    return {float(texel[0]), float(texel[1]), float(texel[2]), float(texel[3]), float(texel[4])};
+using Four = float __attribute__((vector_size(16)));
+
+// Its parts go through the same steps at once.
+struct Texel {
+    Four rgba;
+    float intensity;
+
+    VN_RGBAI colour() const { return {rgba[0], rgba[1], rgba[2], rgba[3], intensity}; }
+};
+} // namespace
+
+static Texel read(const uint8_t *texel)
+{
+    using Bytes = uint8_t __attribute__((vector_size(16)));
+    using Shorts = uint16_t __attribute__((vector_size(16)));
+    using Ints = int32_t __attribute__((vector_size(16)));
+    int32_t rgba;
+    memcpy(&rgba, texel, sizeof rgba);
+    const Bytes bytes = (Bytes)Ints{rgba}, noBytes = {};
+    const Shorts shorts = (Shorts)__builtin_shufflevector(bytes, noBytes, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20,
+                                                          5, 21, 6, 22, 7, 23),
+                 noShorts = {};
+    const Ints ints = (Ints)__builtin_shufflevector(shorts, noShorts, 0, 8, 1, 9, 2, 10, 3, 11);
+    return {__builtin_convertvector(ints, Four), float(texel[4])};
 }
 
 // How much a neighbour differs tells the shading how a bump slopes.
-static void setHeight(VN_RGBAI *neighbour, const VN_RGBAI &colour)
+static void setHeight(VN_RGBAI *neighbour, const Texel &texel)
 {
-    neighbour->a = colour.a;
-    neighbour->i = colour.i;
+    neighbour->a = texel.rgba[3];
+    neighbour->i = texel.intensity;
 }
 
-static VN_RGBAI blend(const VN_RGBAI &a, float shareOfB, const VN_RGBAI &b)
+static Texel blend(const Texel &a, float shareOfB, const Texel &b)
 {
     const float rest = 1 - shareOfB;
-    return {rest * a.r + shareOfB * b.r, rest * a.g + shareOfB * b.g, rest * a.b + shareOfB * b.b,
-            rest * a.a + shareOfB * b.a, rest * a.i + shareOfB * b.i};
+    return {rest * a.rgba + shareOfB * b.rgba, rest * a.intensity + shareOfB * b.intensity};
 }
 
 // Between the four texels around a place
@@ -100,12 +123,12 @@ static void lookUpBetween(const Picture &picture, Place place, VN_RGBAI *colour,
     const float toRight = place.x - 0.5f - float(left), toHigh = place.y - 0.5f - float(low);
     const Repeat::Three columns = picture.columns.from(left), rows = picture.rows.from(low);
     const auto line = [&](int column, int row) {
-        return blend(colourOf(picture.at(columns.at[column], rows.at[row])), toRight,
-                     colourOf(picture.at(columns.at[column + 1], rows.at[row])));
+        return blend(read(picture.at(columns.at[column], rows.at[row])), toRight,
+                     read(picture.at(columns.at[column + 1], rows.at[row])));
     };
 
-    const VN_RGBAI middle = line(0, 1);
-    *colour = blend(line(0, 0), toHigh, middle);
+    const Texel middle = line(0, 1);
+    *colour = blend(line(0, 0), toHigh, middle).colour();
     if (neighbours) {
         setHeight(uNext, blend(line(1, 0), toHigh, line(1, 1)));
         setHeight(vNext, blend(middle, toHigh, line(0, 2)));
@@ -129,10 +152,10 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
 
     const Repeat::Three columns = picture.columns.from(whole(place.x)),
                         rows = picture.rows.from(whole(place.y));
-    *colour = colourOf(picture.at(columns.at[0], rows.at[0]));
+    *colour = read(picture.at(columns.at[0], rows.at[0])).colour();
     if (neighbours) {
-        setHeight(uNext, colourOf(picture.at(columns.at[1], rows.at[0])));
-        setHeight(vNext, colourOf(picture.at(columns.at[0], rows.at[1])));
+        setHeight(uNext, read(picture.at(columns.at[1], rows.at[0])));
+        setHeight(vNext, read(picture.at(columns.at[0], rows.at[1])));
     }
 }
 
