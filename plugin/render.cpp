@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/playctrl.h"
 #include "core/matter/render/messages.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
@@ -152,6 +153,8 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         lines.emplace(whole);
     if (!_threads)
         _threads.emplace();
+    VN_frameCurrent =
+        frame; // the scene stays there: to take it back to another one could take as long as the render
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
