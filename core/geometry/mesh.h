@@ -186,6 +186,7 @@ uint64_t vn_meshFrameState(VN_Mesh *mesh);
 // Edges, fans and the edges of corners. Where scenes are only rendered, a large mesh that was read has none until somebody
 // needs them: whoever looks at them in the course of a frame, or of the scene API, calls this first. Any thread may; the
 // mesh doesn't change by it. Programs in which scenes are edited link all that they read.
+// Normals of corners that wait are computed by it, too
 void vn_meshNeedLinks(const VN_Mesh *mesh);
 
 // ---- Upkeep. VN_meshUpdate does it all; the steps serve whoever changes a part
@@ -202,10 +203,11 @@ void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1 all, -2 tho
 void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they were computed for this state
 
 // Deformers work on a mesh one after the other, and each asks for new normals. Between these two they wait, and are
-// computed once. Who needs those of the corners on the way gets them by the third
+// computed once. Where scenes are only rendered, those of the corners wait on until somebody needs them, as links do: most of
+// such meshes are bent again before that
 void vn_meshHoldNormals(VN_Mesh *mesh);
 void vn_meshReleaseNormals(VN_Mesh *mesh);
-void vn_meshNeedCornerNormals(VN_Mesh *mesh);
+void vn_meshNeedCornerNormals(const VN_Mesh *mesh);
 void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // wire polylines, now
 void vn_meshForgetDisplay(VN_Mesh *mesh);      // they are made when the mesh is drawn again
 void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups

@@ -58,6 +58,7 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
 struct vn_MadeTriangles {
     uint64_t frameState;                                      // of the mesh
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex, in the mesh's block
+    bool haveVertexNormals = false;                           // vn_meshHasVertexNormals
     uint64_t source = 0, looks = 0;                           // for the caller, who tells his arrays by them
 };
 

@@ -35,6 +35,7 @@ static void addNormal(vn_Segments *normals, const VN_Vector &place, const VN_Vec
 
 static void drawCornerNormals(const VN_Mesh &mesh)
 {
+    vn_meshNeedCornerNormals(&mesh);
     vn_Segments normals;
     for (int i = 0; i < mesh.nbPolygons; ++i)
         for (int k = 0; k < mesh.polygons[i].nbNodes; ++k)

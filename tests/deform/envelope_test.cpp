@@ -18,6 +18,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "core/system/process.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 #include "samples/shapes.h"
@@ -359,8 +360,28 @@ std::vector<VN_RVertex> cornersOf(const __VN_Model &model)
     return corners;
 }
 
-// From frame to frame only their points and normals are new, unless something else has changed.
-TEST_F(Skin, TrianglesFollowAsIfTheyWereMadeAnew)
+// From frame to frame only their points and normals are new, unless something else has changed. Those of the corners wait where
+// scenes are only rendered
+class FollowingTriangles : public Skin, public testing::WithParamInterface<int32_t>
+{
+  protected:
+    void SetUp() override
+    {
+        Skin::SetUp();
+        VN_standaloneRenderer = GetParam();
+    }
+    void TearDown() override
+    {
+        VN_standaloneRenderer = before;
+        Skin::TearDown();
+    }
+
+  private:
+    const int32_t before = VN_standaloneRenderer;
+};
+INSTANTIATE_TEST_SUITE_P(, FollowingTriangles, testing::Values(0, 1));
+
+TEST_P(FollowingTriangles, AreAsIfMadeAnew)
 {
     bind(VN_MODELTYPE_MESH,
          meshOver(6, 4, false,

@@ -180,6 +180,7 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
         vertex(model, mesh->vertices[i].position);
     count("vertices\n", mesh->nbVertices);
 
+    vn_meshNeedCornerNormals(mesh);
     struct Corner {
         int texture, normal;
     };

@@ -176,8 +176,10 @@ static void renewSurface(__VN_Model *skin)
         VN_patchComputeSurface(patch, 0);
     } else if (skin->type == VN_MODELTYPE_MESH && !(VN_glbAnim.envOptim && VN_glbAnim.evaluating)) {
         auto *mesh = static_cast<VN_Mesh *>(skin->definition);
+        vn_meshHoldNormals(mesh);
         VN_meshComputesPolygonNormal(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshReleaseNormals(mesh);
     } else if (skin->type == VN_MODELTYPE_NURBS_SURFACE) {
         // Borders that are drawn together follow, and what was cached of the surface goes.
         auto *surface = static_cast<VN_NurbsSrf *>(skin->definition);

@@ -80,6 +80,9 @@ static int nbLikePolygons(const std::vector<Part> &parts, const VN_Mesh *result)
 
 static void blendNormals(const std::vector<Part> &parts, VN_Mesh *result)
 {
+    vn_meshNeedCornerNormals(result);
+    for (const Part &part : parts)
+        vn_meshNeedCornerNormals(static_cast<VN_Mesh *>(part.geometry));
     VN_parallelFor(nbLikePolygons(parts, result), 4096, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < result->polygons[i].nbNodes; ++n) {

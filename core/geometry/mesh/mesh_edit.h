@@ -125,6 +125,8 @@ void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored);
 // what is wrong with a mesh is told at once
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
+void vn_meshNeedEdges(const VN_Mesh *mesh); // vn_meshNeedLinks, but normals go on waiting
+
 // corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
 int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
@@ -207,6 +209,11 @@ using vn_LargeRow = std::vector<int32_t, VN_LargeAllocator<int32_t>>;
 
 // The corners at each vertex are alike, and no edge is hard. By vertex, one of its polygons, -1 none
 bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf);
+
+// A vertex has one normal for all its corners: no edge is hard, and no gap but one lies between its polygons. So it can be had
+// without looking at edges and corners
+bool vn_meshHasVertexNormals(const VN_Mesh *mesh);
+VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number);
 
 // Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);

@@ -102,11 +102,18 @@ void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait)
         *mesh->waiting = std::move(stored);
 }
 
-void vn_meshNeedLinks(const VN_Mesh *asked)
+void vn_meshNeedLinks(const VN_Mesh *mesh)
 {
-    auto *mesh = const_cast<VN_Mesh *>(asked);
     if (!mesh)
         return;
+    vn_meshNeedEdges(mesh);
+    if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
+        vn_meshNeedCornerNormals(mesh);
+}
+
+void vn_meshNeedEdges(const VN_Mesh *asked)
+{
+    auto *mesh = const_cast<VN_Mesh *>(asked);
     const std::atomic_ref waiting(mesh->waiting);
     if (!waiting.load(std::memory_order_acquire))
         return;

@@ -1,10 +1,12 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <mutex>
 
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/parallel.h"
+#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 
 static constexpr int64_t piece = 8192;
@@ -29,19 +31,11 @@ void vn_meshHoldNormals(VN_Mesh *mesh)
 void vn_meshReleaseNormals(VN_Mesh *mesh)
 {
     const uint16_t former = mesh->flags;
-    mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT));
+    mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
     if (former & VN_MESH_POLYGONS_WAIT)
         VN_meshComputesPolygonNormal(mesh, -1);
-    if (former & VN_MESH_CORNERS_WAIT)
-        VN_meshComputesVertexNormal(mesh, -1);
-}
-
-void vn_meshNeedCornerNormals(VN_Mesh *mesh)
-{
-    if (!(mesh->flags & VN_MESH_CORNERS_WAIT))
-        return;
-    vn_meshReleaseNormals(mesh);
-    vn_meshHoldNormals(mesh);
+    if (!VN_standaloneRenderer)
+        vn_meshNeedCornerNormals(mesh);
 }
 
 // ---- Polygons
@@ -219,23 +213,59 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
     }
 }
 
-void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
+static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
 {
-    mesh->flags |= VN_MESH_CREASED;
-    if (vertex == -1 && waits(mesh, VN_MESH_CORNERS_WAIT))
-        return;
-    vn_meshNeedLinks(mesh);
-    vn_meshNormalsChanged(mesh);
-    if (vertex >= 0) {
-        if (vertex < mesh->nbVertices)
-            computeCornerNormals(mesh, vertex);
-        return;
-    }
-
-    const bool markedOnly = vertex == -2;
+    vn_meshNeedEdges(mesh);
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (!markedOnly || mesh->vertices[i].flags & VN_VERTEX_MARKED)
                 computeCornerNormals(mesh, int(i));
     });
+}
+
+void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
+{
+    mesh->flags |= VN_MESH_CREASED;
+    if (vertex == -1 && waits(mesh, VN_MESH_CORNERS_WAIT))
+        return;
+    if (vertex == -1)
+        mesh->flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
+    else
+        vn_meshNeedLinks(mesh);
+    vn_meshNormalsChanged(mesh);
+    if (vertex < 0)
+        computeAllCorners(mesh, vertex == -2);
+    else if (vertex < mesh->nbVertices)
+        computeCornerNormals(mesh, vertex);
+}
+
+void vn_meshNeedCornerNormals(const VN_Mesh *asked)
+{
+    auto *mesh = const_cast<VN_Mesh *>(asked);
+    std::atomic_ref flags(mesh->flags);
+    if (!(flags.load(std::memory_order_acquire) & VN_MESH_CORNERS_WAIT))
+        return;
+
+    static std::mutex making;
+    const std::lock_guard guard(making);
+    if (!(flags & VN_MESH_CORNERS_WAIT))
+        return;
+    if (flags & VN_MESH_POLYGONS_WAIT) { // between two deformers
+        mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
+        VN_meshComputesPolygonNormal(mesh, -1);
+        vn_meshHoldNormals(mesh);
+    }
+    computeAllCorners(mesh, false);
+    flags.fetch_and(uint16_t(~VN_MESH_CORNERS_WAIT), std::memory_order_release);
+}
+
+// With all round it in one sector its corners share a normal, whatever edge the sector begins at.
+VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number)
+{
+    const VN_Vertex &vertex = mesh->vertices[number];
+    int first = 0;
+    for (int i = 0; i < vertex.nbNeighbors; ++i)
+        if (vertex.neighbors[i].polygon == -1)
+            first = i + 1 < vertex.nbNeighbors ? i + 1 : 0;
+    return sectorNormal(mesh, vertex, first, vertex.nbNeighbors);
 }

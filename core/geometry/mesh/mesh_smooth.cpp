@@ -67,3 +67,19 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf)
     });
     return isSmooth;
 }
+
+bool vn_meshHasVertexNormals(const VN_Mesh *mesh)
+{
+    vn_meshNeedEdges(mesh);
+    if (!mesh->edges || hasHardEdges(mesh))
+        return false;
+    const std::vector<size_t> parted = vn_sumByPiece(mesh->nbVertices, polygonPiece, [=](int64_t i) {
+        const VN_Vertex &vertex = mesh->vertices[i];
+        return std::count_if(vertex.neighbors, vertex.neighbors + vertex.nbNeighbors,
+                             [](const VN_VertexNeighbor &entry) { return entry.polygon == -1; }) > 1;
+    });
+    const std::vector<size_t> kept = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+        return mesh->polygons[i].flags & VN_POLYGON_CHANGED ? 1 : 0;
+    });
+    return parted.back() == 0 && kept.back() == 0;
+}

@@ -11,6 +11,7 @@ static constexpr int64_t piece = 8192;
 // A mirror turns the loops round, as seen from outside. The normals follow them: they then point inwards.
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4])
 {
+    vn_meshNeedCornerNormals(mesh);
     vn_meshChanged(mesh);
     const float side = VN_matrixDeterminant3(matrix) < 0 ? -1.0f : 1.0f;
     const auto turn = [&](VN_Vector &normal, float wanted) {

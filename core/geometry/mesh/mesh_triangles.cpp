@@ -439,6 +439,7 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
         *out.polygons = static_cast<VN_PolyTriangles *>(
             VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
 
+    vn_meshNeedCornerNormals(mesh);
     const bool everywhere = flat || mesh->flags & VN_MESH_FACETED;
     CornerVertices corners(mesh);
     vn_LargeRow polygonOf;
@@ -503,6 +504,8 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
     convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, out);
     if (out.shown && std::find(out.shown->begin(), out.shown->end(), -1) != out.shown->end())
         delete std::exchange(mesh->made, nullptr);
+    else if (out.shown)
+        mesh->made->haveVertexNormals = vn_meshHasVertexNormals(mesh);
 }
 
 bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
@@ -512,11 +515,14 @@ bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
         !cutsAsBefore(mesh))
         return false;
 
+    const bool normalsWait = made->haveVertexNormals && mesh->flags & VN_MESH_CORNERS_WAIT;
+    if (!normalsWait)
+        vn_meshNeedCornerNormals(mesh);
     VN_parallelFor(nbVrt, vertexPiece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const VN_Node &corner = mesh->corners[made->corners[size_t(i)]];
             vrt[i].position = mesh->vertices[corner.vertex].position;
-            vrt[i].normal = corner.normal;
+            vrt[i].normal = normalsWait ? vn_meshVertexNormal(mesh, corner.vertex) : corner.normal;
         }
     });
     return true;

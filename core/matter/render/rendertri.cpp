@@ -110,13 +110,18 @@ static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count
     }
 }
 
+static uint16_t lookFlags(const VN_Mesh *mesh)
+{
+    return mesh->flags & ~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT);
+}
+
 // Metaballs tell their system when they change, which drops what was made of it.
 static void addShape(vn_Digest *digest, void *shape, VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
         digest->add(vn_meshState(static_cast<VN_Mesh *>(shape)));
-        return digest->add(static_cast<VN_Mesh *>(shape)->flags);
+        return digest->add(lookFlags(static_cast<VN_Mesh *>(shape)));
     case VN_MODELTYPE_PATCH:
         return digest->addPatch(*static_cast<VN_Patch *>(shape));
     case VN_MODELTYPE_FACE:
@@ -277,7 +282,7 @@ static bool isTextured(const __VN_Model *model)
 static uint64_t looksOf(const __VN_Model *model)
 {
     vn_Digest digest;
-    digest.add(int(static_cast<VN_Mesh *>(model->definition)->flags));
+    digest.add(lookFlags(static_cast<VN_Mesh *>(model->definition)));
     digest.add(int(VN_rightHand));
     addLooks(&digest, model);
     if (isTextured(model)) {
