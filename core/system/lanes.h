@@ -24,7 +24,10 @@ using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 
 VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
 {
-    lanes = VN_Floats{value, value, value, value, value, value, value, value};
+    // In halves: a whole list goes to memory number by number, and whoever reads it then has to wait.
+    using Half = float __attribute__((vector_size(16)));
+    const Half half = {value, value, value, value};
+    lanes = __builtin_shufflevector(half, half, 0, 1, 2, 3, 4, 5, 6, 7);
 }
 
 VN_LANES_INLINE void vn_squareRoots(VN_Floats &lanes)
