@@ -146,7 +146,10 @@ int run(Job job)
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
         if (job.rendersFrames && !job.opensPanel)
-            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, watch);
+            renderFrames(*tool,
+                         {prepareOutput(job.output, scene), job.alsoPic,
+                          [&watch](int frame) { watch.tellWritten(frame); }},
+                         watch);
     } catch (...) {
         messages.printReasons();
         throw;

@@ -10,6 +10,7 @@
 #include <memory>
 #include <set>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/picture/image.h"
@@ -100,7 +101,7 @@ static void divideByAlpha(DK_Image &image)
         }
 }
 
-// Files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
+// Most files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
 static bool isMultiplied(const DK_Image &image)
 {
     const size_t count = size_t(image.getRect().width()) * size_t(image.getRect().height());
@@ -111,11 +112,16 @@ static bool isMultiplied(const DK_Image &image)
     });
 }
 
+static bool isPng(const std::string &path)
+{
+    return strcasecmp(std::filesystem::path(path).extension().c_str(), ".png") == 0;
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
-    if (strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0) {
+    if (isPng(to)) {
         DK_Image image = readPicture(from);
-        if (isMultiplied(image))
+        if (!isPng(from) && isMultiplied(image))
             divideByAlpha(image);
         return savePng(image, to);
     }
@@ -161,7 +167,7 @@ void PictureFiles::checkPlaces(int first, int last, int step) const
         }
 }
 
-static bool isReady(const std::future<void> &work)
+static bool isReady(const std::shared_future<void> &work)
 {
     return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
@@ -177,15 +183,19 @@ void PictureFiles::write(int frame, DK_Image image)
     const auto isTooMuch = [&] { return int64_t(underWay.size() + 1) * size > mostPixels; };
     while (!underWay.empty() && (isTooMuch() || isReady(underWay.front())))
         finishFirst();
-    underWay.push_back(std::async([image = std::move(image), path = name + ".png"]() mutable {
+    std::shared_future<void> before = underWay.empty() ? std::shared_future<void>() : underWay.back();
+    underWay.push_back(std::async([=, this, image = std::move(image), path = name + ".png"]() mutable {
         divideByAlpha(image);
         savePng(image, path);
+        if (before.valid())
+            std::exchange(before, {}).get(); // if that one has failed, no later one counts
+        isWritten(frame);
     }));
 }
 
 void PictureFiles::finishFirst()
 {
-    std::future<void> first = std::move(underWay.front());
+    const std::shared_future<void> first = underWay.front();
     underWay.pop_front();
     first.get();
 }

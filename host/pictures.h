@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <future>
 #include <string>
 
@@ -19,7 +20,12 @@ void convertPicture(const std::string &from, const std::string &to);
 class PictureFiles
 {
   public:
-    PictureFiles(std::string prefix, bool alsoPic) : prefix(std::move(prefix)), alsoPic(alsoPic) {}
+    // isWritten(frame) is called in their order, by other threads
+    PictureFiles(
+        std::string prefix, bool alsoPic, std::function<void(int frame)> isWritten = [](int) {})
+        : prefix(std::move(prefix)), alsoPic(alsoPic), isWritten(std::move(isWritten))
+    {
+    }
 
     std::string nameOf(int frame) const; // without suffix
 
@@ -33,5 +39,6 @@ class PictureFiles
 
     const std::string prefix;
     const bool alsoPic; // in the system's own format as well
-    std::deque<std::future<void>> underWay;
+    const std::function<void(int frame)> isWritten;
+    std::deque<std::shared_future<void>> underWay;
 };

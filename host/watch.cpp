@@ -143,14 +143,18 @@ void Watch::beginFrames(int from, int to, int by)
 
 void Watch::endFrame()
 {
-    const int done = framesUntil(frame) + 1, all = framesUntil(last) + 1;
     setPart(0);
-    if (!isTerminal()) {
-        printf("frame %d: %d of %d done, %s left\n", frame.load(), done, all, timeLeft(done).c_str());
-        fflush(stdout);
-    }
     if (frame < last)
         frame += step;
+}
+
+void Watch::tellWritten(int picture)
+{
+    const int done = ++written, all = framesUntil(last) + 1;
+    if (isTerminal())
+        return;
+    printf("frame %d: %d of %d done, %s left\n", picture, done, all, timeLeft(done).c_str());
+    fflush(stdout);
 }
 
 std::string Watch::timeSpent() const
@@ -174,6 +178,6 @@ std::string Watch::progress() const
     std::string text =
         "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
     if (all > 1)
-        text += ", " + std::to_string(before) + " of " + std::to_string(all) + " done";
+        text += ", " + std::to_string(written) + " of " + std::to_string(all) + " done";
     return text + ", " + (before + part > 0.11 ? timeLeft(before + part) + " left" : timeSpent());
 }

@@ -16,9 +16,10 @@ class Watch
     Watch(); // one at a time
     ~Watch();
 
-    void beSilent() { silent = true; } // shows nothing any more; signals are still answered
+    void beSilent() { silent = true; }               // shows nothing any more; signals are still answered
     void beginFrames(int first, int last, int step); // the last one is reached
-    void endFrame(); // the next one begins
+    void endFrame();                                 // the next one begins
+    void tellWritten(int picture);                   // of which frame; from any thread
     bool isStopped() const { return stopped; }
     std::string timeSpent() const; // on frames
 
@@ -38,7 +39,7 @@ class Watch
 
     int framesUntil(int end) const { return (end - first) / step; }
 
-    std::atomic<int> first = 0, last = -1, step = 1, frame = 0;
+    std::atomic<int> first = 0, last = -1, step = 1, frame = 0, written = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
     std::atomic<bool> stopped = false, ended = false, silent = false;
     std::thread thread;
