@@ -11,9 +11,11 @@ struct VN_GrafList;
 // ---- Views are marked, and drawn before the program waits for the next event
 
 void vn_refreshChanged(); // all, when something that they show is another since the last time
-void vn_refreshEvaluated(
-    int nodes); // all, after the scene was evaluated. VN_REFRESH_ALL, or 0 for the selection
-void vn_refreshDragged(int flags); // all, after a step that has moved or edited objects. VN_REFRESH_ bits
+
+// All, where objects are selected, moved, edited, made or deleted, and nothing else is seen otherwise: often parts are enough
+void vn_refreshObjects(int nodes);  // VN_REFRESH_ALL, or 0 for the selection
+void vn_refreshDragged(int flags);  // in each step. VN_REFRESH_ bits
+
 void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
 void VN_refreshAllUnderDialog(int unused);
 void VN_refreshSelectedUnderDialog(int unused, int ghostSelected);

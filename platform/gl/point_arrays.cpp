@@ -168,17 +168,53 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
 
 static void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length);
 
+static Point clipPlace(const Points &points, const Matrix &clip, size_t number)
+{
+    const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
+                                                     number * points.stride);
+    return Point{at[0], at[1], at[2], 1} * clip;
+}
+
 static Point clipPlace(const PointDraw &draw, size_t number)
 {
-    const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
-                                                     number * draw.points.stride);
-    return Point{at[0], at[1], at[2], 1} * draw.clip;
+    return clipPlace(draw.points, draw.clip, number);
+}
+
+// What is picked lies in the viewport: of a large mesh a few edges reach there, each a line of its own here.
+static std::vector<int32_t> courseInView(const Window &window, const Points &points, const int32_t *course,
+                                         size_t length)
+{
+    const Box &viewport = window.viewport;
+    const int margin = window.lineWidth + 2, size = std::min(viewport.width(), viewport.height());
+    const float reach = 1 + 2 * static_cast<float>(margin) / static_cast<float>(std::max(size, 1));
+    const Matrix clip = clipMatrix(window);
+    std::vector<uint8_t> beyond(points.count);
+    shareOut((points.count + PART - 1) / PART, [&](size_t part) {
+        for (size_t i = part * PART; i < std::min((part + 1) * PART, points.count); i++) {
+            Point at = clipPlace(points, clip, i);
+            at.w *= reach;
+            beyond[i] = static_cast<uint8_t>(sidesBeyond(at));
+        }
+    });
+
+    std::vector<int32_t> inView;
+    int32_t from = -1;
+    for (size_t i = 0; i < length; i++) {
+        const int32_t end = course[i];
+        if (end >= 0 && static_cast<size_t>(end) >= points.count)
+            continue;
+        if (from >= 0 && end >= 0 && !(beyond[static_cast<size_t>(from)] & beyond[static_cast<size_t>(end)]))
+            inView.insert(inView.end(), {from, end, -1});
+        from = end;
+    }
+    return inView;
 }
 
 void drawlines(const Points &points, const int32_t *course, size_t length)
 {
     if (thread().watched) // with or without a window
         return drawOneByOne(points, course, length);
+    std::vector<int32_t> inView;
     {
         const Held window;
         if (!window || !length)
@@ -194,8 +230,13 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
             draw.dashes = dashesOf(*window);
             return add(*window, std::move(draw));
         }
-        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth || window->fineLines);
-        if (isLarge && !(window->next.lit && isLit(*window)) && !thread().picking.buffer)
+        if (thread().picking.buffer && length >= WORTH_SHARING) {
+            inView = courseInView(*window, points, course, length);
+            course = inView.data();
+            length = inView.size();
+        }
+        const bool isLarge = !thread().picking.buffer && length >= WORTH_SHARING && (to.grain == 1 || to.depth || window->fineLines);
+        if (isLarge && !(window->next.lit && isLit(*window)))
             return drawStyled(*window, points, course, length);
     }
     drawOneByOne(points, course, length);

@@ -316,6 +316,13 @@ inline uint8_t outcode(const Point &at)
     return outside;
 }
 
+// A bit for each side of the view that the point lies beyond
+inline int sidesBeyond(const Point &p)
+{
+    return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
+           (p.z > p.w) << 5;
+}
+
 // ---- Figures ----
 
 void settleShape(Window &window, Shape &shape); // the vertices given so far, through the present state

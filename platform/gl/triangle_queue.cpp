@@ -300,13 +300,6 @@ void placeArrays(Window &window)
     waiting.nbInArrays = 0;
 }
 
-// A bit for each side of the view that the point lies beyond
-static int sidesBeyond(const Point &p)
-{
-    return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
-           (p.z > p.w) << 5;
-}
-
 static bool isOutside(const Arrays &arrays, const VertexStage &stage)
 {
     if (arrays.min[0] > arrays.max[0])

@@ -1,4 +1,7 @@
+#include <algorithm>
+#include <cmath>
 #include <random>
+#include <string>
 
 #include "platform/gl/point_arrays.h"
 #include "tests/gl/screen.h"
@@ -77,6 +80,47 @@ TEST_F(PointArrays, HoldThePixelsOfSingleLines)
     EXPECT_EQ(single, together);
     EXPECT_EQ(single, given);
     EXPECT_EQ(single, batch);
+}
+
+// A ring, of which small windows on the picture hold a few pieces or none
+TEST_F(PointArrays, ArePickedWhereSingleLinesAre)
+{
+    std::vector<std::array<float, 3>> ring;
+    std::vector<int32_t> round;
+    for (int i = 0; i < 9000; i++) {
+        const float angle = float(i) * 6.2831853f / 9000;
+        ring.push_back({20 + 15 * std::cos(angle), 20 + 15 * std::sin(angle), 0});
+        round.push_back(i);
+    }
+    std::string single, together;
+    ortho2(0, 40, 0, 40);
+    for (int number = 0; number < 400; number++) {
+        const int x = number % 20 * 2, y = number / 20 * 2;
+        pushmatrix();
+        pushviewport();
+        viewport(x, x + 1, y, y + 1);
+        ortho2(float(x), float(x + 2), float(y), float(y + 2));
+        const auto isHit = [](const std::function<void()> &draw) {
+            short buffer[8];
+            initnames();
+            gselect(buffer, 8);
+            draw();
+            return endselect(buffer) ? '#' : '.';
+        };
+        single += isHit([&] {
+            bgnline();
+            for (const auto &point : ring)
+                v3f(point.data());
+            endline();
+        });
+        together +=
+            isHit([&] { drawlines({ring[0].data(), ring.size(), sizeof ring[0]}, round.data(), round.size()); });
+        popviewport();
+        popmatrix();
+    }
+    EXPECT_EQ(single, together);
+    EXPECT_GT(std::ranges::count(single, '#'), 20);
+    EXPECT_GT(std::ranges::count(single, '.'), 200);
 }
 
 // Each line begins its dashes anew, and they go on round its corners, however many processors draw it.

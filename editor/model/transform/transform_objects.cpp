@@ -356,10 +356,11 @@ bool vn_isShownElsewhere(const VN_GrafList *list)
     return false;
 }
 
-// Skins that were only drawn as their hull meanwhile
-static void finishPatches()
+// Skins that were only drawn as their hull meanwhile. False: there are none
+static bool finishPatches()
 {
     VN_GrafList *list = vn_currentGrafList();
+    bool isAny = false;
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
@@ -368,8 +369,10 @@ static void finishPatches()
         if (patch->surfFlags & 0x1) {
             patch->surfFlags &= ~0x1u;
             VN_patchComputeSurface(patch, 0);
+            isAny = true;
         }
     }
+    return isAny;
 }
 
 static void transformObjects(ObjectTransform pass)
@@ -384,9 +387,11 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
+    bool wasSimplified = false;
     {
         const BallsWithoutSurface balls(list);
-        pass.redrawsAll |= balls.any();
+        wasSimplified = balls.any();
+        pass.redrawsAll |= wasSimplified;
         vn_runPasses(
             pass, [&] { save(pass, list); },
             [&] {
@@ -404,13 +409,10 @@ static void transformObjects(ObjectTransform pass)
         // Where keys themselves are moved, the objects are still as they were.
         if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
-        finishPatches();
+        wasSimplified |= finishPatches();
         VN_fastSetDirty(nullptr, -1, 1);
     }
-    if (pass.redrawsAll || pass.constrains || elsewhere)
-        VN_refreshAll(1);
-    else
-        VN_refreshSelected(1);
+    wasSimplified ? VN_refreshAll(1) : vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -318,7 +318,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     for (const EditedModel &edited : models)
         vn_pointsSettled(edited.model);
     VN_fastSetDirty(nullptr, -1, 1);
-    all ? VN_refreshAll(1) : VN_refreshSelected(1);
+    vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -39,7 +39,7 @@ vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model)
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper)
 {
     VN_autoGlSelect(static_cast<__VN_Grafport *>(press->data), selectMode(*press), oper);
-    VN_refreshAll(1);
+    vn_refreshObjects(VN_REFRESH_ALL);
     VN_refreshCounter();
 }
 

@@ -18,7 +18,7 @@
 
 void vn_showEvaluated(int nodes)
 {
-    vn_refreshEvaluated(nodes);
+    vn_refreshObjects(nodes);
     VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);

@@ -1,5 +1,6 @@
 #include "editor/view/refresh/seen.h"
 
+#include <span>
 #include <string.h>
 
 #include "core/anim/fcurve.h"
@@ -21,6 +22,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
+#include "core/system/parallel.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
 
@@ -197,12 +199,17 @@ vn_Seen vn_seenNow()
     for (const VN_GrafList *list : {scene, curves}) {
         for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
             if (list == scene)
-                seen.nodes.push_back(seenNode(node, anyShaded));
+                seen.nodes.push_back({node, 0, 0, 0});
             else
                 sum.add(node->selected), addNode(sum, *node, anyShaded);
         if (list && anyShaded)
             addMaterials(sum, list->materials);
     }
     seen.rest = sum.value;
+    constexpr int64_t PIECE = 512;
+    VN_parallelFor(int64_t(seen.nodes.size()), PIECE, [&](int64_t first, int64_t last) {
+        for (vn_SeenNode &each : std::span(seen.nodes).subspan(size_t(first), size_t(last - first)))
+            each = seenNode(each.node, anyShaded);
+    });
     return seen;
 }

@@ -267,6 +267,7 @@ struct DueView {
     __VN_Grafport *view;
     int flags;
     bool isAsked; // else what is seen tells all that has changed
+    bool isInParts = false;
 };
 } // namespace
 
@@ -295,26 +296,25 @@ struct Drawing {
 };
 } // namespace
 
-static void draw(const std::vector<DueView> &views)
+static void draw(std::vector<DueView> views)
 {
     const Drawing drawing;
     const InMainWindow current;
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
-        for (const auto &[view, flags, isAsked] : views)
-            fromRecords |= !isKind(view, VN_VIEW_FCURVES) && drawRecorded(view, flags);
+        for (const DueView &each : views)
+            fromRecords |= !isKind(each.view, VN_VIEW_FCURVES) && drawRecorded(each.view, each.flags);
     const bool waits = std::exchange(isAboutToWait, false),
                isTold = waits || !std::ranges::all_of(views, &DueView::isAsked);
     std::shared_ptr<const vn_Seen> seen;
     if (isTold && !VN_fastPlayBackActive)
         seen = std::make_shared<const vn_Seen>(vn_seenNow());
-    for (const auto &[view, flags, isAsked] : views) {
+    for (auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
         // While something is dragged, lines that lie in planes of their own are drawn sooner than parts.
-        const bool inParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
-        if (!isAsked && seen && inParts && vn_redrawParts(view, seen))
-            continue;
-        if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
+        const bool isWorthParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
+        isInParts = !isAsked && seen && isWorthParts && vn_redrawParts(view, seen);
+        if (!isInParts && (!fromRecords || isKind(view, VN_VIEW_FCURVES)))
             refreshOne(view, flags);
     }
 
@@ -327,9 +327,12 @@ static void draw(const std::vector<DueView> &views)
             gl::winset(drawn.view->glWindow);
             gl::samebuffers();
         }
-    for (const auto &[view, flags, isAsked] : views) {
+    for (const auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
-        vn_keepPicture(view, (waits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view) ? seen : nullptr);
+        if (isInParts || (waits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
+            vn_keepPicture(view, seen);
+        else if (isAsked || waits) // else the picture from before the drag is still good to draw parts of
+            vn_keepPicture(view, nullptr);
     }
 }
 
@@ -356,7 +359,7 @@ bool vn_refreshNow()
     if (views.empty())
         return false;
     const vn_WorkPart reading; // of pictures
-    draw(views);
+    draw(std::move(views));
     if (!due.empty()) // marked meanwhile
         drawLater();
     return true;
@@ -380,7 +383,7 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
         markViews(only, list, flags, true);
 }
 
-void vn_refreshEvaluated(int nodes)
+void vn_refreshObjects(int nodes)
 {
     markViews(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR, false);
 }
