@@ -24,8 +24,12 @@ static bool showsPartOfPicture(const __VN_Grafport &view)
 static void followShape(VN_Camera *camera, const VN_Irect &area)
 {
     const float width = float(area.xmax - area.xmin + 1), height = float(area.ymax - area.ymin + 1);
-    if (height != 0)
-        camera->aspect = std::fabs(width / height) * camera->aspectScale;
+    if (height == 0 || width == 0)
+        return;
+    const float shape = std::fabs(width / height);
+    if (camera->aspectScale == 0) // just read
+        camera->aspectScale = camera->aspect / shape;
+    camera->aspect = shape * camera->aspectScale;
 }
 
 static float pictureRatio(const VN_PictureBuf &pictures)

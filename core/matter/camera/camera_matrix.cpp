@@ -101,7 +101,7 @@ void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAs
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
         if (keepAspect) {
-            const float aspect = camera->aspect / camera->aspectScale;
+            const float aspect = camera->aspect / (camera->aspectScale != 0 ? camera->aspectScale : 1);
             camera->fov = dy;
             camera->aspectScale = dx / (dy * aspect);
             camera->aspect = aspect * camera->aspectScale;

@@ -78,6 +78,14 @@ void keepSize(View *view)
         slot->sizeMode = view->sizeMode;
 }
 
+// Views of curves and keys are stretched. How much follows from the view's shape, which is known when it is drawn.
+void stretchLater(View *view)
+{
+    const int type = view->camera->viewType;
+    if ((type == VN_VIEW_FCURVES || type == VN_VIEW_DOPESHEET) && view->camera->aspect > 0)
+        view->camera->aspectScale = 0;
+}
+
 void switchRulers(View *view)
 {
     for (VN_Ruler *ruler : {view->horizRuler, view->vertRuler})
@@ -90,7 +98,7 @@ const Key cameraKeys[] = {
     {"CAMERA_POSITION", nullptr, nullptr, FLOATS_IN(camera, position.x), 3},
     {"CAMERA_INTEREST", nullptr, nullptr, FLOATS_IN(camera, interest.x), 3},
     {"CAMERA_FOV", nullptr, nullptr, FLOATS_IN(camera, fov)},
-    {"CAMERA_ASPECT", nullptr, nullptr, FLOATS_IN(camera, aspect)},
+    {"CAMERA_ASPECT", nullptr, nullptr, FLOATS_IN(camera, aspect), 1, stretchLater},
     {"CAMERA_NEAR", nullptr, nullptr, FLOATS_IN(camera, nearPlane), 1,
      [](View *view) { view->depthCue.dcClipNear = view->camera->nearPlane; }},
     {"CAMERA_FAR", nullptr, nullptr, FLOATS_IN(camera, farPlane), 1,

@@ -314,7 +314,14 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
     if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
         return VN_getSupraDescription(VN_supraMode);
     const VN_ModuleMode *mode = findMode(client, *client.mode);
-    return mode && mode->text ? mode->text : "";
+    if (!mode)
+        return "";
+    const char *name = mode->text;
+    if (!name || !*name) // as each button of the curve editor does something else
+        name = event.code == gl::LEFTMOUSE     ? mode->left
+               : event.code == gl::MIDDLEMOUSE ? mode->middle
+                                               : mode->right;
+    return name ? name : "";
 }
 
 // Whatever the user does with one event can be undone as one.

@@ -25,6 +25,7 @@
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
+#include "draw/view_projection.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
 
@@ -527,6 +528,22 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
             EXPECT_EQ(text, save());
         }
     }
+}
+
+// Curves are seen over the same time again, although the view's shape is only known when it is drawn.
+TEST_F(SetupFile, AViewOfCurvesKeepsItsStretch)
+{
+    VN_setCurrentCam(&views[3], 5);
+    views[3].camera->fov = 2;
+    views[3].camera->aspect = 20;
+    views[3].camera->farPlane = 1;
+    const std::string text = save();
+    *views[3].camera = {.viewType = VN_VIEW_FCURVES, .aspect = 1, .aspectScale = 1};
+    load(text);
+    views[3].viewport = {0, 399, 0, 99};
+    VN_setProjectionMatrix(&views[3]);
+    EXPECT_FLOAT_EQ(20, views[3].camera->aspect);
+    EXPECT_FLOAT_EQ(5, views[3].camera->aspectScale);
 }
 
 TEST_F(SetupFile, ATextWithAQuoteCostsOnlyItsOwnKey)
