@@ -251,39 +251,37 @@ void render(bool adaptive)
     Picture picture(adaptive);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
-    const auto write = [&](int line) {
+    const auto write = [&] {
+        picture.tags.write(frame.line);
         VN_Output(area.left, area.low, area.width, depthFile);
-        picture.tags.write(line);
     };
-    const auto writeOthers = [&](int from, int to) { // background, or what was sampled before
-        for (int line = from; line >= to; --line) {
-            vn_beginLine(line);
-            write(line);
+    const auto writeOthers = [&](int last) { // background, or what was sampled before
+        while (frame.line >= last) {
+            vn_beginLine(frame.line);
+            write();
         }
     };
 
+    // Those above what is sampled are written when the first samples are there: until then the other cores would wait.
     VN_database.line = VN_ren.resume ? frame.lineMax : area.high();
-    if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax) {
-        writeOthers(VN_database.line, area.low);
-    } else {
-        writeOthers(VN_database.line, frame.lineMax + 1);
-        const auto finish = [&](const VN_RGBAZO *samples, int line) {
-            vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
-        };
+    const auto finish = [&](const VN_RGBAZO *samples, int line) {
+        vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
+    };
+    if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
         picture.render(
             [&](const VN_RGBAZO *samples, int line) {
                 if (!VN_ren.dither)
                     finish(samples, line);
             },
             [&](const VN_RGBAZO *samples, int line) {
+                writeOthers(line + 1);
                 if (!VN_standaloneRenderer)
                     vn_renInterruptPoll();
                 if (VN_ren.dither)
                     finish(samples, line);
-                write(line);
+                write();
             });
-        writeOthers(frame.lineMin - 1, area.low);
-    }
+    writeOthers(area.low);
 
     if (depths && !depths->keep())
         vn_printMessage(VN_SEVERITY_ERROR, "The depths of frame %d are incomplete (check disk space)",
