@@ -372,16 +372,27 @@ bool vn_EyeSamples::isOpaque(int sample) const
 }
 
 // Mostly neighbours show one material: they are taken as they lie there.
-bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
+VN_EIGHT_LANES bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
 {
+    VN_Ints numbers;
+    load(nearest, first, numbers);
+    if (vn_laneBits(numbers < 0) ||
+        (!isLayered.empty() && std::count(&isLayered[first], &isLayered[first] + 8, 0) < 8))
+        return false;
+
     const tn *shown[8];
+    const __VN_Material *material = triangles[nearest[first]]->material;
+    bool isOther = false;
+    uint32_t flags = 0;
+#pragma GCC unroll 8
     for (int i = 0; i < 8; ++i) {
-        if (nearest[first + i] < 0 || (!isLayered.empty() && isLayered[first + i]))
-            return false;
         shown[i] = triangles[nearest[first + i]];
-        if (shown[i]->material != shown[0]->material || !vn_SurfaceBundle::isOpaque(*shown[i]))
-            return false;
+        isOther |= shown[i]->material != material;
+        flags |= shown[i]->renderFlags;
     }
+    if (isOther || !vn_SurfaceBundle::isOpaque(flags, *material))
+        return false;
+
     VN_Vectors directions;
     VN_Floats keys, eightWeights[3];
     load(direction[0], first, directions.x);

@@ -98,21 +98,25 @@ void vn_SurfaceBundle::add(const VN_Ray &hit, vn_Look *look)
     add(hit, nullptr, look);
 }
 
-void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN_Floats &distances,
-                           const VN_Floats (&weights)[3], const tn *const (&triangles)[8], VN_RGBAZO *colours)
+VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN_Floats &distances,
+                                          const VN_Floats (&weights)[3], const tn *const (&triangles)[8],
+                                          VN_RGBAZO *colours)
 {
     Eight &eight = eights[nbEights++];
     eight.material = triangles[0]->material;
     eight.count = 8;
     eight.origin = VN_Vectors{};
-    eight.direction = directions;
+    eight.direction = {directions.x, directions.y, directions.z}; // as a whole it would be read before it is there
     eight.distance = eight.pathLength = distances;
     vn_spread(1, eight.share);
     eight.depth = VN_Ints{} + 1;
-    std::copy_n(weights, 3, eight.weights);
-    std::copy_n(triangles, 8, eight.triangles);
-    for (int i = 0; i < 8; ++i)
+#pragma GCC unroll 3 // else they are copied by a call
+    for (int i = 0; i < 3; ++i)
+        eight.weights[i] = weights[i];
+    for (int i = 0; i < 8; ++i) {
+        eight.triangles[i] = triangles[i];
         eight.colours[i] = colours + i;
+    }
 }
 
 // ---- Their surfaces

@@ -19,10 +19,11 @@ class vn_SurfaceBundle
   public:
     explicit vn_SurfaceBundle(int mirrors = 0) : mirrors(mirrors) {}
 
-    static bool isOpaque(const tn &triangle)
+    static bool isOpaque(uint32_t renderFlags, const __VN_Material &material)
     {
-        return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH) && vn_isLit(*triangle.material);
+        return !(renderFlags & VN_RENDER_SEE_THROUGH) && vn_isLit(material);
     }
+    static bool isOpaque(const tn &triangle) { return isOpaque(triangle.renderFlags, *triangle.material); }
 
     // Up to vn_mostBundled hits; their colours go there
     void add(const VN_Ray &hit, VN_RGBAZO *colour);
