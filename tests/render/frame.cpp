@@ -143,11 +143,9 @@ void Frame::file(tn &triangle)
         fabsf(dot(cross(p[1] - p[0], p[2] - p[0]), p[0])) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
-    vn_SampleSpan span = {left, right + 1, 0, 0, row, int(std::max(bottom, 0.0f)), &triangle};
-    if (VN_ren.antalias) {
-        span.leftStep = bottom;
-        span.rightStep = top;
-    }
+    vn_SampleSpan span = {{{left, right + 1, 0, 0}}, row, int(std::max(bottom, 0.0f)), &triangle};
+    if (VN_ren.antalias)
+        span.pixels = vn_touchedPixels(left, right, bottom, top);
     vn_fileSpan(span);
 }
 

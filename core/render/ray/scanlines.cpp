@@ -35,19 +35,34 @@ struct Side {
 
 static vn_SampleSpan boxSpan(const tn &triangle, float left, float right, int first, float bottom)
 {
-    return {left, right + 1, 0, 0, first, whole(bottom), const_cast<tn *>(&triangle)};
+    return {{{left, right + 1, 0, 0}}, first, whole(bottom), const_cast<tn *>(&triangle)};
 }
 
 static vn_SampleSpan sideSpan(const tn &triangle, const Side &left, const Side &right, int first, int last)
 {
-    return {left.at(float(first)), right.at(float(first)) + 1, left.step, right.step, first, last,
+    return {{{left.at(float(first)), right.at(float(first)) + 1, left.step, right.step}},
+            first,
+            last,
             const_cast<tn *>(&triangle)};
+}
+
+vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high)
+{
+    // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
+    constexpr float margin = 0.01f;
+    using Sides = float __attribute__((vector_size(16)));
+    using Whole = int32_t __attribute__((vector_size(16)));
+    const Sides sides = Sides{left, right, low, high} + Sides{-margin, margin, -margin, margin};
+    const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
+    const Whole whole = __builtin_convertvector(near, Whole);
+    const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // true is -1
+    return {floors[0], floors[1], floors[2], floors[3]};
 }
 
 // A part between two scanlines: where it is low, its box will do. Calls emit(span).
 template <class Emit>
 static void coverPart(const tn &triangle, const Side &left, const Side &right, float top, float bottom,
-                     int first, int last, Emit emit)
+                      int first, int last, Emit emit)
 {
     if (first < last)
         return; // above the window
@@ -69,22 +84,22 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
         const Side other(top, middle);
         const bool isRight = middle.x >= bottom.x;
         return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
-                        last, emit);
+                         last, emit);
     }
     if (top.y - middle.y < nothing) {
         const Side other(middle, bottom);
         const bool isRight = middle.x >= top.x;
         return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
-                        last, emit);
+                         last, emit);
     }
 
     const Side upper(top, middle), lower(middle, bottom);
     const bool isRight = middle.x >= whole_.at(middle.y);
     coverPart(triangle, isRight ? whole_ : upper, isRight ? upper : whole_, top.y, middle.y, first,
-             whole(middle.y + 1), emit);
+              whole(middle.y + 1), emit);
     if (middle.y >= 0)
         coverPart(triangle, isRight ? whole_ : lower, isRight ? lower : whole_, middle.y, bottom.y,
-                 scanlineBelow(middle.y), last, emit);
+                  scanlineBelow(middle.y), last, emit);
 }
 
 // Calls emit for the spans of a triangle, at most two
@@ -109,12 +124,9 @@ static void cover(const tn &triangle, vn_Seen *seen, Emit emit)
     if (high - low >= 2 && !VN_ren.antalias)
         return coverBySides(triangle, p, emit);
 
-    vn_SampleSpan box =
-        boxSpan(triangle, left, right, scanlineBelow(high + 1), std::min(low, frame.winYMax));
-    if (VN_ren.antalias) {
-        box.leftStep = low;
-        box.rightStep = high;
-    }
+    vn_SampleSpan box = boxSpan(triangle, left, right, scanlineBelow(high + 1), std::min(low, frame.winYMax));
+    if (VN_ren.antalias)
+        box.pixels = vn_touchedPixels(left, right, low, high);
     emit(box);
 }
 

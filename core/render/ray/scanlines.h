@@ -10,13 +10,25 @@ struct tn;
 // Triangles by the scanlines that they cover, so that samples look only at what is near them. Where samples lie on
 // scanlines the spans follow a triangle's sides, for adaptive ones they are its box.
 
+// Columns and rows, all ends included
+struct vn_SampleWindow {
+    int32_t left, right, low, high;
+};
+
 // Which samples a triangle may cover
 struct vn_SampleSpan {
-    float left, right;         // columns on the highest scanline; right is x + 1
-    float leftStep, rightStep; // per scanline DOWN; with adaptive sampling the lowest and highest row instead
-    int32_t first, last;       // highest and lowest scanline
+    struct Sides {
+        float left, right;         // columns on the highest scanline; right is x + 1
+        float leftStep, rightStep; // per scanline DOWN
+    };
+    union {
+        Sides sides;
+        vn_SampleWindow pixels; // with adaptive sampling: those that it touches
+    };
+    int32_t first, last; // highest and lowest scanline
     tn *triangle;
 };
+vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high); // by a box
 
 // Those that begin on one scanline, side by side: what was filed last comes first
 struct vn_SpanRun {

@@ -123,17 +123,16 @@ VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, 
 }
 
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int32_t number,
-                                              const vn_SampleTile *tiles, size_t count)
+                                              const vn_SampleTile &tile)
 {
-    for (const vn_SampleTile *tile = tiles; tile < tiles + count; ++tile)
-        for (int row = 0; row < tile->height; ++row)
-            for (int i = 0; i < tile->width; i += 8) {
-                const int first = tile->first + row * tile->rowStep + i;
-                Eight eight;
-                readEight(first, eight);
-                eight.meet(triangle, number, ascending < tile->width - i);
-                writeEight(first, eight);
-            }
+    for (int row = 0; row < tile.height; ++row)
+        for (int i = 0; i < tile.width; i += 8) {
+            const int first = tile.first + row * tile.rowStep + i;
+            Eight eight;
+            readEight(first, eight);
+            eight.meet(triangle, number, ascending < tile.width - i);
+            writeEight(first, eight);
+        }
 }
 
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which,
@@ -168,16 +167,14 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
     }
 }
 
-void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles,
-                         size_t count)
+void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile)
 {
     if (!triangle.isLayered)
-        return meetOpaque(triangle, number, tiles, count);
-    for (const vn_SampleTile *tile = tiles; tile < tiles + count; ++tile)
-        for (int row = 0; row < tile->height; ++row) {
-            const int first = tile->first + row * tile->rowStep;
-            meetLayer(triangle, number, first, first + tile->width - 1);
-        }
+        return meetOpaque(triangle, number, tile);
+    for (int row = 0; row < tile.height; ++row) {
+        const int first = tile.first + row * tile.rowStep;
+        meetLayer(triangle, number, first, first + tile.width - 1);
+    }
 }
 
 void vn_EyeSamples::meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,

@@ -28,9 +28,9 @@ class vn_EyeSamples
     void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
-    // One triangle with some tiles of samples, or many triangles with one row: those that `which` numbers. They come in the
+    // One triangle with a tile of samples, or many triangles with one row: those that `which` numbers. They come in the
     // order of their numbers, and of surfaces in one place the last one is seen
-    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles, size_t count);
+    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
 
@@ -73,7 +73,7 @@ class vn_EyeSamples
     };
     void readEight(int first, Eight &eight) const;
     void writeEight(int first, const Eight &eight);
-    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile *tiles, size_t count);
+    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
     void meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
                     int last);
     void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);

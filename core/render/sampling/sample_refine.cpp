@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <numeric>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
@@ -99,7 +100,7 @@ class Candidates
         high = highest;
         words = size_t(right - left) / 64 + 1;
         wanted.assign(words * size_t(high - low + 1), 0);
-        columns.assign(words, 0);
+        before.assign(size_t(right - left) + 2, 0);
         numbers.resize(wanted.size() * 64);
         count = 0;
     }
@@ -109,7 +110,7 @@ class Candidates
     {
         const size_t at = size_t(row - low) * words * 64 + size_t(column - left);
         wanted[at / 64] |= uint64_t{1} << at % 64;
-        columns[size_t(column - left) / 64] |= uint64_t{1} << at % 64;
+        ++before[size_t(column - left) + 1];
         numbers[at] = count++;
     }
 
@@ -119,14 +120,15 @@ class Candidates
         surfaces.clear();
         pairs.clear();
         first.assign(size_t(count) + 1, 0);
+        std::partial_sum(before.begin(), before.end(), before.begin());
         spans.visit(
             std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
-                const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
+                const vn_SampleWindow &box = span.pixels;
                 const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
                 if (from > to)
                     return;
                 const auto start = size_t(from - left), end = size_t(to - left);
-                if (!isAny(start, end)) // mostly
+                if (before[start] == before[end + 1]) // mostly
                     return;
                 const size_t before = pairs.size();
                 for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
@@ -161,39 +163,27 @@ class Candidates
     }
 
   private:
-    // The bits of columns from..to in a word of a row
-    static uint64_t cut(uint64_t bits, size_t word, size_t from, size_t to)
-    {
-        if (word == from / 64)
-            bits &= ~uint64_t{0} << from % 64;
-        if (word == to / 64)
-            bits &= ~uint64_t{0} >> (63 - to % 64);
-        return bits;
-    }
-
-    bool isAny(size_t from, size_t to) const
-    {
-        uint64_t bits = 0;
-        for (size_t word = from / 64; word <= to / 64; ++word)
-            bits |= cut(columns[word], word, from, to);
-        return bits != 0;
-    }
-
     template <class Visit>
     void forWanted(int row, size_t from, size_t to, const Visit &visit) const
     {
         const size_t start = size_t(row - low) * words;
-        for (size_t word = from / 64; word <= to / 64; ++word)
-            for (uint64_t bits = cut(wanted[start + word], word, from, to); bits; bits &= bits - 1)
+        for (size_t word = from / 64; word <= to / 64; ++word) {
+            uint64_t bits = wanted[start + word];
+            if (word == from / 64)
+                bits &= ~uint64_t{0} << from % 64;
+            if (word == to / 64)
+                bits &= ~uint64_t{0} >> (63 - to % 64);
+            for (; bits; bits &= bits - 1)
                 visit(numbers[(start + word) * 64 + size_t(__builtin_ctzll(bits))]);
+        }
     }
 
     int left, right, low, high;
-    int32_t count;                 // of wanted pixels
-    size_t words;                  // of a row
-    std::vector<uint64_t> wanted;  // a bit for each pixel
-    std::vector<uint64_t> columns; // of all rows together
-    std::vector<int32_t> numbers;  // where a pixel is wanted
+    int32_t count;                // of wanted pixels
+    size_t words;                 // of a row
+    std::vector<uint64_t> wanted; // a bit for each pixel
+    std::vector<int32_t> numbers; // where it is set
+    std::vector<int32_t> before;  // how many are wanted to the left of each column, in all rows together
     std::vector<tn *> surfaces;
     std::vector<vn_EyeTriangle> triangles;          // the same
     std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle

@@ -7,8 +7,8 @@ void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from
 {
     // Step by step: a product would decide other samples at the edges.
     for (; row > scanline; --row) {
-        left += span.leftStep;
-        right += span.rightStep;
+        left += span.sides.leftStep;
+        right += span.sides.rightStep;
     }
 
     // What is no number covers the whole scanline: the triangle itself decides then.

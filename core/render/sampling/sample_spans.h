@@ -10,38 +10,12 @@
 
 // Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
 
-// Columns and rows, all ends included
-struct vn_SampleWindow {
-    int left, right, low, high;
-
-    // Of an adaptive sampler's span: the samples on corners of pixels within its box, and the pixels that it touches
-    static vn_SampleWindow ofCorners(const vn_SampleSpan &box)
-    {
-        const vn_SampleWindow pixels = ofPixels(box);
-        return {pixels.left + 1, pixels.right, pixels.low + 1, pixels.high};
-    }
-
-    static vn_SampleWindow ofPixels(const vn_SampleSpan &box)
-    {
-        // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
-        constexpr float margin = 0.01f;
-        using Sides = float __attribute__((vector_size(16)));
-        using Whole = int32_t __attribute__((vector_size(16)));
-        const Sides sides = Sides{box.left, box.right - 1, box.leftStep, box.rightStep} +
-                            Sides{-margin, margin, -margin, margin};
-        const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
-        const Whole whole = __builtin_convertvector(near, Whole);
-        const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // true is -1
-        return {floors[0], floors[1], floors[2], floors[3]};
-    }
-};
-
 // Goes down the scanlines of a span whose sides are aslant.
 class vn_SpanWalk
 {
   public:
     explicit vn_SpanWalk(const vn_SampleSpan &span)
-        : span(span), row(span.first), left(span.left), right(span.right)
+        : span(span), row(span.first), left(span.sides.left), right(span.sides.right)
     {
     }
 
@@ -59,19 +33,23 @@ template <class Meet>
 void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, const Meet &meet)
 {
     if (VN_ren.antalias) {
-        const vn_SampleWindow box = vn_SampleWindow::ofCorners(span),
-                              covered = {std::max(window.left, box.left), std::min(window.right, box.right),
-                                         std::max(window.low, box.low), std::min(window.high, box.high)};
+        const vn_SampleWindow &pixels = span.pixels; // samples lie on their corners
+        const vn_SampleWindow covered = {
+            std::max(window.left, pixels.left + 1), std::min(window.right, pixels.right),
+            std::max(window.low, pixels.low + 1), std::min(window.high, pixels.high)};
         if (covered.left <= covered.right && covered.low <= covered.high)
             meet(covered);
         return;
     }
+    const bool isBox = span.sides.leftStep == 0 && span.sides.rightStep == 0;
+    const int lowest = std::max(window.low, span.last);
     vn_SpanWalk walk(span);
-    for (int row = std::min(window.high, span.first); row >= std::max(window.low, span.last); --row) {
+    for (int high = std::min(window.high, span.first), low; high >= lowest; high = low - 1) {
+        low = isBox ? lowest : high;
         int from, to;
-        walk.columns(row, window, from, to);
+        walk.columns(high, window, from, to);
         if (from <= to)
-            meet(vn_SampleWindow{from, to, row, row});
+            meet(vn_SampleWindow{from, to, low, high});
     }
 }
 

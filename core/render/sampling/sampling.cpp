@@ -116,15 +116,7 @@ class Picture
 
     struct Block {
         std::vector<tn *> triangles;        // those that may cover a sample: many are too small
-        std::vector<vn_SampleTile> covered; // by all of them, one after the other
-        std::vector<size_t> ends;           // for each, in `covered`
-
-        void clear()
-        {
-            triangles.clear();
-            covered.clear();
-            ends.clear();
-        }
+        std::vector<vn_SampleTile> covered; // by each
     };
     struct Coloured {
         vn_EyeSamples samples; // of one block, numbered row by row from below
@@ -146,8 +138,7 @@ class Picture
             for (int row = low; row <= high; ++row)
                 samples.aimRow((row - low) * blockWidth, width, left, row);
             vn_forTriangles(block.triangles, [&](size_t number, const vn_EyeTriangle &triangle) {
-                const size_t from = number ? block.ends[number - 1] : 0;
-                samples.meet(triangle, int32_t(number), &block.covered[from], block.ends[number] - from);
+                samples.meet(triangle, int32_t(number), block.covered[number]);
             });
             samples.finish();
             for (int row = low; row <= high; row += tileHeight)
@@ -160,33 +151,26 @@ class Picture
 
     void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &window) const
     {
-        for (Block &block : blocks)
-            block.clear();
-        spans.visit(
-            std::min(window.high, spans.highest()), std::max(window.low, 0), [&](const vn_SampleSpan &span) {
-                vn_coverSamples(span, window, [&](const vn_SampleWindow &covered) {
-                    const int low = covered.low - window.low, height = covered.high - covered.low + 1;
-                    const auto end = unsigned(covered.right - window.left + 1);
-                    unsigned column = unsigned(covered.left - window.left), width;
-                    for (; column < end; column += width) {
-                        const unsigned place = column % blockWidth;
-                        width = std::min(end - column, blockWidth - place);
-                        add(span.triangle, {low * blockWidth + int(place), int(width), height, blockWidth},
-                            blocks[column / blockWidth]);
-                    }
-                });
-            });
-    }
-
-    // A triangle with two spans comes twice.
-    static void add(tn *triangle, const vn_SampleTile &tile, Block &block)
-    {
-        block.covered.push_back(tile);
-        if (block.triangles.empty() || block.triangles.back() != triangle) {
-            block.triangles.push_back(triangle);
-            block.ends.push_back(0);
+        for (auto &[triangles, covered] : blocks) {
+            triangles.clear();
+            covered.clear();
         }
-        block.ends.back() = block.covered.size();
+        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
+                    [&](const vn_SampleSpan &span) {
+                        vn_coverSamples(span, window, [&](const vn_SampleWindow &covered) {
+                            const int low = covered.low - window.low, height = covered.high - covered.low + 1;
+                            const auto end = unsigned(covered.right - window.left + 1);
+                            unsigned column = unsigned(covered.left - window.left), width;
+                            for (; column < end; column += width) {
+                                const unsigned place = column % blockWidth;
+                                width = std::min(end - column, blockWidth - place);
+                                Block &block = blocks[column / blockWidth];
+                                block.triangles.push_back(span.triangle);
+                                block.covered.push_back(
+                                    {low * blockWidth + int(place), int(width), height, blockWidth});
+                            }
+                        });
+                    });
     }
 
     // Neighbours in both directions: their rays to the lights go the same way.
