@@ -60,7 +60,7 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
-#include "tests/built.h"
+#include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 #include "vant/application.h"
 
@@ -494,30 +494,11 @@ void tryOut(const Trial &trial, std::ostream &broken)
 struct Walk : testing::Test {
     static void SetUpTestSuite()
     {
-        unsetenv("DISPLAY");
-        unsetenv("VN_DBDIR");
-        home = fs::temp_directory_path() / ("walk." + std::to_string(getpid()));
-        fs::create_directories(home / "db");
-        setenv("HOME", home.c_str(), 1);
+        const WalkedProgram &program = walkedProgram();
+        ASSERT_TRUE(program.isReady);
+        home = program.home;
+        project = program.project;
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
-        Options options;
-        options.resources = fs::absolute(built("rsrc"));
-        project = fs::current_path();
-        fs::current_path(home); // what commands write by themselves lies there
-        setenv("PWD", home.c_str(), 1);
-        std::ofstream(home / "DatabaseDir.rsrc") << "\n";
-        ASSERT_TRUE(startCore(options));
-        ASSERT_TRUE(openScreen(options.resources));
-        VN_DbInfo *db = nullptr;
-        VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, "walk", (home / "walk").c_str(),
-                            home.c_str(), 0);
-        ASSERT_TRUE(db);
-        VN_pDbiin = VN_pDbiout = db;
-        makeWalkedScene(home);
-        VN_standaloneRenderer = 1; // nobody answers yet
-        vn_edGetDirtyFlags(vn_currentDict());
-        ASSERT_TRUE(VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0));
-        VN_standaloneRenderer = 0;
         for (int module = 0; module < VN_MODULE_COUNT; ++module) {
             enter(module);
             list(module);
@@ -530,11 +511,6 @@ struct Walk : testing::Test {
         VN_Event *event = nullptr;
         play({});
         VN_moduleRun(module, &event);
-    }
-    static void TearDownTestSuite()
-    {
-        fs::current_path(project);
-        fs::remove_all(home);
     }
 
     static std::string plain(const char *label) { return label ? label : ""; }
@@ -769,35 +745,18 @@ bool isWanted(const std::vector<std::string> &selection)
 // What `act` makes of the scene, of what is seen and of what is selected, in a process of its own
 std::string madeBy(const std::function<void()> &act)
 {
-    int ends[2];
-    if (pipe(ends) != 0)
-        return "no pipe";
-    const pid_t process = fork();
-    if (process == 0) {
+    return toldByChild([&](std::ostream &text) {
         act();
-        std::string text;
         for (const auto &[name, content] : writtenScene())
-            text += name + content;
+            text << name << content;
         for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
             __VN_Model *model = vn_grafnodeModel(node);
-            text += std::to_string(node->selected) + (model && VN_objectIsTagged(model) ? "t" : "");
+            text << node->selected << (model && VN_objectIsTagged(model) ? "t" : "");
         }
         const VN_Camera &camera = *VN_template.views[0].camera;
         for (const float value : {camera.position.x, camera.position.y, camera.position.z, camera.fov})
-            text += " " + std::to_string(value);
-        FILE *out = fdopen(ends[1], "w");
-        fwrite(text.data(), 1, text.size(), out);
-        fclose(out);
-        _exit(0);
-    }
-    close(ends[1]);
-    std::string text;
-    char part[4096];
-    for (ssize_t count; (count = read(ends[0], part, sizeof part)) > 0;)
-        text.append(part, size_t(count));
-    close(ends[0]);
-    waitpid(process, nullptr, 0);
-    return text;
+            text << " " << std::to_string(value);
+    });
 }
 
 void runWith(int module, std::vector<Step> steps)

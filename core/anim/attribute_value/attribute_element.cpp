@@ -2,6 +2,7 @@
 // materials, textures, waves and the scene itself.
 
 #include <charconv>
+#include <stdlib.h>
 #include <string.h>
 #include <string>
 
@@ -14,8 +15,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/history.h"
 #include "core/model/schematic.h"
+#include "core/system/text.h"
 
 // --- every element
 
@@ -72,8 +73,10 @@ static int setPrefix(const vn_AttributeAccess &at, const char *prefix)
     if (!*prefix || !VN_edCheckPrefixEditable(&elem))
         return 0;
 
-    vn_elementSaveHistoryName(at.elem, elem.chapter);
-    return VN_elemdictChangeName(vn_currentDict(), elem.chapter, at.elem, prefix, at.elem->listNode->name);
+    char *name = stringCopy(at.elem->listNode->name);
+    const int done = VN_edElementChangeName(at.elem, elem.chapter, prefix, &name);
+    free(name);
+    return done;
 }
 
 static int setName(const vn_AttributeAccess &at, const char *wanted)

@@ -11,6 +11,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 
 namespace
@@ -91,6 +92,8 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     if (!row || row->change == FIXED)
         return 0;
 
+    if (row->change == REBUILT)
+        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may follow
     const double number = vn_attributeTake(at);
     const bool count = at.attribute->type == VN_TYP_INTEGER;
     eachGeometry(at, [&](Geometry *geometry) {
@@ -107,20 +110,20 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 static constexpr Row patchRows[] = {
     {VN_FCV_PATCH_POINTS_U, VN_FIELD(VN_Patch, uNbPoints), FIXED},
     {VN_FCV_PATCH_POINTS_V, VN_FIELD(VN_Patch, vNbPoints), FIXED},
-    {VN_FCV_PATCH_SPLINES_U, VN_FIELD(VN_Patch, uType), STORED},
-    {VN_FCV_PATCH_SPLINES_V, VN_FIELD(VN_Patch, vType), STORED},
-    {VN_FCV_PATCH_CLOSED_U, VN_FIELD(VN_Patch, uClosed), STORED},
-    {VN_FCV_PATCH_CLOSED_V, VN_FIELD(VN_Patch, vClosed), STORED},
+    {VN_FCV_PATCH_SPLINES_U, VN_FIELD(VN_Patch, uType), REBUILT},
+    {VN_FCV_PATCH_SPLINES_V, VN_FIELD(VN_Patch, vType), REBUILT},
+    {VN_FCV_PATCH_CLOSED_U, VN_FIELD(VN_Patch, uClosed), REBUILT},
+    {VN_FCV_PATCH_CLOSED_V, VN_FIELD(VN_Patch, vClosed), REBUILT},
     {VN_FCV_PATCH_TENSION_U, VN_FIELD(VN_Patch, uTension), REBUILT},
     {VN_FCV_PATCH_TENSION_V, VN_FIELD(VN_Patch, vTension), REBUILT},
     {VN_FCV_PATCH_STEPS_U, VN_FIELD(VN_Patch, uStep), REBUILT},
     {VN_FCV_PATCH_STEPS_V, VN_FIELD(VN_Patch, vStep), REBUILT},
     {VN_FCV_PATCH_CURVES_U, VN_FIELD(VN_Patch, uCurve), REBUILT},
     {VN_FCV_PATCH_CURVES_V, VN_FIELD(VN_Patch, vCurve), REBUILT},
-    {VN_FCV_PATCH_CAPS_U_START, VN_FIELD(VN_Patch, capUStart), STORED},
-    {VN_FCV_PATCH_CAPS_V_START, VN_FIELD(VN_Patch, capVStart), STORED},
-    {VN_FCV_PATCH_CAPS_U_END, VN_FIELD(VN_Patch, capUEnd), STORED},
-    {VN_FCV_PATCH_CAPS_V_END, VN_FIELD(VN_Patch, capVEnd), STORED},
+    {VN_FCV_PATCH_CAPS_U_START, VN_FIELD(VN_Patch, capUStart), REBUILT},
+    {VN_FCV_PATCH_CAPS_V_START, VN_FIELD(VN_Patch, capVStart), REBUILT},
+    {VN_FCV_PATCH_CAPS_U_END, VN_FIELD(VN_Patch, capUEnd), REBUILT},
+    {VN_FCV_PATCH_CAPS_V_END, VN_FIELD(VN_Patch, capVEnd), REBUILT},
 };
 
 int VN_ptchAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -152,6 +155,8 @@ int VN_splAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
+    if (at)
+        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at its ends may follow
     if (!set(splineRows, at))
         return 0;
 
@@ -288,17 +293,17 @@ static constexpr Row surfaceRows[] = {
     {VN_FCV_SURFACE_POINTS_V, VN_FIELD(VN_NurbsSrf, vDir.noPoints), FIXED},
     {VN_FCV_SURFACE_DEGREE_U, VN_FIELD(VN_NurbsSrf, uDir.order), FIXED, 1},
     {VN_FCV_SURFACE_DEGREE_V, VN_FIELD(VN_NurbsSrf, vDir.order), FIXED, 1},
-    {VN_FCV_SURFACE_CLOSED_U, VN_FIELD(VN_NurbsSrf, uDir.closed), STORED},
-    {VN_FCV_SURFACE_CLOSED_V, VN_FIELD(VN_NurbsSrf, vDir.closed), STORED},
+    {VN_FCV_SURFACE_CLOSED_U, VN_FIELD(VN_NurbsSrf, uDir.closed), REBUILT},
+    {VN_FCV_SURFACE_CLOSED_V, VN_FIELD(VN_NurbsSrf, vDir.closed), REBUILT},
     {VN_FCV_SURFACE_STEPS_U, VN_FIELD(VN_NurbsSrf, uNoStep), REBUILT},
     {VN_FCV_SURFACE_STEPS_V, VN_FIELD(VN_NurbsSrf, vNoStep), REBUILT},
     {VN_FCV_SURFACE_CURVES_U, VN_FIELD(VN_NurbsSrf, uCurveDraw), REBUILT},
     {VN_FCV_SURFACE_CURVES_V, VN_FIELD(VN_NurbsSrf, vCurveDraw), REBUILT},
-    {VN_FCV_SURFACE_CAPS_U_START, VN_FIELD(VN_NurbsSrf, uStartCap), STORED},
-    {VN_FCV_SURFACE_CAPS_V_START, VN_FIELD(VN_NurbsSrf, vStartCap), STORED},
-    {VN_FCV_SURFACE_CAPS_U_END, VN_FIELD(VN_NurbsSrf, uEndCap), STORED},
-    {VN_FCV_SURFACE_CAPS_V_END, VN_FIELD(VN_NurbsSrf, vEndCap), STORED},
-    {VN_FCV_SURFACE_KNOTS, VN_FIELD(VN_NurbsSrf, uniformity), STORED},
+    {VN_FCV_SURFACE_CAPS_U_START, VN_FIELD(VN_NurbsSrf, uStartCap), REBUILT},
+    {VN_FCV_SURFACE_CAPS_V_START, VN_FIELD(VN_NurbsSrf, vStartCap), REBUILT},
+    {VN_FCV_SURFACE_CAPS_U_END, VN_FIELD(VN_NurbsSrf, uEndCap), REBUILT},
+    {VN_FCV_SURFACE_CAPS_V_END, VN_FIELD(VN_NurbsSrf, vEndCap), REBUILT},
+    {VN_FCV_SURFACE_KNOTS, VN_FIELD(VN_NurbsSrf, uniformity), REBUILT},
 };
 
 int VN_srfAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -21,7 +21,10 @@ int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const __VN_AttribGroup *group = vn_attdictGroupOfElem(elem, index);
-    return group && group->setValue ? group->setValue(elem, index, value) : 0;
+    const int done = group && group->setValue ? group->setValue(elem, index, value) : 0;
+    if (__VN_Elem *changed = done ? VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem) : nullptr)
+        changed->dirty |= 1; // the next save writes it
+    return done;
 }
 
 // --- order

@@ -80,12 +80,21 @@ static int refuse(char **name, const char *proposal, const std::string &line1, c
     return 0;
 }
 
+// A scene hands its name on to its elements.
+static void saveHistoryName(__VN_Elem *elem, int chapter)
+{
+    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+        vn_sceneSaveHistoryName();
+    else
+        vn_elementSaveHistoryName(elem, chapter);
+}
+
 int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem || !elem->listNode)
         return 0;
-    vn_elementSaveHistoryName(elem, chapter);
+    saveHistoryName(elem, chapter);
     const VN_DbListNode *names = elem->listNode;
     const std::string former = names->name ? names->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, wanted)) {
@@ -118,7 +127,7 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
         return refuse(name, VN_elemdictGetNewName(dict, chapter, "obj"), "An empty name is invalid.",
                       "Change not made.", "");
 
-    vn_elementSaveHistoryName(elem, chapter);
+    saveHistoryName(elem, chapter);
     const std::string formerName = node->name ? node->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, prefix, *name)) {
         const char *chapterName = VN_elemdictGetChapName(dict, chapter);

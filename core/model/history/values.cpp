@@ -291,9 +291,14 @@ class TypedValue : public State
         changes.values = true;
         if (!read())
             return true;
+        const bool isThere = former.type == VN_TYP_STRING
+                                 ? formerText == text
+                                 : memcmp(&former.value, &value.value, sizeof value.value) == 0;
         if (former.type == VN_TYP_STRING)
             former.value.s = formerText.c_str();
-        VN_edElementAttValueSet(&elem, &index, &former);
+        // The rest of the step may have brought it back, with others that would follow it once more.
+        if (!isThere || isOfBranch())
+            VN_edElementAttValueSet(&elem, &index, &former);
         if (__VN_Model *turned = model())
             std::ranges::copy(formerTurns, turned->pathParam);
         return true;
@@ -306,6 +311,12 @@ class TypedValue : public State
                                      ? VN_elemdictGetElem(vn_currentDict(), elem.chapter, elem.elem)
                                      : nullptr;
         return found ? static_cast<__VN_Model *>(found->data) : nullptr;
+    }
+
+    bool isOfBranch() const
+    {
+        const VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, &index);
+        return attribute && attribute->scope != VN_SCOPE_NODE;
     }
 
     VN_ElemIdentity elem;

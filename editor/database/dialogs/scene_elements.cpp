@@ -20,7 +20,6 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
@@ -49,18 +48,18 @@ static void showChanges(VN_DbPane &pane)
 
 // ---- Names
 
-// A prefix belongs to a whole hierarchy. False: it was taken.
-static bool setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &elems, const char *prefix)
+// A prefix belongs to a whole hierarchy. One that is taken ends it: the user has been told.
+static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &elems, const char *prefix)
 {
     for (__VN_Elem *elem : elems) {
         if (elem->hierLevel > 0 || elem->shared || !elem->listNode)
             continue;
-        const string name = elem->listNode->name ? elem->listNode->name : "";
-        vn_elementSaveHistoryName(elem, pane.chapter);
-        if (!VN_elemdictChangeName(pane.dict, pane.chapter, elem, prefix, name.c_str()))
-            return false;
+        char *name = stringCopy(elem->listNode->name);
+        const int done = VN_edElementChangeName(elem, pane.chapter, prefix, &name);
+        free(name);
+        if (!done)
+            return;
     }
-    return true;
 }
 
 void vn_dbEditPrefix(VN_DbPane &pane)
@@ -72,15 +71,16 @@ void vn_dbEditPrefix(VN_DbPane &pane)
     VN_setItemTitle(dialog, MESSAGE, "");
     VN_dialogDraw(dialog);
 
-    bool isFree = true;
-    for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
+    std::vector<__VN_Elem *> elems;
+    std::unique_ptr<char, void (*)(void *)> text(nullptr, free);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
         if (item != ALL && item != SELECTED)
             continue;
-        char *text = nullptr;
-        VN_getTexed(dialog, PREFIX, &text);
-        text = VN_dbnameCheckValidity(text, 1);
-        const std::unique_ptr<char, void (*)(void *)> owner(text, free);
-        const std::vector<__VN_Elem *> elems = elements(pane, item == SELECTED);
+        char *typed = nullptr;
+        VN_getTexed(dialog, PREFIX, &typed);
+        text.reset(VN_dbnameCheckValidity(typed, 1));
+        elems = elements(pane, item == SELECTED);
         if (!text) {
             VN_setItemTitle(dialog, MESSAGE, "Invalid prefix");
         } else if (std::none_of(elems.begin(), elems.end(), [](const __VN_Elem *elem) {
@@ -88,14 +88,12 @@ void vn_dbEditPrefix(VN_DbPane &pane)
                    })) {
             VN_setItemTitle(dialog, MESSAGE, "Only roots that aren't shared get a prefix.");
         } else {
-            isFree = setPrefix(pane, elems, text);
             break;
         }
     }
     VN_dialogClose(dialog);
-    if (!isFree)
-        VN_dialogRequest("This prefix is already used by", "another element that has the same name.",
-                         "Change Not completed.", "Ok");
+    if (item != CANCEL)
+        setPrefix(pane, elems, text.get());
     showChanges(pane);
 }
 

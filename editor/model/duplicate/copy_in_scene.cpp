@@ -205,7 +205,9 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
 template <class Data, class CopyShader>
 static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
 {
-    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, node->type, 1) : nullptr;
+    const VN_GrafType type =
+        node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type; // it brings both
+    __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, 1) : nullptr;
     if (!added)
         return nullptr;
     vn_paintNode(added, node->colour);

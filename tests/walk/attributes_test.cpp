@@ -1,0 +1,340 @@
+// What users set of objects is there after a save and a load, goes with an undo and comes along with a copy. All attributes of
+// rsrc/Relations.rsrc that can be set are tried, so none can be forgotten.
+
+#include <gtest/gtest.h>
+
+#include <string.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/system/process.h"
+#include "editor/model/duplicate.h"
+#include "tests/walk/program.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+struct Setting {
+    VN_ElemIdentity elem;
+    const VN_Attribute *attribute;
+    VN_AttGrpIndex index;
+    VN_AttributeValue value;
+};
+
+// Each that can be set of what is seen and of the scene, or of one element
+void eachSetting(const std::function<void(Setting &)> &visit, const __VN_Elem *only = nullptr)
+{
+    const VN_ElemDict *dict = vn_currentDict();
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            const bool isSeen = elem->grafNode || chapter == VN_cid.id[VN_CHAP_SCENES];
+            if (elem->deleteState != VN_ELEM_LIVE || !isSeen || (only && elem != only))
+                continue;
+            for (int a = 0; a < VN_ATD.nbAttribs; ++a) {
+                const VN_Attribute &attribute = VN_ATD.attribs[a];
+                if (!elem->grafNode && attribute.owner < 0)
+                    continue; // how it is seen
+                Setting setting = {{chapter, i, -1, elem}, &attribute, attribute.index, {}};
+                for (int &part = setting.index.component = 0; part < attribute.nbFcvs; ++part)
+                    if (attribute.kind == VN_ATTRIB_OF_ELEMENT && (attribute.access & VN_ACCESS_WRITE) &&
+                        VN_edElementAttValueGet(&setting.elem, &setting.index, &setting.value) == 1)
+                        visit(setting);
+            }
+        }
+}
+
+std::string textOf(const VN_AttributeValue &value)
+{
+    char number[40];
+    switch (value.type) {
+    case VN_TYP_STRING:
+        return value.value.s ? value.value.s : "";
+    case VN_TYP_ENUMERATED:
+        return std::to_string(value.value.pair[1]);
+    case VN_TYP_COORD:
+        snprintf(number, sizeof number, "%.4g", value.value.coord.value);
+        return number;
+    default:
+        snprintf(number, sizeof number, "%.4g", VN_getAttrValInDouble(&value));
+        return number;
+    }
+}
+
+std::string nameOf(const Setting &setting)
+{
+    const int part = setting.index.component;
+    return setting.attribute->name + (setting.attribute->nbFcvs > 1 ? std::to_string(part) : "");
+}
+
+using Values = std::map<std::string, std::string>;
+
+bool isOneOf(const Setting &setting, std::initializer_list<const char *> names)
+{
+    return std::any_of(names.begin(), names.end(),
+                       [&](const char *name) { return strcmp(name, setting.attribute->name) == 0; });
+}
+
+Values values(std::initializer_list<const char *> without)
+{
+    Values all;
+    eachSetting([&](const Setting &setting) {
+        if (isOneOf(setting, without))
+            return;
+        const std::string elem =
+            setting.elem.chapter == VN_cid.id[VN_CHAP_SCENES] ? "scene" : nameInScene(setting.elem.ptr);
+        all[vn_currentDict()->chapters[setting.elem.chapter].name + ("/" + elem) + " " + nameOf(setting)] =
+            textOf(setting.value);
+    });
+    return all;
+}
+
+// Another value that is in the attribute's range
+void change(Setting &setting)
+{
+    const VN_Attribute &attribute = *setting.attribute;
+    VN_AttributeValue &value = setting.value;
+    const auto other = [&](double number, double step) {
+        const bool isFree = attribute.maxKind == VN_BOUND_NONE || number + step <= attribute.max;
+        return isFree ? number + step : number - step;
+    };
+    switch (value.type) {
+    case VN_TYP_FLOAT:
+        value.value.f = float(other(value.value.f, 0.25));
+        return;
+    case VN_TYP_COORD:
+        value.value.coord.value = float(other(value.value.coord.value, 0.25));
+        return;
+    case VN_TYP_BOOLEAN:
+        value.value.h = !value.value.h;
+        return;
+    case VN_TYP_INTEGER:
+        value.value.i = int32_t(other(value.value.i, 1));
+        return;
+    case VN_TYP_COLOR:
+        value.value.i = value.value.i == 3 ? 4 : 3;
+        return;
+    case VN_TYP_ENUMERATED: {
+        const VN_EnumValType &type = VN_EVD.types[value.value.pair[0]];
+        for (int i = 0; i < type.nbValues; ++i)
+            if (type.values[i].id == value.value.pair[1]) {
+                value.value.pair[1] = type.values[(i + 1) % type.nbValues].id;
+                return;
+            }
+    }
+    }
+}
+
+void evaluate()
+{
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+}
+
+// Names have their own rules, the picture has no second frame, and the scene stays at this one.
+void changeAll(const std::function<void(Setting &)> &before = [](Setting &) {})
+{
+    eachSetting([&](Setting &setting) {
+        if (setting.value.type == VN_TYP_STRING || isOneOf(setting, {"Tex2Animation", "PlayCurrentFrame"}))
+            return;
+        change(setting);
+        before(setting);
+        VN_edElementAttValueSet(&setting.elem, &setting.index, &setting.value);
+    });
+    evaluate();
+}
+
+void tellDifferences(std::ostream &text, const char *what, const Values &now, const Values &then)
+{
+    for (const auto &[name, value] : then)
+        if (const auto found = now.find(name); found == now.end() || found->second != value)
+            text << what << ": " << name << " was " << value << ", is "
+                 << (found == now.end() ? "missing" : found->second) << "\n";
+}
+
+void saveAll()
+{
+    VN_standaloneRenderer = 1; // nobody answers
+    vn_edGetDirtyFlags(vn_currentDict());
+    ASSERT_TRUE(VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
+}
+
+TEST(Attributes, AreInTheFilesOfTheNextSave)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  // No file has the first, and files of waves have four decimals.
+                  const auto saved = {"Tex2Flag", "WaveRotation"};
+                  changeAll();
+                  saveAll();
+                  const Values before = values(saved);
+                  const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                  VN_deleteAll();
+                  VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str());
+                  evaluate();
+                  tellDifferences(text, "Loaded", values(saved), before);
+              }));
+}
+
+// One alone is enough for its element to be written.
+TEST(Attributes, MarkWhatTheyChange)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  saveAll();
+                  const VN_ElemDict *dict = vn_currentDict();
+                  eachSetting([&](Setting &setting) {
+                      const int chapter = setting.elem.chapter;
+                      const __VN_Elem *elem = setting.elem.ptr,
+                                      *root = VN_elemdictGetElem(vn_currentDict(), chapter, elem->hierRoot);
+                      change(setting);
+                      if (vn_edIsAlwaysDirty(chapter) || chapter == VN_cid.id[VN_CHAP_SCENES] ||
+                          !VN_edElementAttValueSet(&setting.elem, &setting.index, &setting.value))
+                          return;
+                      vn_edGetDirtyFlags(vn_currentDict());
+                      if (!elem->dirty && !(root && root->dirty))
+                          text << nameInScene(elem) << " " << nameOf(setting) << "\n";
+                      for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+                          dict->chapters[chapter].elems[i]->dirty = 0;
+                      vn_edResetDirtyFlags();
+                  });
+              }));
+}
+
+TEST(Attributes, AreUndoneAndDoneAgain)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  // Of one command for all: these follow others, or others follow them.
+                  const auto others = {"PlaneDistance", "NodeMatte", "BranchMatte", "ModelRotation"};
+                  evaluate();
+                  const Values before = values(others);
+                  vn_historyBeginCommand("Attributes");
+                  changeAll([](Setting &setting) { VN_sprdSaveHistory(&setting.elem, &setting.index); });
+                  vn_historyEndCommand();
+                  const Values after = values(others);
+                  VN_historyUndoRedo(0);
+                  tellDifferences(text, "Undone", values(others), before);
+                  VN_historyUndoRedo(1);
+                  tellDifferences(text, "Redone", values(others), after);
+              }));
+}
+
+// ---- Copies
+
+std::set<const void *> shownObjects()
+{
+    std::set<const void *> objects;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        objects.insert(node->data);
+    return objects;
+}
+
+Values settingsOf(__VN_GrafNode *node)
+{
+    Values all;
+    int chapter, index;
+    if (const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
+        eachSetting(
+            [&](const Setting &setting) {
+                // Copies are seen, in the colour of new objects, and a wave begins at the origin. No file has the last.
+                if (setting.value.type != VN_TYP_STRING &&
+                    !isOneOf(setting, {"WireColour", "WireState", "NodeVisible", "BranchVisible",
+                                       "WaveRotation", "WaveScaling", "WaveTranslation", "Tex2Flag"}))
+                    all[nameOf(setting)] = textOf(setting.value);
+            },
+            elem);
+    return all;
+}
+
+// The copy of an object with all below it: the first new node of its kind
+void tellCopy(std::ostream &text, __VN_GrafNode *node)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, node, vn_grafnodeModel(node) ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+    const std::set<const void *> before = shownObjects();
+    const Values own = settingsOf(node);
+    vn_duplicateSelection(0, 0);
+    evaluate();
+    __VN_GrafNode *copy = list->first;
+    while (copy && (copy->type != node->type || before.count(copy->data)))
+        copy = copy->next;
+    tellDifferences(text, VN_grafnodeGetName(node), copy ? settingsOf(copy) : Values(), own);
+}
+
+TEST(Attributes, ComeAlongWithCopies)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  changeAll();
+                  std::vector<__VN_GrafNode *> nodes;
+                  for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+                      if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_MATERIAL ||
+                          node->type == VN_GRAF_WAVE || node->type == VN_GRAF_SPOT_INTEREST ||
+                          vn_graftypeIsLight(node->type))
+                          nodes.push_back(node);
+                  for (__VN_GrafNode *node : nodes)
+                      tellCopy(text, node);
+              }));
+}
+
+// ---- A scene that joins another one
+
+// Its objects have the same names but for a number.
+std::string withoutNumber(const char *name)
+{
+    const std::string text = name ? name : "";
+    return text.substr(0, text.find_last_not_of("_0123456789") + 1);
+}
+
+TEST(Attributes, ComeAlongWithASceneThatJoins)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  changeAll();
+                  saveAll();
+                  const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                  const std::set<const void *> before = shownObjects();
+                  VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str());
+                  evaluate();
+                  std::map<std::pair<int, std::string>, __VN_GrafNode *> own;
+                  for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+                      if (before.count(node->data))
+                          own[{node->type, withoutNumber(VN_grafnodeGetName(node))}] = node;
+                  int count = 0;
+                  for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+                      const auto found = own.find({node->type, withoutNumber(VN_grafnodeGetName(node))});
+                      if (before.count(node->data) || node->type == VN_GRAF_SUBMODEL || found == own.end())
+                          continue;
+                      ++count;
+                      tellDifferences(text, found->first.second.c_str(), settingsOf(node),
+                                      settingsOf(found->second));
+                  }
+                  if (count < 20)
+                      text << "only " << count << " joined\n";
+              }));
+}
+
+} // namespace

@@ -1,0 +1,80 @@
+#include "tests/walk/program.h"
+
+#include <stdlib.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/model/current_scene.h"
+#include "core/system/process.h"
+#include "tests/built.h"
+#include "tests/walk/scene.h"
+#include "vant/application.h"
+
+namespace fs = std::filesystem;
+
+static WalkedProgram start()
+{
+    unsetenv("DISPLAY");
+    unsetenv("VN_DBDIR");
+    const fs::path home = fs::temp_directory_path() / ("walk." + std::to_string(getpid())),
+                   project = fs::current_path();
+    Options options;
+    options.resources = fs::absolute(built("rsrc"));
+    fs::create_directories(home / "db");
+    fs::current_path(home); // what commands write by themselves lies there
+    setenv("HOME", home.c_str(), 1);
+    setenv("PWD", home.c_str(), 1);
+    std::ofstream(home / "DatabaseDir.rsrc") << "\n";
+    VN_DbInfo *db = nullptr;
+    if (startCore(options) && openScreen(options.resources))
+        VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, "walk", (home / "walk").c_str(),
+                            home.c_str(), 0);
+    if (!db)
+        return {home, project, false};
+
+    VN_pDbiin = VN_pDbiout = db;
+    makeWalkedScene(home);
+    VN_standaloneRenderer = 1; // nobody answers yet
+    vn_edGetDirtyFlags(vn_currentDict());
+    const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
+    VN_standaloneRenderer = 0;
+    return {home, project, isSaved};
+}
+
+const WalkedProgram &walkedProgram()
+{
+    static const WalkedProgram &program = *new WalkedProgram(start());
+    return program;
+}
+
+std::string toldByChild(const std::function<void(std::ostream &)> &work)
+{
+    int ends[2];
+    if (pipe(ends) != 0)
+        return "no pipe";
+    const pid_t process = fork();
+    if (process == 0) {
+        std::ostringstream text;
+        work(text);
+        FILE *out = fdopen(ends[1], "w");
+        fwrite(text.str().data(), 1, text.str().size(), out);
+        fclose(out);
+        _exit(0);
+    }
+    close(ends[1]);
+    std::string text;
+    char part[4096];
+    for (ssize_t count; (count = read(ends[0], part, sizeof part)) > 0;)
+        text.append(part, size_t(count));
+    close(ends[0]);
+    int status = -1;
+    waitpid(process, &status, 0);
+    return status == 0 ? text : text + "\nended with " + std::to_string(status);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <ostream>
+#include <string>
+
+// The program as a person finds it, with the walked scene, which is saved. It starts once for all tests: whoever changes the
+// scene does it in a process of its own.
+struct WalkedProgram {
+    std::filesystem::path home, project; // where commands write, and where the tests were started
+    bool isReady;
+};
+const WalkedProgram &walkedProgram();
+
+std::string toldByChild(const std::function<void(std::ostream &)> &work);
