@@ -48,8 +48,9 @@ static bool mayWriteChapter(VN_ElemDict *dict, int chapter)
 static bool checkAccess(VN_ElemDict *dict, int chapter)
 {
     if (!VN_dbDatabaseCheckAccess(VN_pDbiout, W_OK)) {
+        const bool isGone = access(VN_pDbiout->path, F_OK) != 0;
         VN_dialogRequest("Impossible to save in Database:", VN_pDbiout->name,
-                         "You do not have the proper access ", "Ok");
+                         isGone ? "Its folder is gone." : "You do not have the proper access ", "Ok");
         return false;
     }
 

@@ -49,7 +49,8 @@ struct SaveDialog {
 
     bool acceptsSpace() const
     {
-        return !db || space >= lowSpace ||
+        const bool isUnknown = space < 0; // its folder may be gone, which is told later
+        return !db || isUnknown || space >= lowSpace ||
                VN_dialogRequest2("Disk space is very low.", inDanger, "Continue to save?", "Ok", "Cancel") ==
                    0;
     }

@@ -20,6 +20,7 @@
 #include "core/render/hiddenline/shown_parts.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
@@ -108,7 +109,8 @@ static std::string escaped(const std::string &text)
 template <class Draw>
 static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
 {
-    page = fopen(path, "w");
+    NewFile target(path);
+    page = target.file();
     if (!page) {
         vn_printMessage(VN_SEVERITY_ERROR, "%s : %s", strerror(errno), path);
         return 0;
@@ -132,8 +134,7 @@ static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
     vn_softsetcam(view, &camera);
     draw();
     vn_softgexit();
-    const bool whole = !ferror(page);
-    if (fclose(page) == 0 && whole)
+    if (target.keep())
         return 1;
     vn_printMessage(VN_SEVERITY_ERROR, "%s can't be written", path);
     return 0;
