@@ -196,6 +196,7 @@ void vn_drawChainGlyph(__VN_Model *joint)
     if (joint->type != VN_MODELTYPE_JOINT || !VN_edGetElemFromModel(joint, nullptr))
         return;
 
+    const vn_PlanesKept kept;
     int steps;
     const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), &steps);
     if (!drawUpVector(joint, isFirst))
@@ -212,6 +213,7 @@ void vn_drawDirectionGlyph(__VN_Model *model)
     if (targets.empty())
         return;
 
+    const vn_PlanesKept kept;
     const VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
     VN_Vector ways = {0, 0, 0}, direction = {0, 0, 0};
     for (const VN_Vector &target : targets) {

@@ -162,8 +162,17 @@ static void drawLattice(const __VN_GrafNode &node, const __VN_Model *model, VN_L
 
 // ---- All of it
 
+// Most of a scene has none: that has to be known quickly.
+static bool hasOverlay(const __VN_GrafNode &node, const __VN_Model *model)
+{
+    return node.selected || VN_shwPntUns || VN_shwTagUns || VN_shwLinUns ||
+           model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE;
+}
+
 void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth)
 {
+    if (!hasOverlay(node, model))
+        return;
     VN_Lattice *lattice = model->latdep == model ? VN_modelLattice(model, nullptr) : nullptr;
     if (lattice)
         drawLattice(node, model, lattice);
@@ -220,13 +229,10 @@ void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model)
 {
     if (VN_shwLnk)
         drawLinkToFather(model);
-    {
-        const vn_PlanesKept kept; // glyphs have colours of their own
-        if (VN_shwDircns)
-            vn_drawDirectionGlyph(model);
-        if (VN_shwSke && VN_shwCZone)
-            vn_drawChainGlyph(model);
-    }
+    if (VN_shwDircns)
+        vn_drawDirectionGlyph(model);
+    if (VN_shwSke && VN_shwCZone)
+        vn_drawChainGlyph(model);
     vn_drawIcon(model);
     if (model->phyProps || model->chnVars)
         VN_dynaCdmDraw(model);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <vector>
 
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -81,17 +82,28 @@ static bool isDrawn(const __VN_Elem *elem)
            (!onlyModels || !vn_graftypeIsModel(elem->grafNode->type) || onlyModels->contains(elem->grafNode));
 }
 
-// draw(elem, object) for what the chapter shows, until it answers something else than 0
-template <class T, class Draw>
-static int eachDrawn(VN_ElemDict *dict, VN_ChapKind kind, const Draw &draw)
+namespace
+{
+template <class T>
+struct Drawn {
+    const __VN_Elem *elem;
+    T *object;
+    const __VN_GrafNode &node() const { return *elem->grafNode; }
+};
+} // namespace
+
+template <class T>
+static std::vector<Drawn<T>> drawnOf(VN_ElemDict *dict, VN_ChapKind kind)
 {
     const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
-    int answer = 0;
-    for (int i = 0; i < chapter.nbElems && !answer; ++i)
+    std::vector<Drawn<T>> drawn;
+    for (int i = 0; i < chapter.nbElems; ++i)
         if (const __VN_Elem *elem = chapter.elems[i]; isDrawn(elem))
-            answer = draw(*elem, static_cast<T *>(elem->data));
-    return answer;
+            drawn.push_back({elem, static_cast<T *>(elem->data)});
+    return drawn;
 }
+
+using Models = std::vector<Drawn<__VN_Model>>;
 
 // ---- Models ----
 
@@ -131,6 +143,8 @@ static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_Gra
     const bool overSurfaces = props.dispType & SHADED, isGhost = node.display == VN_SHOW_GHOSTED;
     const bool surfaces = !overSurfaces || isGhost || model->role == VN_ALGO_CUS_ICON;
     const bool isDotted = isGhost && !node.selected;
+    if (!surfaces && model->role != VN_ALGO_INSTANCE && vn_modelHasSurface(model))
+        return;
 
     VN_glLighting(0);
     setLineColour(model, node, props);
@@ -169,23 +183,24 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
 }
 
 // Objects that hold out what lies behind them: where they are, the scene stays.
-static bool drawMattes(VN_ElemDict *dict, VN_GraphicProps *props)
+static bool drawMattes(VN_ElemDict *dict, const Models &models, VN_GraphicProps *props)
 {
     bool inUse = false;
-    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-        if (model->matteMode != 1)
-            return 0;
+    for (const auto &drawn : models) {
+        if (drawn.object->matteMode != 1)
+            continue;
         if (!inUse && !VN_glEnableGMatte(props))
-            return 1; // this window has none
+            break; // this window has none
         inUse = true;
-        return drawModel(dict, model, *elem.grafNode, props);
-    });
+        if (drawModel(dict, drawn.object, drawn.node(), props) != VN_DRAW_DONE)
+            break;
+    }
     if (inUse)
         VN_glDisableGMatte(props);
     return inUse;
 }
 
-static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
+static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *props)
 {
     const bool hasSurfaces = props->dispType != WIRE;
     int answer = VN_DRAW_DONE;
@@ -198,14 +213,14 @@ static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
                 gl::displacepolygon(behind);
             liesBehind = behind;
         };
-        if (answer == VN_DRAW_DONE)
-            answer =
-                eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-                    if (hasSurfaces && model->matteMode == 1)
-                        return int(VN_DRAW_DONE);
-                    setBehind(parts == SURFACES && props->dispType & WIRE && elem.grafNode->selected);
-                    return drawModel(dict, model, *elem.grafNode, props, parts);
-                });
+        for (const auto &drawn : models) {
+            if (answer != VN_DRAW_DONE)
+                break;
+            if (hasSurfaces && drawn.object->matteMode == 1)
+                continue;
+            setBehind(parts == SURFACES && props->dispType & WIRE && drawn.node().selected);
+            answer = drawModel(dict, drawn.object, drawn.node(), props, parts);
+        }
         setBehind(false);
     }
     return answer;
@@ -225,7 +240,7 @@ static void drawBox(__VN_Model *model)
 }
 
 // The lines of selected surfaces, over their shading
-static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
+static void drawSelection(const Models &models, const VN_GraphicProps &props)
 {
     const int width = int(props.highlightWidth), before = gl::getlwidth();
     if (width < 1)
@@ -233,9 +248,9 @@ static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
 
     VN_glLighting(0);
     VN_glColor4fv(white);
-    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [width](const __VN_Elem &elem, __VN_Model *model) {
-        if (elem.grafNode->selected && elem.grafNode->display == VN_SHOW_VISIBLE)
-            vn_drawInPlace(model, [width](__VN_Model *shown) {
+    for (const auto &drawn : models)
+        if (drawn.node().selected && drawn.node().display == VN_SHOW_VISIBLE)
+            vn_drawInPlace(drawn.object, [width](__VN_Model *shown) {
                 if (!vn_modelHasSurface(shown))
                     return;
                 const bool isBox = keepsItsLook(shown);
@@ -244,21 +259,20 @@ static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
                 gl::linewidth(isFine ? 1 : width);
                 isBox ? drawBox(shown) : vn_modelDrawLines(shown, 1);
             });
-        return 0;
-    });
     gl::linewidth(before);
     VN_glLighting(1);
 }
 
-static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
+static void drawOverlays(const Models &models, const VN_GraphicProps &props)
 {
     // A little nearer than they are: a point is wider than the corner that it marks.
     constexpr int NEARER = gl::Z_FAR >> 15;
     gl::lsetdepth(0, gl::Z_FAR - NEARER);
     const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as drawSelection's lines
     VN_glLighting(0);
-    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-        const __VN_GrafNode &node = *elem.grafNode;
+    for (const auto &drawn : models) {
+        const __VN_GrafNode &node = drawn.node();
+        __VN_Model *model = drawn.object;
         VN_elementIsSelected = node.selected;
         setLineColour(model, node, props);
         vn_drawRelations(node, model);
@@ -267,8 +281,7 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
             vn_drawTaggedPolygons(model);
         else
             vn_drawOverlay(node, model, markWidth);
-        return 0;
-    });
+    }
     VN_glLighting(1);
     gl::lsetdepth(0, gl::Z_FAR);
 }
@@ -303,14 +316,10 @@ static void drawCamera(VN_Camera *camera)
 static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
     VN_glLighting(0);
-    eachDrawn<light>(dict, VN_CHAP_LIGHTS, [](const __VN_Elem &elem, light *source) {
-        drawLight(elem, source);
-        return 0;
-    });
-    eachDrawn<wave_list_struct>(dict, VN_CHAP_WAVES, [](const __VN_Elem &elem, wave_list_struct *wave) {
-        drawWave(elem, wave);
-        return 0;
-    });
+    for (const auto &[elem, source] : drawnOf<light>(dict, VN_CHAP_LIGHTS))
+        drawLight(*elem, source);
+    for (const auto &[elem, wave] : drawnOf<wave_list_struct>(dict, VN_CHAP_WAVES))
+        drawWave(*elem, wave);
     if (VN_procData->camera && VN_procData->camera != props.camera)
         drawCamera(VN_procData->camera);
     VN_glLighting(1);
@@ -364,13 +373,14 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
 
     if (props->icons && props->showGrid)
         vn_drawSceneGrid(*props);
-    const bool hasMattes = !wireOnly && drawMattes(dict, props);
-    const int answer = drawModels(dict, props);
+    const Models models = drawnOf<__VN_Model>(dict, VN_CHAP_MODELS);
+    const bool hasMattes = !wireOnly && drawMattes(dict, models, props);
+    const int answer = drawModels(dict, models, props);
     if (props->dispType & WIRE) {
         if (!wireOnly && !props->inViewer)
-            drawSelection(dict, *props);
+            drawSelection(models, *props);
         if (props->icons && !props->inViewer)
-            drawOverlays(dict, *props);
+            drawOverlays(models, *props);
         drawOthers(dict, *props);
     }
     if (hasMattes)
