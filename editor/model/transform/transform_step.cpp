@@ -14,6 +14,7 @@
 #include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
+#include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "editor/devices/tablet.h"
@@ -48,6 +49,13 @@ Dragging::Dragging(__VN_Grafport *view)
     if (shared)
         optimize = std::exchange(shared->do_optimize, 1);
     VN_initTransform(view);
+
+    // The pointer may have moved on before the program got to the press.
+    if (const VN_Event &press = *VN_activeEvent;
+        press.type == VN_EVENT_VIEW && press.data == view && (press.x || press.y)) {
+        vn_transform.lastX = int16_t(press.x);
+        vn_transform.lastY = int16_t(press.y);
+    }
 }
 
 Dragging::~Dragging()

@@ -109,6 +109,17 @@ TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
 }
 
+// While the program was busy the pointer has gone on from where it was pressed.
+TEST_F(MouseTransform, BeginsWhereThePressWas)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    *VN_activeEvent = pointer->event;
+    VN_activeEvent->x = 7;
+    VN_activeEvent->y = 11;
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, {7, -1, 0}));
+}
+
 TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
 {
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
