@@ -416,6 +416,7 @@ TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
         place(centre, {1, 1, 0.5f});
         at(0);
         const auto *lifted = static_cast<VN_Mesh *>(sheet->definition);
+        vn_meshNeedCornerNormals(lifted);
         EXPECT_TRUE(near({1, 1, relation == VN_REL_CLUSTER_CENTRE ? 0.5f : 0}, lifted->vertices[4].position));
         for (const VN_Vector &normal : {lifted->polygons[1].normal, lifted->polygons[1].nodes[3].normal})
             EXPECT_NEAR(1, std::fabs(normal.x), 1e-3f);
