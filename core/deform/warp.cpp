@@ -65,6 +65,7 @@ static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, cons
 {
     const VN_Vertex &centre = source.vertices[vertex];
     const auto polygonAt = [&](int neighbor) { return centre.neighbors[neighbor].polygon; };
+    VN_Vector before = {}, after = {}; // most of them share one normal
     for (int i = 0; i < centre.nbNeighbors; ++i) {
         const int number = polygonAt(i);
         if (number < 0 || number >= source.nbPolygons || number >= target.nbPolygons)
@@ -73,11 +74,17 @@ static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, cons
         const VN_Polygon &from = source.polygons[number], &to = target.polygons[number];
         bool done = false;
         if (countCorners(from, vertex) > 1)
-            for (int before = 0; before < i; ++before)
-                done |= polygonAt(before) == number;
+            for (int k = 0; k < i; ++k)
+                done |= polygonAt(k) == number;
         for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0 && !done; --corner)
-            if (from.nodes[corner].vertex == vertex)
-                to.nodes[corner].normal = turned(from.nodes[corner].normal, turn);
+            if (from.nodes[corner].vertex == vertex) {
+                const VN_Vector normal = from.nodes[corner].normal;
+                if (normal.x != before.x || normal.y != before.y || normal.z != before.z) {
+                    before = normal;
+                    after = turned(normal, turn);
+                }
+                to.nodes[corner].normal = after;
+            }
     }
 }
 

@@ -51,15 +51,21 @@ void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
 
-// Into the arrays of its last triangles, or none. The second time the mesh remembers which of its corners they show
+// Into the arrays of its last triangles, or none. Once a mesh bends on it remembers which of its corners they show
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map);
+
+struct vn_CutPolygon {
+    int32_t polygon;
+    std::vector<VN_Itriangle> triangles; // of its corners
+};
 
 struct vn_MadeTriangles {
     uint64_t frameState;                                      // of the mesh
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex, in the mesh's block
-    bool haveVertexNormals = false;                           // vn_meshHasVertexNormals
-    uint64_t source = 0, looks = 0;                           // for the caller, who tells his arrays by them
+    std::vector<vn_CutPolygon> cuts; // of polygons that aren't plain: others may come of other points
+    bool haveVertexNormals = false;  // vn_meshHasVertexNormals
+    uint64_t source = 0, looks = 0;  // for the caller, who tells his arrays by them
 };
 
 // Of a mesh that only bends nothing but points and normals is new. False, and nothing is done: they can't just follow

@@ -391,33 +391,38 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
          VN_ASSMTHD_NEAREST);
     skin->shown = 1;
     auto &bent = *static_cast<VN_Mesh *>(skin->definition);
+    const auto nothing = [] {};
     const struct {
         const char *what;
         bool follow;
         std::function<void()> change;
     } steps[] = {
-        {"made", false, [] {}},
-        {"filled again", false, [] {}},
-        {"bent", true, [] {}},
-        {"bent on", true, [] {}},
-        {"an edge is hard", false,
+        {"made", false, nothing},
+        {"filled again", false, nothing},
+        {"remembered", false, nothing},
+        {"bent", true, nothing},
+        {"bent on", true, nothing},
+        {"edges are hard", false,
          [&] {
              for (int i = 1; i <= bent.nbEdges; ++i)
                  vn_meshEdge(&bent, i).flags |= VN_EDGE_HARD_BY_HAND;
              vn_meshChanged(&bent);
          }},
-        {"bent with hard edges", true, [] {}},
+        {"remembered with them", false, nothing},
+        {"bent with them", true, nothing},
         {"a colour", false,
          [&] {
              bent.polygons[3].nodes[0].color = 0xff;
              vn_meshChanged(&bent);
          }},
+        {"remembered with it", false, nothing},
         {"a polygon bends inwards, and is cut elsewhere", false,
          [&] {
              auto *rest = static_cast<VN_Mesh *>(skin->data[0]);
              rest->vertices[1].position =
                  rest->vertices[7].position * 0.8f + rest->vertices[1].position * 0.2f;
          }},
+        {"cut there again", true, nothing},
     };
     float angle = 0;
     for (const auto &[what, follow, change] : steps) {

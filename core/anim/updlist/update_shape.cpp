@@ -76,10 +76,15 @@ void animShapeUpdate(VN_UpdNode *node, float time)
 void vn_animClusterUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    if (!model || !vn_clustersMovePoints(model, time))
+    if (!model || model->nbdef < 1)
         return;
 
-    VN_modelTouchDefinition(model);
+    {
+        const vn_PointsMove points(model, model->data[0]);
+        if (!vn_clustersMovePoints(model, time))
+            return;
+        VN_modelTouchDefinition(model);
+    }
     tellEffects(model);
 }
 

@@ -141,8 +141,10 @@ static void bringUpToDate(VN_ModelType type, void *shape)
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(shape);
         VN_meshComputesPolygonNormal(mesh, -1);
+        vn_meshHoldNormals(mesh);
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshReleaseNormals(mesh);
     }
 }
 

@@ -32,6 +32,19 @@ static VN_Vector controlPoint(const VN_Lattice &lattice, int i, int j, int k)
 namespace
 {
 
+// x, y and z go through the same steps at once. The fourth lies idle
+using Place = float __attribute__((vector_size(16)));
+
+Place placeOf(const VN_Vector &v)
+{
+    return Place{v.x, v.y, v.z, 0};
+}
+
+VN_Vector vectorOf(const Place &place)
+{
+    return {place[0], place[1], place[2]};
+}
+
 // Along one axis: the control points that act on a place, what they weigh there, and the derivative of that
 struct Reach {
     int first, count;
@@ -75,21 +88,21 @@ class Cage
         for (int i = 0; i < counts[0]; ++i)
             for (int j = 0; j < counts[1]; ++j)
                 for (int k = 0; k < counts[2]; ++k)
-                    points.push_back(controlPoint(lattice, i - 1, j - 1, k - 1));
+                    points.push_back(placeOf(controlPoint(lattice, i - 1, j - 1, k - 1)));
     }
 
     VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
     {
         const Reach x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
         if (holds(x, 0) && holds(y, 1) && holds(z, 2)) {
-            const VN_Vector *corner =
+            const Place *corner =
                 &points[(size_t(x.first + 1) * counts[1] + (y.first + 1)) * counts[2] + (z.first + 1)];
             return mix(x, y, z, steps, [&](int i, int j, int k) {
                 return corner[(int64_t(i) * counts[1] + j) * counts[2] + k];
             });
         }
         return mix(x, y, z, steps, [&](int i, int j, int k) {
-            return controlPoint(lattice, x.first + i, y.first + j, z.first + k);
+            return placeOf(controlPoint(lattice, x.first + i, y.first + j, z.first + k));
         });
     }
 
@@ -105,13 +118,13 @@ class Cage
     VN_Vector mix(const Reach &x, const Reach &y, const Reach &z, VN_Vector *steps,
                   const PointAt &pointAt) const
     {
-        VN_Vector place = {}, alongX = {}, alongY = {}, alongZ = {};
+        Place place = {}, alongX = {}, alongY = {}, alongZ = {};
         for (int i = 0; i < x.count; ++i) {
-            VN_Vector sheet = {}, sheetY = {}, sheetZ = {};
+            Place sheet = {}, sheetY = {}, sheetZ = {};
             for (int j = 0; j < y.count; ++j) {
-                VN_Vector line = {}, lineZ = {};
+                Place line = {}, lineZ = {};
                 for (int k = 0; k < z.count; ++k) {
-                    const VN_Vector point = pointAt(i, j, k);
+                    const Place point = pointAt(i, j, k);
                     line += z.weights[k] * point;
                     if (steps)
                         lineZ += z.slopes[k] * point;
@@ -130,17 +143,17 @@ class Cage
             }
         }
         if (steps) {
-            steps[0] = alongX * (1 / axes[0].cell);
-            steps[1] = alongY * (1 / axes[1].cell);
-            steps[2] = alongZ * (1 / axes[2].cell);
+            steps[0] = vectorOf(alongX * (1 / axes[0].cell));
+            steps[1] = vectorOf(alongY * (1 / axes[1].cell));
+            steps[2] = vectorOf(alongZ * (1 / axes[2].cell));
         }
-        return place;
+        return vectorOf(place);
     }
 
     const VN_Lattice &lattice;
     const AxisGrid axes[3];
     const int counts[3];
-    std::vector<VN_Vector> points;
+    std::vector<Place> points;
 };
 
 } // namespace

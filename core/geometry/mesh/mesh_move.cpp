@@ -91,7 +91,9 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
 void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to)
 {
     vn_meshNeedCornerNormals(from);
-    vn_meshNeedCornerNormals(to);
+    if (from->nbPolygons < to->nbPolygons)
+        vn_meshNeedCornerNormals(to);
+    to->flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
     vn_meshChanged(to);
     VN_parallelFor(std::min(from->nbVertices, to->nbVertices), 1 << 15, [=](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)

@@ -2,9 +2,11 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
+#include <utility>
 
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/triangles.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
@@ -114,17 +116,20 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 
 // ---- Edges
 
-static void markEdge(const VN_Mesh *mesh, VN_Edge &edge)
+// True: its flags are others than before
+static bool markEdge(const VN_Mesh *mesh, VN_Edge &edge)
 {
+    const uint16_t before = edge.flags;
     const bool border = edge.polygon1 == -1 || edge.polygon2 == -1;
     edge.flags = uint16_t(border ? edge.flags | VN_EDGE_BORDER : edge.flags & ~VN_EDGE_BORDER);
     if (edge.flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_BORDER))
-        return; // borders and what was set by hand keep their hardness
+        return edge.flags != before; // borders and what was set by hand keep their hardness
 
     const VN_Vector &normal1 = mesh->polygons[edge.polygon1].normal;
     const VN_Vector &normal2 = mesh->polygons[edge.polygon2].normal;
     const bool hard = VN_vectorCosAngle(&normal1, &normal2) <= mesh->creaseCos;
     edge.flags = uint16_t(hard ? edge.flags | VN_EDGE_HARD : edge.flags & ~VN_EDGE_HARD);
+    return edge.flags != before;
 }
 
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
@@ -134,13 +139,20 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
         return;
 
     vn_meshNormalsChanged(mesh);
+    std::atomic<bool> areOthers = false;
+    const auto mark = [&](int64_t first, int64_t last) {
+        bool isOther = false;
+        for (int64_t i = first + 1; i <= last; ++i)
+            isOther |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
+        if (isOther)
+            areOthers = true;
+    };
     if (edge == -1)
-        VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
-            for (int64_t i = first + 1; i <= last; ++i)
-                markEdge(mesh, vn_meshEdge(mesh, int(i)));
-        });
+        VN_parallelFor(mesh->nbEdges, piece, mark);
     else if (edge >= 1 && edge <= mesh->nbEdges)
-        markEdge(mesh, vn_meshEdge(mesh, edge));
+        mark(edge - 1, edge);
+    if (areOthers) // triangles part elsewhere now, even if only points have moved
+        delete std::exchange(mesh->made, nullptr);
 }
 
 // ---- Corners

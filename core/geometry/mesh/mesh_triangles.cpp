@@ -1,5 +1,8 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <iterator>
+#include <memory>
 #include <stdlib.h>
 #include <utility>
 #include <vector>
@@ -486,33 +489,85 @@ void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *m
 
 // ---- Triangles that follow their mesh
 
-// Its polygons are cut in the same way wherever their points are.
-static bool cutsAsBefore(VN_Mesh *mesh)
+// In order. None, and not all, when there are too many to look at each in every frame
+static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
 {
-    return mesh->isPlain && mesh->normalsState == vn_meshState(mesh) && !(mesh->flags & VN_MESH_FACETED);
+    const size_t most = size_t(mesh->nbPolygons) / 8 + 16;
+    std::vector<std::vector<vn_CutPolygon>> found(size_t(mesh->nbPolygons / polygonPiece) + 1);
+    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+        std::vector<vn_CutPolygon> &own = found[size_t(first / polygonPiece)];
+        VN_PolygonCutter cutter;
+        for (int64_t i = first; i < last && own.size() <= most; ++i)
+            if (!vn_isPlainPolygon(mesh, mesh->polygons[i])) {
+                cutter.cut(mesh, mesh->polygons[i]);
+                own.push_back({int32_t(i), cutter.triangles});
+            }
+    });
+    for (std::vector<vn_CutPolygon> &part : found)
+        std::move(part.begin(), part.end(), std::back_inserter(*cuts));
+    return cuts->size() <= most;
+}
+
+static bool isSameCut(const std::vector<VN_Itriangle> &a, const std::vector<VN_Itriangle> &b)
+{
+    return std::equal(
+        a.begin(), a.end(), b.begin(), b.end(),
+        [](const VN_Itriangle &x, const VN_Itriangle &y) { return x.a == y.a && x.b == y.b && x.c == y.c; });
+}
+
+static bool cutsAsBefore(const VN_Mesh *mesh, const std::vector<vn_CutPolygon> &before)
+{
+    if (mesh->isPlain && before.empty())
+        return true;
+
+    const std::vector<VN_Itriangle> plain = {{0, 1, 2}, {0, 2, 3}};
+    std::atomic<bool> isSame = true;
+    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+        VN_PolygonCutter cutter;
+        auto known = std::lower_bound(before.begin(), before.end(), first,
+                                      [](const vn_CutPolygon &cut, int64_t i) { return cut.polygon < i; });
+        for (int64_t i = first; i < last && isSame; ++i) {
+            const VN_Polygon &polygon = mesh->polygons[i];
+            const bool isKnown = known != before.end() && known->polygon == i;
+            if (!isKnown && vn_isPlainPolygon(mesh, polygon))
+                continue;
+            cutter.cut(mesh, polygon);
+            if (!isSameCut(cutter.triangles, isKnown ? (known++)->triangles : plain))
+                isSame = false;
+        }
+    });
+    return isSame;
+}
+
+static bool canFollow(VN_Mesh *mesh)
+{
+    return mesh->normalsState == vn_meshState(mesh) && !(mesh->flags & VN_MESH_FACETED);
 }
 
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map)
 {
-    delete std::exchange(mesh->made, nullptr);
+    const uint64_t frame = vn_meshFrameState(mesh);
+    const std::unique_ptr<vn_MadeTriangles> before(std::exchange(mesh->made, nullptr));
+    std::unique_ptr<vn_MadeTriangles> made(*vrt ? new vn_MadeTriangles{frame, {}, {}} : nullptr);
+    const bool bendsOn = made && before && before->frameState == frame && canFollow(mesh);
+
     RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
-    if (*vrt && cutsAsBefore(mesh)) {
-        mesh->made = new vn_MadeTriangles{vn_meshFrameState(mesh), {}};
-        out.shown = &mesh->made->corners;
+    if (bendsOn && cutsOfOthers(mesh, &made->cuts)) {
+        made->haveVertexNormals = vn_meshHasVertexNormals(mesh);
+        out.shown = &made->corners;
     }
     convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, false, out);
     if (out.shown && std::find(out.shown->begin(), out.shown->end(), -1) != out.shown->end())
-        delete std::exchange(mesh->made, nullptr);
-    else if (out.shown)
-        mesh->made->haveVertexNormals = vn_meshHasVertexNormals(mesh);
+        out.shown->clear();
+    mesh->made = made.release();
 }
 
 bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
 {
     const vn_MadeTriangles *made = mesh->made;
     if (!made || made->frameState != vn_meshFrameState(mesh) || made->corners.size() != size_t(nbVrt) ||
-        !cutsAsBefore(mesh))
+        !canFollow(mesh) || !cutsAsBefore(mesh, made->cuts))
         return false;
 
     const bool normalsWait = made->haveVertexNormals && mesh->flags & VN_MESH_CORNERS_WAIT;
