@@ -208,17 +208,19 @@ static bool followsTheLast(const VN_UpdList &list, float time)
     return true;
 }
 
-// Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, also while a
-// shutter is open.
+// Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, to the last bit,
+// also while a shutter is open.
 static void leadUpTo(VN_UpdList *list, float time)
 {
     if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY || followsTheLast(*list, time))
         return;
 
     const int32_t frame = VN_frameCurrent;
+    const bool isWhole = time == VN_frameToSec(frame);
     for (const int before : {2, 1}) {
         VN_frameCurrent = frame - before;
-        VN_updListUpdate(list, time - float(before) * frameDuration());
+        VN_updListUpdate(list,
+                         isWhole ? VN_frameToSec(frame - before) : time - float(before) * frameDuration());
     }
     VN_frameCurrent = frame;
 }

@@ -124,6 +124,25 @@ TEST_F(QuickStretches, EffectsAnswerToTheMotion)
     expectNear({-1, 0, 0}, corner(model, 3), "not tagged");
 }
 
+TEST_F(QuickStretches, FramesAreTheSameAloneAndInTheirSequence)
+{
+    __VN_Model *model = addStretched();
+    animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100, 300}});
+    switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING, 0, 0.1f);
+    const auto cornerAt = [&](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneFrameUpdate(frame);
+        return corner(model, 1);
+    };
+    VN_Vector sequence[30];
+    for (int frame = 0; frame < 30; ++frame)
+        sequence[frame] = cornerAt(frame);
+    for (int frame = 2; frame < 30; ++frame) {
+        cornerAt(100);
+        EXPECT_EQ(0, length(sequence[frame] - cornerAt(frame))) << frame;
+    }
+}
+
 TEST_F(QuickStretches, SpinsWindModelsUpAndPressThemFlat)
 {
     __VN_Model *model = addStretched();
