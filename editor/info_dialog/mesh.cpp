@@ -128,9 +128,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
 
     const bool isRedone = choice != before || choice == AVERAGED;
     const int process = vn_itemIsOn(dialog, PROCESS);
-    if (isRedone)
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     if (isRedone || process != processed) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         const float angle = VN_getTexedFloat(dialog, ANGLE);
         int iterator = 0;
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {

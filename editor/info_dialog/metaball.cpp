@@ -86,6 +86,7 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
     const auto shown = int16_t(vn_itemIsOn(dialog, SHOWN));
     if (step == system->step && fineStep == system->fineStep && shown == system->shown)
         return;
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     system->step = step;
     system->fineStep = fineStep;
     system->shown = shown;

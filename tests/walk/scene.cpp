@@ -1,6 +1,7 @@
 #include "tests/walk/scene.h"
 
 #include <functional>
+#include <sstream>
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
@@ -27,6 +28,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/parenting.h"
 #include "samples/scene_maker.h"
@@ -224,5 +226,17 @@ std::map<std::string, std::string> writtenScene()
         scene->isNew = isNew;
         scene->dirty = dirty;
     });
+
+    // Of the settings only what one sees in pictures of the scene
+    const VN_RenControl &control = VN_defaultControl;
+    const VN_Fade &fade = control.fade;
+    const VN_Fog &fog = control.fog;
+    std::ostringstream air;
+    for (const float value :
+         {float(fade.fadactiv), fade.fdstrt, fade.fdstop, fade.fdtransp, fade.fdred, fade.fdgreen,
+          fade.fdblue, float(fog.fogactiv), fog.fodens, fog.fobase, fog.fothick, fog.fostrt, fog.fostop,
+          fog.fored, fog.fogreen, fog.foblue, control.ambiencr, control.ambiencg, control.ambiencb})
+        air << value << " ";
+    files["ATMOSPHERE"] = air.str();
     return files;
 }

@@ -147,13 +147,31 @@ class Visitor
         return nullptr;
     }
 
+    // Each number becomes another one, and what can be on or off changes
+    static std::vector<Step> changeAll(const __VN_Dialog &dialog)
+    {
+        std::vector<Step> all;
+        const auto add = [&all](const std::vector<Step> &steps) {
+            all.insert(all.end(), steps.begin(), steps.end());
+        };
+        for (int i = 0; i < dialog.nitems; ++i) {
+            const VN_Scroll &item = dialog.items[i];
+            if (!item.visible || item.state == VN_STATE_GHOSTED)
+                continue;
+            if (item.type == VN_ITEM_TEXTEDIT)
+                add({over(item), press(RIGHTMOUSE), release(RIGHTMOUSE), type('2')});
+            else if (item.type == VN_ITEM_CHECKBOX || item.type == VN_ITEM_RADIO)
+                add(click(item));
+        }
+        return all;
+    }
+
     std::vector<Step> answer(const __VN_Dialog &dialog)
     {
         ++dialogs;
         if (reaction == CHANGES && changed.insert(dialog.number).second)
-            for (int i = 0; i < dialog.nitems; ++i)
-                if (dialog.items[i].type == VN_ITEM_TEXTEDIT)
-                    return {over(dialog.items[i]), press(RIGHTMOUSE), release(RIGHTMOUSE), type('2')};
+            if (std::vector<Step> all = changeAll(dialog); !all.empty())
+                return all;
         const VN_Scroll *item = nullptr;
         if (reaction == CANCELS) {
             item = button(dialog, {"Cancel", "No", "Exit"});

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -255,6 +256,45 @@ class Ball : public State
     VN_Metaball saved;
 };
 
+// Of a system of metaballs its settings: the surface follows from them.
+class BallSystem : public State
+{
+  public:
+    BallSystem(const __VN_GrafNode *node) : object(node), saved(of(*systemOf(object))) {}
+
+    bool isIdle() const override
+    {
+        const VN_MetaSystem *system = systemOf(object);
+        return !system || of(*system) == saved;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        VN_MetaSystem *system = systemOf(object);
+        if (!system)
+            return true;
+        const auto former = std::exchange(saved, of(*system));
+        std::tie(system->step, system->fineStep, system->shown) = former;
+        VN_metaballTouch(nullptr, system);
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    using Values = std::tuple<float, float, int16_t>;
+    static Values of(const VN_MetaSystem &system) { return {system.step, system.fineStep, system.shown}; }
+    static VN_MetaSystem *systemOf(const Object &object)
+    {
+        const __VN_Model *model = object.model();
+        return model && model->type == VN_MODELTYPE_META_SYSTEM
+                   ? static_cast<VN_MetaSystem *>(model->definition)
+                   : nullptr;
+    }
+
+    Object object;
+    Values saved;
+};
+
 class Lattices : public State
 {
   public:
@@ -303,6 +343,10 @@ static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
         return 0;
     if (model->type == VN_MODELTYPE_METABALL) {
         save(std::make_unique<Ball>(node));
+        return 1;
+    }
+    if (model->type == VN_MODELTYPE_META_SYSTEM) {
+        save(std::make_unique<BallSystem>(node));
         return 1;
     }
     if (!vn_geometryKind(model->type))

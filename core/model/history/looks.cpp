@@ -67,6 +67,61 @@ class MaterialSettings : public State
     __VN_Material saved{};
 };
 
+template <class Visit>
+void eachObject(VN_ChapKind kind, Visit visit)
+{
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
+    for (int i = 0; list && i < list->nbElems; ++i)
+        if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+            visit(*elem);
+}
+
+// How much of each model is seen, and by which rays
+class Visibility : public State
+{
+  public:
+    Visibility()
+    {
+        eachObject(VN_CHAP_MODELS, [this](const __VN_Elem &elem) {
+            auto *model = static_cast<__VN_Model *>(elem.data);
+            saved.push_back({elem.index, model, of(model)});
+        });
+    }
+
+    bool isIdle() const override { return std::none_of(saved.begin(), saved.end(), hasChanged); }
+    bool exchange(Changes &changes) override
+    {
+        for (One &each : saved)
+            if (hasChanged(each)) {
+                const Values former = std::exchange(each.values, of(each.model));
+                __VN_Model *model = each.model;
+                std::tie(model->matte, model->matteMode, model->renderFlags, model->renderMode) = former;
+                vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+            }
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    using Values = std::tuple<float, int32_t, int32_t, int32_t>;
+    struct One {
+        int elem;
+        __VN_Model *model;
+        Values values;
+    };
+    static Values of(const __VN_Model *model)
+    {
+        return {model->matte, model->matteMode, model->renderFlags, model->renderMode};
+    }
+    static bool hasChanged(const One &one)
+    {
+        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], one.elem);
+        return elem && elem->data == one.model && of(one.model) != one.values;
+    }
+
+    std::vector<One> saved;
+};
+
 // Depth fading, layered fog and ambience
 class Atmosphere : public State
 {
@@ -222,15 +277,6 @@ class TextureSettings : public State
   private:
     Texture *texture, *saved;
 };
-
-template <class Visit>
-void eachObject(VN_ChapKind kind, Visit visit)
-{
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
-    for (int i = 0; list && i < list->nbElems; ++i)
-        if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
-            visit(*elem);
-}
 
 // ---- Who wears a texture
 
@@ -437,6 +483,7 @@ std::vector<std::unique_ptr<State>> history::copySettings()
                 settings.push_back(kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode)
                                                           : copyCamera(elem.grafNode));
         });
+    settings.push_back(std::make_unique<Visibility>());
     settings.push_back(std::make_unique<Atmosphere>());
     return settings;
 }

@@ -113,7 +113,7 @@ class AllNames : public State
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
                 if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                    elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode)
+                    elem->deleteState == VN_ELEM_LIVE && elem->listNode)
                     names.push_back({chapter, i, elem->data, textOf(elem->listNode->prefix),
                                      textOf(elem->listNode->name), elem->isNew});
         return names;

@@ -215,7 +215,29 @@ class Settings : public State
     Object object;
     Record saved;
 };
-using CameraView = Settings<VN_Camera>;
+
+// With whether it is shown in the views of others
+class CameraView : public Settings<VN_Camera>
+{
+  public:
+    explicit CameraView(const __VN_GrafNode *node) : Settings(node), object(node), display(node->display) {}
+
+    bool isIdle() const override
+    {
+        const __VN_GrafNode *node = object.node();
+        return !node || (node->display == display && Settings::isIdle());
+    }
+    bool exchange(Changes &changes) override
+    {
+        if (__VN_GrafNode *node = object.node())
+            std::swap(node->display, display);
+        return Settings::exchange(changes);
+    }
+
+  private:
+    Object object;
+    int32_t display; // VN_ShowState
+};
 
 // With the place and time of a sun
 class LightSettings : public Settings<light>
