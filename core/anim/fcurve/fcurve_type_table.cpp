@@ -4,6 +4,7 @@
 #include "core/anim/fcurve.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "core/anim/fcurve_types.h"
@@ -319,40 +320,52 @@ void VN_fcvTableSet(int flag)
 
 static void switchOn(int first, int last)
 {
-    for (int type = first; type <= last; ++type)
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+    const auto isBefore = [](const VN_FcvIndexEntry &entry, int id) { return entry.id < id; };
+    VN_FcvIndexEntry *const end = VN_ATD.fcvIndex + VN_ATD.nbFcvs;
+    VN_FcvIndexEntry *entry = std::lower_bound(VN_ATD.fcvIndex, end, first, isBefore);
+    for (; entry < end && entry->id <= last; ++entry)
+        entry->flag = 1;
+}
+
+static std::vector<Types> typesOf(std::initializer_list<int> commands, int choice)
+{
+    std::vector<Types> found;
+    for (const int command : commands)
+        for (const Row &row : rows())
+            if (std::find(row.commands.begin(), row.commands.end(), command) != row.commands.end())
+                std::copy_if(row.types.begin(), row.types.end(), std::back_inserter(found),
+                             [=](const Types &types) { return types.choice == choice; });
+    return found;
 }
 
 void vn_setFcvTableFromMenu(int command, int choice)
 {
-    for (const Row &row : rows())
-        if (std::find(row.commands.begin(), row.commands.end(), command) != row.commands.end())
-            for (const Types &types : row.types)
-                if (types.choice == choice)
-                    switchOn(types.first, types.last);
+    for (const Types &types : typesOf({command}, choice))
+        switchOn(types.first, types.last);
 }
 
 void VN_setFcvTableEntriesFromChap(int chapter)
 {
+    // Scenes ask for thousands of elements in turn.
     static const struct {
         VN_ChapKind chapter;
-        std::vector<int> commands;
+        std::vector<Types> types;
     } chapters[] = {
-        {VN_CHAP_MODELS, {701, 427, 820, 840, 704, 799, 794}},
-        {VN_CHAP_CAMERAS, {702}},
-        {VN_CHAP_LIGHTS, {703}},
-        {VN_CHAP_MATERIALS, {704}},
-        {VN_CHAP_TEXTURES2D, {799}},
-        {VN_CHAP_TEXTURES3D, {794}},
-        {VN_CHAP_SCENES, {795, 775}},
-        {VN_CHAP_WAVES, {809}},
+        {VN_CHAP_MODELS, typesOf({701, 427, 820, 840, 704, 799, 794}, 0)},
+        {VN_CHAP_CAMERAS, typesOf({702}, 0)},
+        {VN_CHAP_LIGHTS, typesOf({703}, 0)},
+        {VN_CHAP_MATERIALS, typesOf({704}, 0)},
+        {VN_CHAP_TEXTURES2D, typesOf({799}, 0)},
+        {VN_CHAP_TEXTURES3D, typesOf({794}, 0)},
+        {VN_CHAP_SCENES, typesOf({795, 775}, 0)},
+        {VN_CHAP_WAVES, typesOf({809}, 0)},
     };
 
     VN_fcvTableSet(0);
     for (const auto &known : chapters)
         if (VN_cid.id[known.chapter] == chapter)
-            for (int command : known.commands)
-                vn_setFcvTableFromMenu(command, 0);
+            for (const Types &types : known.types)
+                switchOn(types.first, types.last);
 
     // These belong to a model, so no command is theirs alone.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES]) {
