@@ -269,7 +269,8 @@ void vn_SurfaceBundle::addLights()
         if (VN_ren.doshadow)
             castShadows(*source);
         for (int i = 0; i < nbEights; ++i)
-            eights[i].addLight();
+            if (vn_laneBits(eights[i].isReached))
+                eights[i].addLight();
     }
 }
 
