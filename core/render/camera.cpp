@@ -142,20 +142,14 @@ void VN_camera()
 
 // ---- Conversions: for every vertex, and for every shadow that is looked up
 
-// One column of (p, 1) x m
-static float column(const VN_Vector &p, const float m[4][4], int i)
-{
-    return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i];
-}
-
 static void convert(const VN_Vector *in, const float m[4][4], VN_Vector *out, const char *name)
 {
-    const float w = column(*in, m, 3);
+    const float w = vn_columnOf(*in, m, 3);
     if (w == 0) {
         vn_printMessage(VN_SEVERITY_WARNING, "%s: divid by zero, transformation ignored", name);
         return;
     }
-    *out = {column(*in, m, 0) / w, column(*in, m, 1) / w, column(*in, m, 2) / w};
+    *out = {vn_columnOf(*in, m, 0) / w, vn_columnOf(*in, m, 1) / w, vn_columnOf(*in, m, 2) / w};
 }
 
 void vn_pointThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
@@ -189,13 +183,13 @@ void vn_worldToRaw(const VN_Vector *in, VN_Vector *out)
 static void project(const VN_Vector *point, VN_Pspoint *out, const char *name)
 {
     const float(&m)[4][4] = VN_database.projMatrix;
-    const float w = column(*point, m, 3);
+    const float w = vn_columnOf(*point, m, 3);
     if (w == 0) {
         vn_printMessage(VN_SEVERITY_WARNING, "%s: divid by zero, transformation ignored", name);
         *out = {point->x, point->y};
         return;
     }
-    *out = {column(*point, m, 0) / w, column(*point, m, 1) / w};
+    *out = {vn_columnOf(*point, m, 0) / w, vn_columnOf(*point, m, 1) / w};
 }
 
 void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out)
@@ -213,12 +207,12 @@ void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out)
 void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
                       VN_Vector *out)
 {
-    const float depthW = column(*point, depth, 3), w = column(*point, projection, 3);
+    const float depthW = vn_columnOf(*point, depth, 3), w = vn_columnOf(*point, projection, 3);
     if (depthW == 0 || w == 0) {
         vn_printMessage(VN_SEVERITY_WARNING, "cameratolight: divid by zero, transformation ignored");
         *out = *point;
         return;
     }
-    *out = {column(*point, projection, 0) / w, column(*point, projection, 1) / w,
-            column(*point, depth, 2) / depthW};
+    *out = {vn_columnOf(*point, projection, 0) / w, vn_columnOf(*point, projection, 1) / w,
+            vn_columnOf(*point, depth, 2) / depthW};
 }

@@ -25,6 +25,7 @@
 #include "core/render/render_matrix.h"
 #include "core/render/shading/unit_vector.h"
 #include "core/render/triangle_standing.h"
+#include "core/render/vertex_way.h"
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
@@ -112,18 +113,9 @@ static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
     return VN_invert(enlarged, inverse);
 }
 
-namespace
+static vn_VertexWay wayOf(const __VN_Model *model)
 {
-// From a model's own space into that of the camera
-struct Way {
-    float points[4][4], normals[4][4];
-    bool isSolid;
-};
-} // namespace
-
-static Way wayOf(const __VN_Model *model)
-{
-    Way way;
+    vn_VertexWay way;
     VN_mmul((model->latdep ? model->latdep : model)->gmat, VN_database.viewMatrix, way.points);
     float inverse[4][4];
     way.isSolid = invertForNormals(way.points, inverse);
@@ -138,23 +130,14 @@ static Way wayOf(const __VN_Model *model)
 
 static void transformModels(std::span<__VN_Model *const> models)
 {
-    std::vector<Way> ways;
+    std::vector<vn_VertexWay> ways;
     for (const __VN_Model *model : models)
         ways.push_back(wayOf(model));
 
     const Row vertices(models, &__VN_Model::nbRenVrt);
     VN_parallelFor(vertices.count(), vertices.pieceSize(), [&](int64_t from, int64_t to) {
         vertices.each(from, to, [&](size_t number, int64_t first, int64_t last) {
-            const Way &way = ways[number];
-            VN_RVertex *const all = models[number]->renVrt;
-            for (VN_RVertex *vertex = all + first; vertex < all + last; ++vertex) {
-                vn_pointThrough(&vertex->position, way.points, &vertex->camPosition);
-                VN_worldToPrsp1(&vertex->camPosition, &vertex->screen);
-                if (!way.isSolid)
-                    continue;
-                vn_normalThrough(&vertex->normal, way.normals, &vertex->camNormal);
-                vertex->camNormal = vn_unit(vertex->camNormal);
-            }
+            vn_placeVertices(models[number]->renVrt + first, last - first, ways[number]);
         });
     });
 

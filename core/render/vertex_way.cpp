@@ -1,0 +1,74 @@
+#include "core/render/vertex_way.h"
+
+#include <stddef.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/matter/render/framestate.h"
+#include "core/matter/render/rendertri.h"
+#include "core/render/frame.h"
+#include "core/render/render_matrix.h"
+#include "core/render/shading/unit_vector.h"
+
+static void placeVertex(VN_RVertex &vertex, const vn_VertexWay &way)
+{
+    vn_pointThrough(&vertex.position, way.points, &vertex.camPosition);
+    VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
+    if (!way.isSolid)
+        return;
+    vn_normalThrough(&vertex.normal, way.normals, &vertex.camNormal);
+    vertex.camNormal = vn_unit(vertex.camNormal);
+}
+
+// The same for up to eight, digit by digit. False: a division by 0 is in the way, which is told one by one
+VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_VertexWay &way)
+{
+    constexpr size_t placed = offsetof(VN_RVertex, camPosition); // then follow `screen` and `camNormal`
+    static_assert(offsetof(VN_RVertex, normal) == sizeof(VN_Vector) &&
+                  offsetof(VN_RVertex, camNormal) + sizeof(VN_Vector) == placed + sizeof(VN_Floats));
+    VN_Floats lanes[8];
+#pragma GCC unroll 8 // else they lie in memory
+    for (int i = 0; i < 8; ++i)
+        memcpy(&lanes[i], static_cast<const void *>(vertices + (i < count ? i : 0)), sizeof lanes[i]);
+    vn_turnOver(lanes);
+    const VN_Vectors point = {lanes[0], lanes[1], lanes[2]}, normal = {lanes[3], lanes[4], lanes[5]};
+
+    const VN_Floats w = vn_columnOf(point, way.points, 3), normalW = vn_columnOf(normal, way.normals, 3);
+    const VN_Vectors place = {vn_columnOf(point, way.points, 0) / w, vn_columnOf(point, way.points, 1) / w,
+                              vn_columnOf(point, way.points, 2) / w};
+    const auto &projection = VN_database.projMatrix;
+    const VN_Floats depth = vn_columnOf(place, projection, 3);
+    const VN_Ints isInFront = place.z <= VN_database.nearZ;
+    if (vn_laneBits((w == 0.0f) | (normalW == 0.0f) | (isInFront & (depth == 0.0f))))
+        return false;
+
+    const VN_Vectors turned = {vn_columnOf(normal, way.normals, 0) / normalW,
+                               vn_columnOf(normal, way.normals, 1) / normalW,
+                               vn_columnOf(normal, way.normals, 2) / normalW},
+                     unit = vn_unit(turned);
+    VN_Floats results[8] = {place.x,
+                            place.y,
+                            place.z,
+                            isInFront ? vn_columnOf(place, projection, 0) / depth : 0.0f,
+                            isInFront ? vn_columnOf(place, projection, 1) / depth : 0.0f,
+                            unit.x,
+                            unit.y,
+                            unit.z};
+    vn_turnOver(results);
+#pragma GCC unroll 8
+    for (int i = 0; i < 8; ++i)
+        if (i < count)
+            memcpy(reinterpret_cast<char *>(vertices + i) + placed, &results[i], sizeof results[i]);
+    return true;
+}
+
+void vn_placeVertices(VN_RVertex *vertices, int64_t count, const vn_VertexWay &way)
+{
+    for (int64_t first = 0; first < count; first += 8) {
+        const int together = int(std::min<int64_t>(8, count - first));
+        if (!way.isSolid || !placeEight(vertices + first, together, way))
+            for (int i = 0; i < together; ++i)
+                placeVertex(vertices[first + i], way);
+    }
+}
