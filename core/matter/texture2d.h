@@ -225,6 +225,7 @@ struct glb_map {
     // 5 bytes a texel R, G, B, A, (min + max) / 2 of RGB; rows of width + 3; points at row 1, column
     // 1 of the block: free texels - 5 * (width + 4)
     uint8_t *texels;
+    uint64_t fileState; // that they were read from; 0: the next render reads them anew
     glb_map *next;
 };
 
@@ -306,6 +307,6 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
 
 // ---- The support, and live video
 
-void vn_adjustTxtSupportCoords(__VN_LclMap *texture);          // limits `trans` by the method
+void vn_adjustTxtSupportCoords(__VN_LclMap *texture); // limits `trans` by the method
 
 int vn_elemIsSirius(VN_ElemDict *dict, int index); // 1 = the 2D texture shows live video

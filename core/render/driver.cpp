@@ -108,6 +108,7 @@ int VN_initialize(VN_ElemDict *dict)
     allocateRows();
     setFilter();
 
+    vn_dropChangedPictures();
     VN_initTxtCnt(dict);
     VN_propagate(dict);
     VN_setUvWrapFlags(dict);

@@ -153,6 +153,8 @@ class Looks
 
     uint64_t stateOf(const glb_map &map)
     {
+        if (map.fileState)
+            return map.fileState;
         const auto [entry, isNew] = texels.try_emplace(&map);
         if (!isNew || !map.texels || !withTexels)
             return entry->second;

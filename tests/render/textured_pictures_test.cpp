@@ -1,5 +1,9 @@
 #include "tests/render/worked_out.h"
 
+#include <chrono>
+#include <fstream>
+#include <thread>
+
 #include "core/geometry/mesh.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
@@ -40,6 +44,34 @@ TEST_F(TexturedPictures, LeaveNothingToUndo)
     EXPECT_EQ(1, stepsOf([&] { texture->uRepeat = 3; }));
     VN_historyDispose();
     VN_historySetActive(0);
+}
+
+TEST_F(TexturedPictures, AreKeptForTheNextRenderUnlessTheirFilesChange)
+{
+    __VN_Material *material = paint("white", 1, 1, 1);
+    addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
+    const __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_XZ);
+    camera.position = {1, 4, 10};
+    camera.interest = {0, -1, -2};
+    const auto colour = [&] { return at(render(), 32, 32); };
+    const auto plain = [](int red, int blue) {
+        return [=](int, int) { return std::array<int, 3>{red, 0, blue}; };
+    };
+    writeColours("blue", 8, 8, plain(0, 200));
+    writeColours("tiles", 8, 8, plain(200, 0));
+    const std::vector<int> red = colour();
+    EXPECT_FALSE(texture->mapEntry->texels) << "another change could fall into the same moment";
+
+    std::this_thread::sleep_for(std::chrono::milliseconds(2100));
+    EXPECT_EQ(red, colour());
+    EXPECT_TRUE(texture->mapEntry->texels);
+
+    // In the same file, without another size
+    std::ofstream(path("tiles.pic"), std::ios::binary)
+        << std::ifstream(path("blue.pic"), std::ios::binary).rdbuf();
+    const std::vector<int> blue = colour();
+    EXPECT_LT(blue[0], red[0]);
+    EXPECT_GT(blue[2], red[2]);
 }
 
 // ---- A picture on the floor, in perspective

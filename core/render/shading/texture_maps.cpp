@@ -1,9 +1,11 @@
-#include "core/render/live_elements.h"
 #include "core/render/shading/texture_maps.h"
+#include "core/render/live_elements.h"
 
 #include <math.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/stat.h>
+#include <time.h>
 
 #include <algorithm>
 #include <string>
@@ -11,6 +13,7 @@
 #include <vector>
 
 #include "core/database/listnode.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/render/framestate.h"
@@ -64,6 +67,27 @@ static bool allocateTexels(glb_map *map)
 
 // ---- Reading
 
+// Another one whenever the file was written to or replaced. 0: can't tell, as it was written a moment ago, and disks count time
+// in steps
+static uint64_t stateOf(const struct stat &file)
+{
+    constexpr time_t step = 1;
+    if (time(nullptr) - file.st_ctim.tv_sec <= step)
+        return 0;
+    vn_Digest digest;
+    digest.add(file.st_dev);
+    digest.add(file.st_ino);
+    digest.add(file.st_size);
+    digest.add(file.st_ctim.tv_sec);
+    digest.add(file.st_ctim.tv_nsec);
+    return digest.value();
+}
+
+static std::string pathOf(const char *name)
+{
+    return vn_picturePath(name) + ".pic";
+}
+
 // A picture file that is open
 class PictureFile
 {
@@ -72,7 +96,7 @@ class PictureFile
     ~PictureFile() { close(); }
     PictureFile(PictureFile &&other) noexcept
         : map(other.map), file(std::exchange(other.file, nullptr)),
-          packets(std::exchange(other.packets, nullptr)), rows(other.rows)
+          packets(std::exchange(other.packets, nullptr)), rows(other.rows), state(other.state)
     {
     }
 
@@ -80,7 +104,19 @@ class PictureFile
     {
         char comment[81];
         float version;
-        return VN_pictureOpenFile(path.c_str(), &file, &rows, &version, comment, &packets);
+        if (!VN_pictureOpenFile(path.c_str(), &file, &rows, &version, comment, &packets))
+            return false;
+        struct stat status;
+        state = fstat(fileno(file), &status) == 0 ? stateOf(status) : 0;
+        return true;
+    }
+
+    // In place of another one, which may come
+    bool openDefault()
+    {
+        const bool isOpen = open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic");
+        state = 0;
+        return isOpen;
     }
 
     // Into the map, which gets its size and texels; only the part within its crop window. False: no memory
@@ -111,6 +147,7 @@ class PictureFile
             });
         }
         addBorderRows();
+        map->fileState = damaged ? 0 : state;
         return true;
     }
 
@@ -188,6 +225,7 @@ class PictureFile
     chanals *packets = nullptr;
     VN_Picture rows = {}; // its planes are nbRows high
     int nbRows = 0;
+    uint64_t state = 0;
     bool damaged = false;
 };
 
@@ -196,7 +234,7 @@ static PictureFile openPicture(glb_map *map)
     const std::string name = map->name ? map->name : vn_noPicture;
     PictureFile picture(map);
     if (name != vn_noPicture) {
-        const std::string path = vn_picturePath(name) + ".pic";
+        const std::string path = pathOf(name.c_str());
         const bool isThere = VN_dbCheckFileExistence(path.c_str());
         if (isThere && picture.open(path))
             return picture;
@@ -205,7 +243,7 @@ static PictureFile openPicture(glb_map *map)
                                 : vn_pictureIsMissing,
                         name.c_str());
     }
-    if (!picture.open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic"))
+    if (!picture.openDefault())
         vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", 2);
     return picture;
 }
@@ -333,9 +371,37 @@ void VN_textures(int load)
     VN_processTextures(vn_currentDict(), load);
 }
 
-void vn_cleanUpTexture()
+// ---- From render to render
+
+template <class Work>
+static void forReadPictures(Work work)
 {
     if (VN_ElemDict *dict = vn_currentDict())
-        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES,
-                                    [](__VN_Elem *, glb_map *map) { freeTexels(map); });
+        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES, [&](__VN_Elem *, glb_map *map) {
+            if (map->texels)
+                work(map);
+        });
+}
+
+void vn_dropChangedPictures()
+{
+    forReadPictures([](glb_map *map) {
+        struct stat status;
+        if (stat(pathOf(map->name).c_str(), &status) == 0 && stateOf(status) == map->fileState)
+            VN_stats.texels += int64_t(nbTexels(*map));
+        else
+            freeTexels(map);
+    });
+}
+
+void vn_cleanUpTexture()
+{
+    size_t room = size_t{1} << 30;
+    forReadPictures([&room](glb_map *map) {
+        const size_t size = 5 * nbTexels(*map);
+        if (map->fileState && size <= room)
+            room -= size;
+        else
+            freeTexels(map);
+    });
 }

@@ -3,11 +3,12 @@
 struct VN_ElemDict;
 struct __VN_LclMap;
 
-// The pictures of 2D textures during a render. Each is read once, for all textures that show it, and stays until the
-// render ends. VN_processTextures (framestate.h) does the same for any dictionary
+// The pictures of 2D textures during a render. Each is read once, for all textures that show it, and stays for the next render:
+// a host asks for frames one by one. VN_processTextures (framestate.h) does the same for any dictionary
 
-void VN_textures(int load); // the current scene's
-void vn_cleanUpTexture();   // frees the texels of its pictures
+void vn_dropChangedPictures(); // before a render: of the current scene those whose files aren't as they were
+void VN_textures(int load);
+void vn_cleanUpTexture(); // after it; frees those that the next one couldn't trust, and what is too much
 
 // What a frame needs to know of a texture's placement, by the size of its picture
 void vn_setTextureWindow(__VN_LclMap *texture);
