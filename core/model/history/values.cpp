@@ -357,7 +357,7 @@ std::unique_ptr<State> history::copyLight(const __VN_GrafNode *node)
 
 std::unique_ptr<State> history::copyCamera(const __VN_GrafNode *node)
 {
-    return std::make_unique<CameraView>(node);
+    return std::make_unique<Settings<VN_Camera>>(node); // hiding, as of models, is no step of its own
 }
 
 int VN_cameraSaveHistory(__VN_GrafNode *node)

@@ -225,10 +225,10 @@ void VN_setCamera(VN_Camera *camera)
             shaders.drop();
     }
     if (item == OK) {
-        if (__VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA)) {
-            VN_cameraSaveHistory(node);
+        for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+            VN_cameraSaveHistory(vn_cameraNode(camera, type));
+        if (vn_cameraNode(camera, VN_GRAF_CAMERA))
             vn_cameraShow(camera, vn_itemIsOn(dialog, HIDDEN) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE);
-        }
         vn_camApplyDialog(dialog, camera);
     }
     dialog->source = nullptr;
