@@ -63,8 +63,11 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
             return false;
         }
         const vn_FileView::Answer answer = files.handle(event);
-        if (const int last = answer != vn_FileView::NOTHING ? vn_lastFrame(files.path()) : 0)
+        int step = 1;
+        if (const int last = answer != vn_FileView::NOTHING ? vn_lastFrame(files.path(), &step) : 0)
             VN_setTexed(dialog, LAST, std::to_string(last).c_str());
+        if (step > 1) // else the user may want to leave some out
+            VN_setTexed(dialog, STEP, std::to_string(step).c_str());
         if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY)) {
             *book = read(dialog, files);
             if (isPlayable(*book)) {

@@ -28,7 +28,7 @@ std::string vn_pictureName(const std::string &path)
     return vn_removeFileExtension(name.data(), 0, ".pic");
 }
 
-int vn_lastFrame(const std::string &path)
+int vn_lastFrame(const std::string &path, int *step)
 {
     int frame = 0, field = 0;
     const int numbers = vn_getSequenceNumber(path.c_str(), ".pic", &frame, &field);
@@ -41,8 +41,14 @@ int vn_lastFrame(const std::string &path)
         VN_pictureClose(file, nullptr);
         return file != nullptr;
     };
-    while (isThere(frame + 1))
-        ++frame;
+    constexpr int FARTHEST = 30;
+    int distance = 1;
+    while (step && distance < FARTHEST && !isThere(frame + distance))
+        ++distance;
+    if (step)
+        *step = isThere(frame + distance) ? distance : 1;
+    while (isThere(frame + distance))
+        frame += distance;
     return frame;
 }
 

@@ -261,6 +261,13 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{{files, firstFile}, {1}}};
     vn_dialogFlipbook();
     EXPECT_EQ("5", user.seen.back()[last]) << "as far as the sequence goes";
+
+    const int step = 15;
+    for (const char *name : {"rendered/run.2.pic", "rendered/run.4.pic"})
+        ASSERT_TRUE(std::filesystem::remove(path(name)));
+    user.dialogs = {{{files, firstFile}, {1}}};
+    vn_dialogFlipbook();
+    EXPECT_EQ("5 2", user.seen.back()[last] + " " + user.seen.back()[step]) << "every other frame was rendered";
 }
 
 TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)
