@@ -322,7 +322,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"face polygon", vn_call<vn_arbitraryView>},
 
     // Information
-    {"selection info", vn_call<VN_dialogSelectionInfo>},
+    {"selection info", vn_onSelected<VN_dialogSelectionInfo>},
     {"scene info", vn_call<VN_dialogDescrInfo, nullptr>},
     {"element info", vn_call<VN_dialogInfoElemInDatabase>},
     {"2D texture info", vn_call<VN_textureInfoDialogBox>},
