@@ -65,7 +65,8 @@ struct vn_MadeTriangles {
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex, in the mesh's block
     std::vector<vn_CutPolygon> cuts; // of polygons that aren't plain: others may come of other points
     bool haveVertexNormals = false;  // vn_meshHasVertexNormals
-    uint64_t source = 0, looks = 0;  // for the caller, who tells his arrays by them
+    uint64_t source = 0,
+             looks = 0; // for the caller, who tells his arrays by them. No looks: they can't follow
 };
 
 // Of a mesh that only bends nothing but points and normals is new. False, and nothing is done: they can't just follow

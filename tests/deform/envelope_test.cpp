@@ -13,6 +13,8 @@
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/control_points.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -392,6 +394,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
     skin->shown = 1;
     auto &bent = *static_cast<VN_Mesh *>(skin->definition);
     const auto nothing = [] {};
+    __VN_LclMap texture = VN_defaultMap;
     const struct {
         const char *what;
         bool follow;
@@ -416,6 +419,13 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
              vn_meshChanged(&bent);
          }},
         {"remembered with it", false, nothing},
+        {"a picture goes round it, and has a seam", false,
+         [&] {
+             texture.method = VN_T2D_CYLINDRICAL;
+             skin->txt = &texture;
+             skin->nbTxt = 1;
+         }},
+        {"bent with its seam", true, nothing},
         {"a polygon bends inwards, and is cut elsewhere", false,
          [&] {
              auto *rest = static_cast<VN_Mesh *>(skin->data[0]);
@@ -427,7 +437,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
     float angle = 0;
     for (const auto &[what, follow, change] : steps) {
         change();
-        turn(joints[1], {0, 0, angle += 0.1f});
+        turn(joints[1], {0, 0, angle += 0.02f});
         VN_collect(skin);
         ASSERT_EQ(2 * 6 * 4, skin->nbRenTri) << what;
         constexpr float mark = 7; // in what only new ones need
@@ -451,6 +461,9 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
         auto *copy = static_cast<VN_Mesh *>(anew.definition);
         VN_meshDispose(&copy);
     }
+    EXPECT_LT(bent.nbVertices, skin->nbRenVrt);
+    skin->txt = nullptr;
+    skin->nbTxt = 0;
 }
 
 // The chain hangs on its envelopes: a mesh of one point with another one below it, or models that follow as a whole.

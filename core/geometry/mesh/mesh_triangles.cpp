@@ -550,7 +550,7 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
     const uint64_t frame = vn_meshFrameState(mesh);
     const std::unique_ptr<vn_MadeTriangles> before(std::exchange(mesh->made, nullptr));
     std::unique_ptr<vn_MadeTriangles> made(*vrt ? new vn_MadeTriangles{frame, {}, {}} : nullptr);
-    const bool bendsOn = made && before && before->frameState == frame && canFollow(mesh);
+    const bool bendsOn = made && before && before->frameState == frame && before->looks && canFollow(mesh);
 
     RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
     if (bendsOn && cutsOfOthers(mesh, &made->cuts)) {

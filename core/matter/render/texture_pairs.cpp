@@ -14,7 +14,9 @@
 #include <vector>
 
 #include "core/geometry/bound.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/render_arrays.h"
+#include "core/geometry/triangles.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -137,6 +139,12 @@ bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
     free(model->renVrt);
     model->renVrt = grown;
     model->nbRenVrt = int32_t(count);
+
+    // They show the same corners of a mesh that bends.
+    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (mesh && mesh->made && !mesh->made->corners.empty())
+        for (const int source : sources)
+            mesh->made->corners.push_back(mesh->made->corners[size_t(source)]);
     return true;
 }
 
