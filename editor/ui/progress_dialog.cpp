@@ -10,10 +10,26 @@
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
 static __VN_Dialog *dialog = nullptr;
 
 enum : int { PROGRESS = 10003, BAR = 1, TITLE, LABEL };
+
+// Thousands of files take less time than showing each of them. What moves the bar is shown at once, and so are both ends
+static bool isShownNow(float percent)
+{
+    static double last = 0;
+    static float shown = 0;
+    constexpr double seconds = 0.03;
+    constexpr float seen = 5;
+    const double now = irix::now();
+    if (percent > 0 && percent < 100 && percent >= shown && percent < shown + seen && now < last + seconds)
+        return false;
+    last = now;
+    shown = percent;
+    return true;
+}
 
 static bool isAllowed()
 {
@@ -65,7 +81,7 @@ void VN_dialogInProgressSet(const char *label, float percent)
 {
     if (!isAllowed())
         return;
-    if (dialog) {
+    if (dialog && isShownNow(percent)) {
         VN_setItemTitle(dialog, LABEL, label);
         VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
         gl::gflush(); // the command may not ask for input until it has ended
