@@ -13,8 +13,8 @@ struct VN_GrafList;
 void vn_refreshChanged(); // all, when something that they show is another since the last time
 
 // All, where objects are selected, moved, edited, made or deleted, and nothing else is seen otherwise: often parts are enough
-void vn_refreshObjects(int nodes);  // VN_REFRESH_ALL, or 0 for the selection
-void vn_refreshDragged(int flags);  // in each step. VN_REFRESH_ bits
+void vn_refreshObjects(int nodes); // VN_REFRESH_ALL, or 0 for the selection
+void vn_refreshDragged(int flags); // in each step. VN_REFRESH_ bits
 
 void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
 void VN_refreshAllUnderDialog(int unused);

@@ -210,7 +210,7 @@ static std::vector<int32_t> courseInView(const Window &window, const Points &poi
     return inView;
 }
 
-void drawlines(const Points &points, const int32_t *course, size_t length)
+void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state)
 {
     if (thread().watched) // with or without a window
         return drawOneByOne(points, course, length);
@@ -227,6 +227,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;
             draw.length = length;
+            draw.state = state;
             draw.dashes = dashesOf(*window);
             return add(*window, std::move(draw));
         }
@@ -235,7 +236,8 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
             course = inView.data();
             length = inView.size();
         }
-        const bool isLarge = !thread().picking.buffer && length >= WORTH_SHARING && (to.grain == 1 || to.depth || window->fineLines);
+        const bool isLarge = !thread().picking.buffer && length >= WORTH_SHARING &&
+                             (to.grain == 1 || to.depth || window->fineLines);
         if (isLarge && !(window->next.lit && isLit(*window)))
             return drawStyled(*window, points, course, length);
     }
@@ -561,7 +563,100 @@ static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t w
     return parts;
 }
 
-static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
+static void drawAll(const Part &part, const Places &places)
+{
+    if (part.draw->dashes == SOLID_LINE)
+        return drawSolid(part, places);
+    for (uint32_t i = 0; i < part.size(); i++)
+        drawSegment(part, places, part.draw->to, i);
+}
+
+static void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places)
+{
+    placeAll(draws, WORTH_SHARING, places);
+    const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, places);
+    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
+}
+
+// ---- What large arrays cover ----
+
+static Coverage makeCoverage(const PointDraw &draw, Waiting &waiting)
+{
+    const Box &view = draw.frame.viewport;
+    Coverage made = {draw.state, draw.length, draw.clip, view, {}};
+    made.bits.resize(made.rowWords() * static_cast<size_t>(view.height()));
+
+    const auto stride = static_cast<size_t>(draw.to.stride);
+    std::vector<uint32_t> &pixels = waiting.covered;
+    pixels.resize(std::max(pixels.size(), stride * static_cast<size_t>(view.top + 1)));
+    std::fill(pixels.begin() + static_cast<ptrdiff_t>(stride) * view.bottom, pixels.end(), 0);
+    PointDraw lines = draw;
+    lines.colour = 1;
+    lines.to.pixels[0] = pixels.data();
+    lines.to.buffers = 1;
+    lines.to.mask = 1;
+    lines.to.box = view;
+    drawLarge({&lines}, waiting.places);
+
+    shareRows(view.bottom, view.top, view.width(), [&](int from, int end) {
+        for (int y = from; y < end; y++) {
+            const uint32_t *row = &pixels[stride * static_cast<size_t>(y) + static_cast<size_t>(view.left)];
+            uint64_t *words = &made.bits[made.rowWords() * static_cast<size_t>(y - view.bottom)];
+            for (int x = 0; x < view.width(); x++)
+                words[x / 64] |= uint64_t{row[x]} << x % 64;
+        }
+    });
+    return made;
+}
+
+static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
+{
+    constexpr size_t MOST = 1 << 21; // words
+    std::list<Coverage> &all = waiting.coverages;
+    const auto known = std::ranges::find_if(all, [&](const Coverage &each) {
+        return each.state == draw.state && each.length == draw.length &&
+               isSame(each.viewport, draw.frame.viewport) &&
+               std::memcmp(&each.clip, &draw.clip, sizeof each.clip) == 0;
+    });
+    if (known != all.end()) {
+        all.splice(all.begin(), all, known);
+        return all.front();
+    }
+    all.push_front(makeCoverage(draw, waiting));
+    size_t words = 0;
+    for (const Coverage &each : all)
+        words += each.bits.size();
+    for (; words > MOST && all.size() > 1; all.pop_back())
+        words -= all.back().bits.size();
+    return all.front();
+}
+
+// False: they have to be drawn
+static bool drawCoverage(const PointDraw &draw, Waiting &waiting)
+{
+    const Box &view = draw.frame.viewport, seen = draw.to.box;
+    if (!draw.state || draw.dashes != SOLID_LINE || !isSame(common(view, seen), seen) || view.left < 0 ||
+        view.bottom < 0 || view.right >= draw.to.stride)
+        return false;
+
+    const Coverage &coverage = coverageOf(draw, waiting);
+    const uint32_t kept = ~draw.to.mask, added = draw.colour & draw.to.mask;
+    shareRows(seen.bottom, seen.top, seen.width(), [&](int from, int end) {
+        for (int y = from; y < end; y++) {
+            const uint64_t *words =
+                &coverage.bits[coverage.rowWords() * static_cast<size_t>(y - view.bottom)];
+            for (int k = 0; k < draw.to.buffers; k++) {
+                uint32_t *row = draw.to.pixels[k] + static_cast<ptrdiff_t>(y) * draw.to.stride;
+                for (int x = seen.left; x <= seen.right; x++)
+                    if (words[(x - view.left) / 64] >> (x - view.left) % 64 & 1)
+                        row[x] = (row[x] & kept) | added;
+            }
+        }
+    });
+    return true;
+}
+
+static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, Waiting &waiting)
 {
     // Some at a time, while their points are near the processor
     constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
@@ -572,7 +667,8 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
         if (draw->to.box.empty())
             continue;
         if (workOf(*draw) >= LARGE) {
-            large.push_back(draw);
+            if (!drawCoverage(*draw, waiting))
+                large.push_back(draw);
             continue;
         }
         small.push_back(draw);
@@ -583,12 +679,6 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     }
     if (together)
         ends.push_back(small.size());
-    const auto drawAll = [](const Part &part, const Places &of) {
-        if (part.draw->dashes == SOLID_LINE)
-            return drawSolid(part, of);
-        for (uint32_t i = 0; i < part.size(); i++)
-            drawSegment(part, of, part.draw->to, i);
-    };
     share(work, ends.size(), [&](size_t i) {
         PlacedPoints own;
         for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
@@ -602,9 +692,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
         }
     });
 
-    placeAll(large, work, places);
-    const std::vector<Part> parts = partsOf(large, work, places);
-    share(work, parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
+    drawLarge(large, waiting.places);
 }
 
 // What of a part reaches into the target's box
@@ -720,7 +808,7 @@ void drawPointArrays(Window &window)
         for (const PointDraw *draw : layer.draws)
             work += workOf(*draw);
         if (layer.isOneColour)
-            drawInAnyOrder(layer.draws, work, waiting.places);
+            drawInAnyOrder(layer.draws, work, waiting);
         else
             drawInOrder(layer.draws, work, waiting.places, window.height, drawPart);
     }

@@ -14,8 +14,9 @@ struct Points {
     size_t count, stride; // bytes from one to the next
 };
 
-// From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline
-void drawlines(const Points &points, const int32_t *course, size_t length);
+// From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline. A state tells that points
+// and course are the same as whenever it was given before: then the pixels of a large array are kept. 0: nobody knows
+void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state = 0);
 void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course);
 
 // From point to point in their order. They may go right after the call.

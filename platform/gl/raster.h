@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <list>
 #include <span>
 #include <utility>
 
@@ -190,6 +191,7 @@ struct PointDraw {
     uint32_t colour;
     const int32_t *course = nullptr; // null: squares
     size_t length = 0;
+    uint64_t state = 0;           // as drawlines has it
     int size = 0;                 // of the squares; rows beside a line that it may cover
     uint16_t dashes = SOLID_LINE; // the line's pattern
     size_t firstPlace = 0;        // of its points among those of all
@@ -210,12 +212,26 @@ struct PlacedPoint {
     int row() const { return y >> 8; }
 };
 
+// The pixels of a view that the lines of a large array cover. They are drawn again whenever a colour has changed, or something
+// else close by.
+struct Coverage {
+    uint64_t state;
+    size_t length; // of the course
+    Matrix clip;
+    Box viewport;
+    std::vector<uint64_t> bits; // rows of whole words
+
+    size_t rowWords() const { return (static_cast<size_t>(viewport.width()) + 63) / 64; }
+};
+
 using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
 
 struct Waiting {
     std::vector<PointDraw> points; // before all else
     PlacedPoints places;
     std::vector<double, Uncleared<double>> depths;
+    std::list<Coverage> coverages; // the last used one first
+    std::vector<uint32_t> covered; // room to make one
     std::vector<Run> runs =
         std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
     size_t nbRuns = 1;

@@ -113,14 +113,49 @@ TEST_F(PointArrays, ArePickedWhereSingleLinesAre)
                 v3f(point.data());
             endline();
         });
-        together +=
-            isHit([&] { drawlines({ring[0].data(), ring.size(), sizeof ring[0]}, round.data(), round.size()); });
+        together += isHit([&] {
+            drawlines({ring[0].data(), ring.size(), sizeof ring[0]}, round.data(), round.size());
+        });
         popviewport();
         popmatrix();
     }
     EXPECT_EQ(single, together);
     EXPECT_GT(std::ranges::count(single, '#'), 20);
     EXPECT_GT(std::ranges::count(single, '.'), 200);
+}
+
+// What a large array covers is kept by its state, for other colours, parts of the view and other points alike.
+TEST_F(PointArrays, AreDrawnAnewOnlyWhereTheyHaveChanged)
+{
+    std::vector<int32_t> large;
+    for (int i = 0; i < 70000; i++)
+        large.push_back(i % 50 ? i * 7 % 5000 : -1);
+    const auto draw = [&](uint64_t state, int number, bool inPart, float turned) {
+        return pictureOf([&] {
+            color(number);
+            rot(turned, 'z');
+            pushviewport();
+            if (inPart)
+                scrmask(37, 170, 21, 99);
+            drawlines(all(), large.data(), large.size(), state);
+            popviewport();
+        });
+    };
+    uint64_t state = 1;
+    const auto compare = [&](const char *what, int number, bool inPart, float turned) {
+        EXPECT_TRUE(draw(0, number, inPart, turned) == draw(state, number, inPart, turned)) << what;
+    };
+    for (auto &point : points)
+        point[0] *= 0.2f; // leaves ground to be seen
+    compare("first", 5, false, 0);
+    compare("another colour", 3, false, 0);
+    compare("a part", 5, true, 0);
+    compare("turned", 5, false, 20);
+    compare("turned back", 2, false, 0);
+    for (auto &point : points)
+        point[1] *= 0.5f;
+    state = 2;
+    compare("other points", 5, false, 0);
 }
 
 // Each line begins its dashes anew, and they go on round its corners, however many processors draw it.
