@@ -43,6 +43,7 @@
 #include "core/render/hiddenline.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/light_rays.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_scene.h"
 #include "core/render/sampling/sampling.h"
@@ -515,8 +516,7 @@ void ShadowRays(benchmark::State &state)
     HillyScene &scene = sceneFor(state);
     scene.prepare();
     const VN_FrameState &frame = VN_database;
-    std::vector<VN_Ray> rays;
-    std::vector<const tn *> from;
+    std::vector<vn_LightRays> bundles(1);
     for (int row = 100; row < 1000; row += 50)
         for (int column = 0; column < 1920; ++column) {
             VN_Ray ray = {};
@@ -524,19 +524,18 @@ void ShadowRays(benchmark::State &state)
                              frame.gridOrigin.y + float(row) * frame.gridStep[1], frame.gridOrigin.z};
             if (!vn_trace(&ray, nullptr))
                 continue;
-            from.push_back(ray.triangle);
             ray.origin = ray.t * ray.direction;
             ray.direction = frame.lights->renPosition - ray.origin;
             ray.t = length(ray.direction);
             ray.direction *= 1 / ray.t;
-            rays.push_back(ray);
+            if (bundles.back().count == vn_mostBundled)
+                bundles.emplace_back();
+            bundles.back().add(ray.origin, ray.direction, ray.t, ray.triangle);
         }
     size_t at = 0;
     for (auto _ : state) {
-        vn_Obstacle found[vn_mostBundled];
-        vn_boxTreeObstacleBundle(frame.boxes, &rays[at], &from[at], vn_mostBundled, vn_rayMargin, found);
-        benchmark::DoNotOptimize(found);
-        at = at + 2 * vn_mostBundled < rays.size() ? at + vn_mostBundled : 0;
+        benchmark::DoNotOptimize(vn_boxTreeObstacles(frame.boxes, bundles[at], vn_rayMargin));
+        at = at + 2 < bundles.size() ? at + 1 : 0;
     }
     state.SetItemsProcessed(state.iterations() * vn_mostBundled);
     scene.finish();

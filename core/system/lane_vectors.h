@@ -13,6 +13,19 @@ struct VN_Vectors {
     VN_Floats x, y, z;
 };
 
+// One of them
+VN_LANES_INLINE VN_Vector vn_laneOf(const VN_Vectors &vectors, int lane)
+{
+    return {vectors.x[lane], vectors.y[lane], vectors.z[lane]};
+}
+
+VN_LANES_INLINE void vn_setLane(VN_Vectors &vectors, int lane, const VN_Vector &v)
+{
+    vectors.x[lane] = v.x;
+    vectors.y[lane] = v.y;
+    vectors.z[lane] = v.z;
+}
+
 VN_LANES_INLINE VN_Vectors operator+(const VN_Vectors &a, const VN_Vectors &b)
 {
     return {a.x + b.x, a.y + b.y, a.z + b.z};

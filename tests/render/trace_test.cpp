@@ -8,6 +8,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/light_rays.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/system/vector_operators.h"
@@ -161,17 +162,20 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
             alone[i] = rays[i];
             from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;
         }
-        vn_Obstacle obstacles[vn_mostBundled];
-        vn_boxTreeObstacleBundle(VN_database.boxes, rays, from, size, vn_rayMargin, obstacles);
+        vn_LightRays together;
+        for (int i = 0; i < size; ++i)
+            together.add(rays[i].origin, rays[i].direction, rays[i].t, from[i]);
+        const vn_Obstacles obstacles = vn_boxTreeObstacles(VN_database.boxes, together, vn_rayMargin);
         int hits[vn_mostBundled];
         vn_boxTreeTraceBundle(VN_database.boxes, rays, from, size, vn_rayMargin, hits);
         for (int i = 0; i < size; ++i) {
-            ASSERT_EQ(vn_boxTreeObstacle(VN_database.boxes, &alone[i], from[i], vn_rayMargin), obstacles[i]);
+            ASSERT_EQ(vn_boxTreeObstacle(VN_database.boxes, &alone[i], from[i], vn_rayMargin),
+                      obstacles.of(i));
             ASSERT_EQ(vn_boxTreeTrace(VN_database.boxes, &alone[i], from[i], vn_rayMargin), hits[i]);
             ASSERT_EQ(alone[i].triangle, rays[i].triangle);
             ASSERT_EQ(alone[i].t, rays[i].t);
             ASSERT_EQ(alone[i].weights[2], rays[i].weights[2]);
-            ++found[obstacles[i]];
+            ++found[obstacles.of(i)];
         }
     }
     EXPECT_GT(found[VN_CLEAR], 0);
@@ -204,6 +208,12 @@ TEST(RaysWithoutNumbers, MeetNothing)
             vn_boxTreeTraceBundle(VN_database.boxes, rays, from, vn_mostBundled, vn_rayMargin, hits);
             EXPECT_EQ(vn_mostBundled - 1, std::count(hits, std::end(hits), 1));
             EXPECT_EQ(0, hits[5]);
+
+            vn_LightRays together;
+            for (const VN_Ray &ray : rays)
+                together.add(ray.origin, ray.direction, 1e30f, nullptr);
+            const vn_Obstacles found = vn_boxTreeObstacles(VN_database.boxes, together, vn_rayMargin);
+            EXPECT_EQ(~(1u << 5), found.opaque);
         }
 }
 

@@ -45,5 +45,15 @@ int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from,
 constexpr int vn_mostBundled = 32;
 void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *const *from, int count,
                            float tmin, int *hits);
-void vn_boxTreeObstacleBundle(const vn_BoxTree *boxes, const VN_Ray *rays, const tn *const *from, int count,
-                              float tmin, vn_Obstacle *found);
+
+// The same for rays to a light (light_rays.h): what stands in their way, a bit for each ray that something does
+struct vn_Obstacles {
+    uint32_t opaque = 0, seeThrough = 0;
+
+    vn_Obstacle of(int ray) const
+    {
+        return opaque >> ray & 1 ? VN_OPAQUE : seeThrough >> ray & 1 ? VN_SEE_THROUGH : VN_CLEAR;
+    }
+};
+struct vn_LightRays;
+vn_Obstacles vn_boxTreeObstacles(const vn_BoxTree *boxes, const vn_LightRays &rays, float tmin);

@@ -7,6 +7,7 @@
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_ray.h"
+#include "core/system/fetch.h"
 
 // One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
 
@@ -20,6 +21,9 @@ VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
     vn_spread(v.y, lanes.y);
     vn_spread(v.z, lanes.z);
 }
+
+// The side of a flat box is first and last at once, and each is rounded.
+constexpr float vn_boxSlack = 1.0000005f;
 
 // 1 / direction, for the sides of boxes that a ray meets first and last. For one ray, or eight in lanes
 template <class Number>
@@ -39,11 +43,9 @@ VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direc
     // so, and is less than nothing.
     nearSide[0] += 0 * (origin[0] + origin[1] + origin[2] + direction[0] + direction[1] + direction[2]);
 
-    // The side of a flat box is first and last at once, and each is rounded.
-    constexpr float slack = 1.0000005f;
 #pragma GCC unroll 3
     for (int axis = 0; axis < 3; ++axis)
-        farSide[axis] = nearSide[axis] * slack;
+        farSide[axis] = nearSide[axis] * vn_boxSlack;
 }
 
 // What boxes ask of a ray
@@ -86,6 +88,15 @@ VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, 
     in = nearest > in ? nearest : in;
     out = out < farthest ? out : farthest;
     met = in <= out;
+}
+
+// What waits is on its way into the cache meanwhile.
+inline void vn_fetchChild(const vn_BoxTree &boxes, int32_t child)
+{
+    if (child >= 0)
+        vn_fetchAll(&boxes.nodes[child]);
+    else
+        vn_fetchAll(&boxes.blocks[~child]);
 }
 
 struct vn_BlockHits {

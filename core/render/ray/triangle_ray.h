@@ -2,42 +2,55 @@
 
 #include <math.h>
 
-#include "core/system/lanes.h"
-#include "core/system/vector.h"
+#include "core/system/lane_vectors.h"
 
 // A ray as triangles see it: the world is sheared so that the ray runs along an axis. On which side of an edge it passes
 // then depends on the edge alone, and is the same for both triangles that share it: no ray slips through between them
 // (watertight intersection, after Woop, Benthin and Wald, 2013).
-class vn_TriangleRay
-{
-  public:
-    vn_TriangleRay(const VN_Vector &from, const VN_Vector &towards)
+
+// The ray runs along the axis that it comes closest to; the two across it follow in turn
+struct vn_RayAxes {
+    int along, across, up; // 0 x, 1 y, 2 z
+
+    explicit vn_RayAxes(const VN_Vector &direction)
     {
-        const float size[] = {fabsf(towards.x), fabsf(towards.y), fabsf(towards.z)};
-        along = size[0] >= size[1] && size[0] >= size[2] ? 0 : size[1] >= size[2] ? 1 : 2;
+        const float x = fabsf(direction.x), y = fabsf(direction.y), z = fabsf(direction.z);
+        along = x >= y && x >= z ? 0 : y >= z ? 1 : 2;
         across = along == 2 ? 0 : along + 1;
         up = across == 2 ? 0 : across + 1;
-        origin[0] = from.x;
-        origin[1] = from.y;
-        origin[2] = from.z;
-        const float direction[] = {towards.x, towards.y, towards.z};
-        scale = 1 / direction[along];
-        shearAcross = direction[across] * scale;
-        shearUp = direction[up] * scale;
+    }
+};
+
+// One ray (VN_Vector), or eight with the same axes in lanes (VN_Vectors)
+template <class Vector>
+struct vn_ShearedRayOf {
+    using Number = VN_NumberOf<Vector>;
+
+    Number across, up, along; // where it begins
+    Number scale, shearAcross, shearUp;
+
+    vn_ShearedRayOf() = default;
+    VN_LANES_INLINE vn_ShearedRayOf(const Number (&from)[3], const Number (&towards)[3],
+                                    const vn_RayAxes &axes)
+        : across(from[axes.across]), up(from[axes.up]), along(from[axes.along]),
+          scale(1 / towards[axes.along]), shearAcross(towards[axes.across] * scale),
+          shearUp(towards[axes.up] * scale)
+    {
     }
 
-    // corners[i]: coordinate i of each. The weights of the corners all have one sign where the triangle is hit. What is as
-    // good as a line has no distance: t is no number then. For one triangle, or eight in lanes
-    template <class Number, class Mask>
-    VN_LANES_INLINE void meet(const Number (&corners)[3][3], Number &t, Number (&weights)[3],
+    // A triangle's corners by the ray's axes. The weights of the corners all have one sign where the triangle is hit. What is
+    // as good as a line has no distance: t is no number then. One ray may meet eight triangles in lanes, or eight rays one
+    template <class Corner, class Result, class Mask>
+    VN_LANES_INLINE void meet(const Corner (&cornersAcross)[3], const Corner (&cornersUp)[3],
+                              const Corner (&cornersAlong)[3], Result &t, Result (&weights)[3],
                               Mask &inside) const
     {
-        Number x[3], y[3], z[3];
+        Result x[3], y[3], z[3];
 #pragma GCC unroll 3 // else they lie in memory
         for (int k = 0; k < 3; ++k) {
-            z[k] = corners[along][k] - origin[along];
-            x[k] = corners[across][k] - origin[across] - shearAcross * z[k];
-            y[k] = corners[up][k] - origin[up] - shearUp * z[k];
+            z[k] = cornersAlong[k] - along;
+            x[k] = cornersAcross[k] - across - shearAcross * z[k];
+            y[k] = cornersUp[k] - up - shearUp * z[k];
         }
 
         // Products are rounded one by one, which never turns their order around: a side may be taken for the edge itself,
@@ -50,8 +63,25 @@ class vn_TriangleRay
         t = (weights[0] * z[0] + weights[1] * z[1] + weights[2] * z[2]) * scale /
             (weights[0] + weights[1] + weights[2]);
     }
+};
+
+// One ray with its axes; corners[i]: coordinate i of each
+class vn_TriangleRay
+{
+  public:
+    vn_TriangleRay(const VN_Vector &from, const VN_Vector &towards)
+        : axes(towards), ray({from.x, from.y, from.z}, {towards.x, towards.y, towards.z}, axes)
+    {
+    }
+
+    template <class Corner, class Mask>
+    VN_LANES_INLINE void meet(const Corner (&corners)[3][3], Corner &t, Corner (&weights)[3],
+                              Mask &inside) const
+    {
+        ray.meet(corners[axes.across], corners[axes.up], corners[axes.along], t, weights, inside);
+    }
 
   private:
-    int along, across, up; // axes: 0 x, 1 y, 2 z
-    float origin[3], scale, shearAcross, shearUp;
+    vn_RayAxes axes;
+    vn_ShearedRayOf<VN_Vector> ray;
 };

@@ -10,6 +10,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/light_rays.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
@@ -42,9 +43,8 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
         if (!source->visible || source->shadowType != VN_SHADOW_TRACED)
             continue;
 
-        VN_Ray rays[vn_mostBundled];
-        const tn *from[vn_mostBundled];
-        int owners[vn_mostBundled], nbRays = 0;
+        vn_LightRays rays;
+        int owners[vn_mostBundled];
         for (int i = 0; i < count; ++i) {
             vn_SecondaryHits &at = secondaryHits[i];
             const vn_Lit lit(at.surface, hits[i], at.normal);
@@ -52,18 +52,17 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
             if (!vn_isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;
-            new (&rays[nbRays]) VN_Ray(vn_wayToLight(lit, shine)); // in place, without a copy
-            from[nbRays] = at.surface.triangle;
-            owners[nbRays++] = i;
+            owners[rays.count] = i;
+            const VN_Ray way = vn_wayToLight(lit, shine);
+            rays.add(way.origin, way.direction, way.t, at.surface.triangle);
         }
 
-        if (nbRays == 0)
+        if (rays.count == 0)
             continue;
 
-        vn_Obstacle found[vn_mostBundled];
-        vn_boxTreeObstacleBundle(VN_database.boxes, rays, from, nbRays, vn_rayMargin, found);
-        for (int i = 0; i < nbRays; ++i)
-            secondaryHits[owners[i]].obstacles[number] = uint8_t(1 + found[i]);
+        const vn_Obstacles found = vn_boxTreeObstacles(VN_database.boxes, rays, vn_rayMargin);
+        for (int i = 0; i < rays.count; ++i)
+            secondaryHits[owners[i]].obstacles[number] = uint8_t(1 + found.of(i));
     }
 }
 

@@ -32,18 +32,6 @@ bool vn_SurfaceBundle::hasLook(const tn &triangle)
 
 // ---- Hits
 
-static void setLane(VN_Vectors &vectors, int lane, const VN_Vector &v)
-{
-    vectors.x[lane] = v.x;
-    vectors.y[lane] = v.y;
-    vectors.z[lane] = v.z;
-}
-
-static VN_Vector laneOf(const VN_Vectors &vectors, int lane)
-{
-    return {vectors.x[lane], vectors.y[lane], vectors.z[lane]};
-}
-
 static void setLane(vn_LightOf<VN_Vectors> &lights, int lane, const auto &colour)
 {
     lights.red[lane] = colour.red;
@@ -78,8 +66,8 @@ void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour, vn_Look *look)
     eight.triangles[lane] = hit.triangle;
     eight.colours[lane] = colour;
     eight.looks[lane] = look;
-    setLane(eight.origin, lane, hit.origin);
-    setLane(eight.direction, lane, hit.direction);
+    vn_setLane(eight.origin, lane, hit.origin);
+    vn_setLane(eight.direction, lane, hit.direction);
     eight.distance[lane] = hit.t;
     for (int i = 0; i < 3; ++i)
         eight.weights[i][lane] = hit.weights[i];
@@ -177,12 +165,12 @@ void vn_SurfaceBundle::Eight::lookCloser()
         float itsOpacity = material->work.opacity * material->work.blurFraction;
         if (itsFlags & VN_RENDER_TEXTURED && VN_ren.dotxt) {
             const float itsWeights[3] = {weights[0][lane], weights[1][lane], weights[2][lane]};
-            vn_Surface surface(*triangles[lane], laneOf(point, lane), itsWeights);
+            vn_Surface surface(*triangles[lane], vn_laneOf(point, lane), itsWeights);
             const float side = isBack[lane] ? -1 : 1; // textures bend the triangle's own normal
-            VN_Vector own = side * laneOf(normal, lane);
+            VN_Vector own = side * vn_laneOf(normal, lane);
             vn_setTerms(surface, own);
 
-            setLane(normal, lane, side * own);
+            vn_setLane(normal, lane, side * own);
             setLane(terms.diffuse, lane, surface.work.diffuse);
             setLane(terms.specular, lane, surface.work.specular);
             terms.reflect[lane] = surface.work.reflect;
@@ -221,34 +209,43 @@ void vn_SurfaceBundle::castShadows(const light &source)
         if (source.shadowType != VN_SHADOW_NONE)
             forReached([&](Eight &eight, int lane) {
                 auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
-                vn_castMappedShadow(source, laneOf(eight.point, lane), arriving);
+                vn_castMappedShadow(source, vn_laneOf(eight.point, lane), arriving);
                 setLane(eight.shine.arriving, lane, arriving);
             });
         return;
     }
 
-    int nbWays = 0;
-    const tn *from[vn_mostBundled];
-    forReached([&](Eight &eight, int lane) {
-        VN_Ray &way = ways[nbWays];
-        way.origin = laneOf(eight.wayFrom, lane);
-        way.direction = laneOf(eight.shine.towards, lane);
-        way.t = eight.shine.distance[lane];
-        from[nbWays++] = eight.triangles[lane];
-    });
-    if (nbWays == 0)
+    ways.count = 0;
+    for (int i = 0; i < nbEights; ++i) {
+        const Eight &eight = eights[i];
+        const unsigned reached = vn_laneBits(eight.isReached);
+        if (reached == 0xff) {
+            ways.addEight(eight.wayFrom, eight.shine.towards, eight.shine.distance, eight.triangles);
+            continue;
+        }
+        for (unsigned lanes = reached; lanes; lanes &= lanes - 1) {
+            const int lane = __builtin_ctz(lanes);
+            ways.add(vn_laneOf(eight.wayFrom, lane), vn_laneOf(eight.shine.towards, lane),
+                     eight.shine.distance[lane], eight.triangles[lane]);
+        }
+    }
+    if (ways.count == 0)
         return;
 
-    vn_Obstacle found[vn_mostBundled];
-    if (VN_database.boxes)
-        vn_boxTreeObstacleBundle(VN_database.boxes, ways, from, nbWays, vn_rayMargin, found);
+    vn_Obstacles found;
+    if (VN_database.boxes) {
+        found = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
+        if (!(found.opaque | found.seeThrough)) // as most are
+            return;
+    }
     int number = 0;
     forReached([&](Eight &eight, int lane) {
-        const int known = VN_database.boxes ? 1 + found[number] : 0;
+        const int known = VN_database.boxes ? 1 + found.of(number) : 0;
         if (known != 1 + VN_CLEAR) {
-            ways[number].cell = vn_cellOfWay(ways[number].origin, laneOf(eight.point, lane));
+            VN_Ray way = ways.ray(number);
+            way.cell = vn_cellOfWay(way.origin, vn_laneOf(eight.point, lane));
             auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
-            vn_castTracedShadow(source, ways[number], from[number], known, arriving);
+            vn_castTracedShadow(source, way, eight.triangles[lane], known, arriving);
             setLane(eight.shine.arriving, lane, arriving);
         }
         ++number;
@@ -338,13 +335,13 @@ void vn_SurfaceBundle::addReflections()
             if (eight.depth[lane] > VN_ren.rtdepth || !eight.isFacing[lane])
                 continue;
             if (!vn_isTraced(*eight.material)) {
-                eight.seen[lane] = vn_surroundings(*eight.material, laneOf(eight.mirrored, lane));
+                eight.seen[lane] = vn_surroundings(*eight.material, vn_laneOf(eight.mirrored, lane));
                 continue;
             }
             VN_Ray &ray = rays[nbRays];
             ray = {};
-            ray.origin = laneOf(eight.point, lane);
-            ray.direction = laneOf(eight.mirrored, lane);
+            ray.origin = vn_laneOf(eight.point, lane);
+            ray.direction = vn_laneOf(eight.mirrored, lane);
             ray.t = FLT_MAX;
             ray.depth = eight.depth[lane] + 1;
             ray.share = eight.share[lane];
@@ -372,11 +369,11 @@ void vn_SurfaceBundle::Eight::addAir()
 {
     for (int lane = 0; lane < count; ++lane) {
         VN_Ray ray = {};
-        ray.direction = laneOf(direction, lane);
+        ray.direction = vn_laneOf(direction, lane);
         ray.t = distance[lane];
         ray.pathLength = pathLength[lane];
         auto colour = laneOf<VN_RGBA>(sum, lane);
-        vn_addAir(colour, ray, laneOf(point, lane));
+        vn_addAir(colour, ray, vn_laneOf(point, lane));
         setLane(sum, lane, colour);
     }
 }

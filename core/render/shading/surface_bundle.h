@@ -6,6 +6,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/light_rays.h"
 #include "core/render/render_flags.h"
 #include "core/render/shading/light_formulas.h"
 #include "core/render/shading/secondary_rays.h"
@@ -90,7 +91,7 @@ class vn_SurfaceBundle
 
     int nbEights = 0;
     std::vector<Eight> eights{vn_mostBundled};
-    VN_Ray ways[vn_mostBundled] = {}; // to a light; only where they lead changes
+    vn_LightRays ways; // to the light in hand
 
     // What is seen in mirrors: opaque surfaces together, the others one by one
     const int mirrors; // in which these are seen one in the other

@@ -1,0 +1,296 @@
+// Rays to a light go much the same way: together they are a beam, which goes through the box tree as one. Boxes are asked of
+// all rays together first, by the least and the greatest of their numbers (interval arithmetic, after Boulos, Wald and
+// Shirley, 2006): rounding never turns numbers around, so a box that these miss is missed by each ray. Then one box is asked
+// of eight rays at once.
+
+#include <math.h>
+#include <stdint.h>
+
+#include <algorithm>
+
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/box_tree_meet.h"
+#include "core/render/ray/light_rays.h"
+
+namespace
+{
+
+constexpr int mostEights = vn_mostBundled / 8;
+
+VN_LANES_INLINE void keepLess(VN_Floats &least, const VN_Floats &other)
+{
+    least = other < least ? other : least;
+}
+
+VN_LANES_INLINE void keepMore(VN_Floats &greatest, const VN_Floats &other)
+{
+    greatest = other > greatest ? other : greatest;
+}
+
+// The least and the greatest numbers; in the end those of all lanes, in each of them
+struct Range {
+    VN_Floats low = VN_Floats{} + INFINITY, high = VN_Floats{} - INFINITY;
+
+    VN_LANES_INLINE void add(const VN_Floats &numbers)
+    {
+        keepLess(low, numbers);
+        keepMore(high, numbers);
+    }
+    VN_LANES_INLINE void spread()
+    {
+        keepLess(low, __builtin_shufflevector(low, low, 4, 5, 6, 7, 0, 1, 2, 3));
+        keepMore(high, __builtin_shufflevector(high, high, 4, 5, 6, 7, 0, 1, 2, 3));
+        keepLess(low, __builtin_shufflevector(low, low, 2, 3, 0, 1, 6, 7, 4, 5));
+        keepMore(high, __builtin_shufflevector(high, high, 2, 3, 0, 1, 6, 7, 4, 5));
+        keepLess(low, __builtin_shufflevector(low, low, 1, 0, 3, 2, 5, 4, 7, 6));
+        keepMore(high, __builtin_shufflevector(high, high, 1, 0, 3, 2, 5, 4, 7, 6));
+    }
+};
+
+class Beam
+{
+  public:
+    // The first of some rays, and those that run along the same axis and in all directions forwards or backwards like it
+    VN_LANES_INLINE Beam(const vn_LightRays &rays, uint32_t wanted)
+        : rays(rays), first(__builtin_ctz(wanted)),
+          direction(vn_laneOf(rays.direction[first / 8], first % 8)), axes(direction)
+    {
+        const VN_Vector origin = vn_laneOf(rays.origin[first / 8], first % 8);
+        const float start[3] = {origin.x, origin.y, origin.z},
+                    way[3] = {direction.x, direction.y, direction.z};
+        Range origins[3], nearSides[3], ends;
+#pragma GCC unroll 4
+        for (int i = 0; i < mostEights; ++i) {
+            VN_Floats from[3] = {rays.origin[i].x, rays.origin[i].y, rays.origin[i].z},
+                      towards[3] = {rays.direction[i].x, rays.direction[i].y, rays.direction[i].z};
+            const VN_Ints isIn =
+                areWanted(wanted >> 8 * i) & areWhole(from, towards, rays.length[i]) & areAlike(towards, way);
+            which |= vn_laneBits(isIn) << 8 * i;
+            for (int axis = 0; axis < 3; ++axis) { // the others do as the first one
+                from[axis] = isIn ? from[axis] : start[axis];
+                towards[axis] = isIn ? towards[axis] : way[axis];
+            }
+            lengths[i] = isIn ? rays.length[i] : rays.length[first / 8][first % 8];
+            ends.add(lengths[i]);
+
+            sheared[i] = vn_ShearedRayOf<VN_Vectors>(from, towards, axes);
+            vn_boxSides(from, towards, boxRays[i].nearSide, boxRays[i].farSide);
+            for (int axis = 0; axis < 3; ++axis) {
+                boxRays[i].origin[axis] = from[axis];
+                origins[axis].add(from[axis]);
+                nearSides[axis].add(boxRays[i].nearSide[axis]);
+            }
+        }
+
+        ends.spread();
+        farthest = ends.high;
+        for (int axis = 0; axis < 3; ++axis) {
+            const bool isBackwards = way[axis] < 0;
+            Limits &limit = limits[axis];
+            limit.sides[0] = 2 * axis + isBackwards;
+            limit.sides[1] = 2 * axis + !isBackwards;
+            origins[axis].spread();
+            limit.foremost = isBackwards ? origins[axis].low : origins[axis].high;
+            limit.hindmost = isBackwards ? origins[axis].high : origins[axis].low;
+            nearSides[axis].spread();
+            limit.nearSide = nearSides[axis];
+            limit.farSide.low = limit.nearSide.low * vn_boxSlack;
+            limit.farSide.high = limit.nearSide.high * vn_boxSlack;
+        }
+    }
+
+    uint32_t members() const
+    {
+        return which;
+    }
+
+    // The children that some ray may meet
+    VN_LANES_INLINE unsigned meet(const vn_BoxNode &node, float tmin) const
+    {
+        VN_Floats in, out = farthest;
+        vn_spread(tmin, in);
+        for (const Limits &limit : limits) {
+            const VN_Floats nearBy = node.bounds[limit.sides[0]] - limit.foremost,
+                            farOff = node.bounds[limit.sides[1]] - limit.hindmost;
+            VN_Floats first = nearBy * limit.nearSide.low, last = farOff * limit.farSide.low;
+            keepLess(first, nearBy * limit.nearSide.high);
+            keepMore(last, farOff * limit.farSide.high);
+            keepMore(in, first);
+            keepLess(out, last);
+        }
+        return vn_laneBits(in <= out);
+    }
+
+    // Those of some rays that meet one child, step by step as vn_meetBoxes finds it
+    VN_LANES_INLINE uint32_t through(const vn_BoxNode &node, int child, float tmin, uint32_t some) const
+    {
+        uint32_t met = 0;
+#pragma GCC unroll 4
+        for (int i = 0; i < mostEights; ++i) {
+            VN_Floats in, out = lengths[i];
+            vn_spread(tmin, in);
+            for (int axis = 0; axis < 3; ++axis) {
+                const int32_t(&sides)[2] = limits[axis].sides;
+                const BoxRays &eight = boxRays[i];
+                keepMore(in, (node.bounds[sides[0]][child] - eight.origin[axis]) * eight.nearSide[axis]);
+                keepLess(out, (node.bounds[sides[1]][child] - eight.origin[axis]) * eight.farSide[axis]);
+            }
+            met |= vn_laneBits(in <= out) << 8 * i;
+        }
+        return met & some;
+    }
+
+    // What a block puts in the way of some rays
+    VN_LANES_INLINE void meet(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
+                              uint32_t some, vn_Obstacles &found) const
+    {
+        for (; some; some &= some - 1) {
+            const int i = __builtin_ctz(some), lane = i % 8;
+            const vn_ShearedRayOf<VN_Vectors> &eight = sheared[i / 8];
+            vn_ShearedRayOf<VN_Vector> ray;
+            ray.across = eight.across[lane];
+            ray.up = eight.up[lane];
+            ray.along = eight.along[lane];
+            ray.scale = eight.scale[lane];
+            ray.shearAcross = eight.shearAcross[lane];
+            ray.shearUp = eight.shearUp[lane];
+
+            VN_Floats t, weights[3];
+            VN_Ints inside;
+            ray.meet(block.corners[axes.across], block.corners[axes.up], block.corners[axes.along], t,
+                     weights, inside);
+            inside &= (t >= tmin) & (t < lengths[i / 8][lane]);
+            for (unsigned hits = vn_laneBits(inside); hits; hits &= hits - 1) {
+                const vn_BlockMember member = block.members[__builtin_ctz(hits)];
+                if (boxes.triangle(member.number()) != rays.from[i])
+                    (member.isSeeThrough() ? found.seeThrough : found.opaque) |= 1u << i;
+            }
+        }
+    }
+
+  private:
+    static VN_LANES_INLINE VN_Ints areWanted(uint32_t bits)
+    {
+        return (int32_t(bits) & VN_Ints{1, 2, 4, 8, 16, 32, 64, 128}) != 0;
+    }
+
+    // What isn't meets nothing.
+    static VN_LANES_INLINE VN_Ints areWhole(const VN_Floats (&from)[3], const VN_Floats (&towards)[3],
+                                            const VN_Floats &length)
+    {
+        const VN_Floats sum = from[0] + from[1] + from[2] + towards[0] + towards[1] + towards[2];
+        return (0 * sum == 0.0f) & (length >= 0.0f);
+    }
+
+    VN_LANES_INLINE VN_Ints areAlike(const VN_Floats (&towards)[3], const float (&way)[3]) const
+    {
+        VN_Ints result = VN_Ints{} - 1;
+        VN_Floats size[3];
+        for (int axis = 0; axis < 3; ++axis) {
+            const VN_Ints isBackwards = towards[axis] < 0.0f;
+            result &= way[axis] < 0 ? isBackwards : ~isBackwards;
+            size[axis] = isBackwards ? -towards[axis] : towards[axis];
+        }
+        const VN_Ints isX = (size[0] >= size[1]) & (size[0] >= size[2]), isY = ~isX & (size[1] >= size[2]);
+        return result & (axes.along == 0 ? isX : axes.along == 1 ? isY : ~(isX | isY));
+    }
+
+    const vn_LightRays &rays;
+    int first;
+    VN_Vector direction; // of the first one
+    vn_RayAxes axes;
+    uint32_t which = 0;
+
+    // Of all rays, by axis
+    struct Limits {
+        int32_t sides[2]; // which of a node's bounds are met first and last
+        VN_Floats foremost, hindmost;
+        Range nearSide, farSide;
+    };
+    Limits limits[3];
+    VN_Floats farthest;
+
+    struct BoxRays { // as vn_BoxRay
+        VN_Floats origin[3], nearSide[3], farSide[3];
+    };
+    BoxRays boxRays[mostEights];
+    vn_ShearedRayOf<VN_Vectors> sheared[mostEights];
+    VN_Floats lengths[mostEights];
+};
+
+struct Waiting {
+    int32_t node;
+    uint32_t rays;
+};
+
+// Whatever stands in the way is as good as the nearest: there is no order, and no ray's way grows shorter. A box that lies in
+// others is met by no ray that misses these, so it is enough to ask each ray before its triangles, and where ways part.
+VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmin, vn_Obstacles &found)
+{
+    constexpr int fewWays = 2, fewBlocks = 16;
+
+    // What is fetched needs some time to come: so a few boxes are opened in turns, whose children wait behind each other, and
+    // triangles wait until there are several. No box is opened before those below it: of each depth only what one turn has
+    // found waits.
+    constexpr int inTurn = 4;
+    Waiting waiting[inTurn * (vn_boxTreeDepth * 7 + 1)]; // not cleared: that takes as long as some boxes
+    Waiting blocks[fewBlocks + 8];
+    int nbWaiting = 0, nbBlocks = 0;
+    const auto wait = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
+    {
+        (child < 0 ? blocks[nbBlocks++] : waiting[nbWaiting++]) = {child, rays};
+    };
+    const auto meetBlocks = [&]() __attribute__((always_inline))
+    {
+        for (int i = 0; i < nbBlocks; ++i)
+            beam.meet(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~found.opaque, found);
+        nbBlocks = 0;
+    };
+
+    wait(boxes.root, beam.members());
+    while (nbWaiting > 0) {
+        Waiting turn[inTurn];
+        const int count = std::min(nbWaiting, inTurn);
+        nbWaiting -= count;
+        std::copy_n(waiting + nbWaiting, count, turn);
+        for (int k = 0; k < count; ++k) {
+            const uint32_t rays = turn[k].rays & ~found.opaque;
+            if (!rays)
+                continue;
+            const vn_BoxNode &node = boxes.nodes[turn[k].node];
+            const unsigned met = beam.meet(node, tmin);
+            const bool isFork = __builtin_popcount(met) > fewWays;
+            for (unsigned children = met; children; children &= children - 1) {
+                const int i = __builtin_ctz(children);
+                const int32_t child = node.child[i];
+                const uint32_t through = isFork || child < 0 ? beam.through(node, i, tmin, rays) : rays;
+                if (!through)
+                    continue;
+                wait(child, through);
+                vn_fetchChild(boxes, child);
+            }
+            if (nbBlocks >= fewBlocks)
+                meetBlocks();
+        }
+    }
+    meetBlocks();
+}
+
+VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &rays, float tmin,
+                                vn_Obstacles &found)
+{
+    for (auto rest = uint32_t((uint64_t{1} << rays.count) - 1); rest;) {
+        const Beam beam(rays, rest);
+        follow(boxes, beam, tmin, found);
+        rest &= ~beam.members() & (rest - 1); // it may not even hold the first one
+    }
+}
+
+} // namespace
+
+vn_Obstacles vn_boxTreeObstacles(const vn_BoxTree *boxes, const vn_LightRays &rays, float tmin)
+{
+    vn_Obstacles found;
+    followBeams(*boxes, rays, tmin, found);
+    return found;
+}
