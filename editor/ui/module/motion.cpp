@@ -367,8 +367,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"hide path", vn_call<vn_showPathOfSelected, VN_SHOW_HIDDEN>},
     {"show all paths", vn_call<vn_itemShowPathAll, VN_SHOW_VISIBLE>, VN_sceneRefresh},
     {"hide all paths", vn_call<vn_itemShowPathAll, VN_SHOW_HIDDEN>, VN_sceneRefresh},
-    {"translation to path", vn_call<vn_motionExplicitToPath>, VN_sceneRefresh},
-    {"path to translation", vn_call<vn_motionPathToExplicit>, VN_sceneRefresh},
+    {"translation to path", vn_onSelected<vn_motionExplicitToPath>, VN_sceneRefresh},
+    {"path to translation", vn_onSelected<vn_motionPathToExplicit>, VN_sceneRefresh},
     {"translation to trajectory", vn_call<vn_translationsToTrajectories>},
 
     // Shapes, clusters, lattices
