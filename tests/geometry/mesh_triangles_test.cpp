@@ -11,6 +11,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 
@@ -181,6 +182,44 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
         free(vertices);
         free(triangles);
     }
+}
+
+// Whoever needs the normals that wait needs the edges for them, and these may have been stored in any order.
+TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
+{
+    MeshPtr linked = makeGrid(9, 9);
+    for (int i = 0; i < linked->nbVertices; ++i)
+        linked->vertices[i].position.z = 0.1f * float(i % 7);
+    VN_meshUpdate(linked.get());
+    const MeshPtr mesh(VN_meshCopy(linked.get()));
+    vn_StoredEdges stored;
+    for (int e = mesh->nbEdges; e >= 1; --e) {
+        const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
+        stored.push_back({edge.vertex1, edge.vertex2, uint16_t(edge.flags | VN_EDGE_MODIFIED)});
+    }
+    vn_meshUnlink(mesh.get());
+    vn_meshLinkAsStored(mesh.get(), stored, true);
+
+    int nbVertices = 0, nbTriangles = 0;
+    VN_RVertex *vertices = nullptr;
+    tn *triangles = nullptr;
+    for (int frame = 0; frame < 2; ++frame)
+        vn_meshRenewTriangles(mesh.get(), mesh.get(), 0, nullptr, 70000, &nbVertices, &vertices, &nbTriangles,
+                              &triangles, nullptr);
+    ASSERT_FALSE(mesh->edges);
+    ASSERT_TRUE(mesh->made);
+
+    vn_meshHoldNormals(mesh.get());
+    VN_meshComputesVertexNormal(mesh.get(), -1);
+    VN_standaloneRenderer = 1;
+    vn_meshReleaseNormals(mesh.get());
+    VN_standaloneRenderer = 0;
+    vn_meshNeedCornerNormals(mesh.get());
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(0, length(mesh->polygons[i].nodes[k].normal - linked->polygons[i].nodes[k].normal));
+    free(vertices);
+    free(triangles);
 }
 
 // Concave polygons, some with a hole, at any place, size and angle: the triangles cover just the polygon.

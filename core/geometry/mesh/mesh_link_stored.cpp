@@ -54,6 +54,9 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     VN_Mesh linked = *mesh;
     linked.waiting = nullptr;
+    linked.made = nullptr; // stays with the mesh
+    linked.flags &=
+        uint16_t(~VN_MESH_CORNERS_WAIT); // who asks for these normals may be waiting for the links
     vn_meshLinkPolygons(&linked);
     if (stored.arePlain) {
         markBorders(&linked);
