@@ -153,8 +153,8 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         lines.emplace(whole);
     if (!_threads)
         _threads.emplace();
-    VN_frameCurrent =
-        frame; // the scene stays there: to take it back to another one could take as long as the render
+    // The scene stays there: to take it back to another frame could take as long as the render.
+    VN_frameCurrent = frame;
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())

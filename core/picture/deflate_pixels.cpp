@@ -46,9 +46,10 @@ Number distanceOf(const Token &token)
 // How often each symbol comes
 struct Counts {
     uint32_t literals[286] = {}, distances[30] = {};
-    uint32_t channels[4][256] =
-        {};              // of pixels. To count one number again and again takes long: so most don't meet
     uint64_t nbBits = 0; // below the symbols
+
+    // Literals of pixels. To count one number again and again takes long: by channel most don't meet.
+    uint32_t channels[4][256] = {};
 
     void add(const Token &token)
     {

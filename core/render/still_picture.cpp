@@ -102,8 +102,8 @@ struct Look {
     bool showsOthers = false;
 };
 
-// Looks of materials, each worked out once. Texels are read whole, as their files may change without a word; that is left
-// out while the view changes, and everything with it
+// Looks of materials, each worked out once. Texels whose file has no state are read whole; that is left out while the view
+// changes, and everything with it
 class Looks
 {
   public:

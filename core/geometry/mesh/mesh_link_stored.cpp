@@ -52,11 +52,11 @@ static void markBorders(VN_Mesh *mesh)
 // What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile.
 static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
+    // Whoever asks for the corners' normals may be waiting for these links, and what was made stays with the mesh.
     VN_Mesh linked = *mesh;
     linked.waiting = nullptr;
-    linked.made = nullptr; // stays with the mesh
-    linked.flags &=
-        uint16_t(~VN_MESH_CORNERS_WAIT); // who asks for these normals may be waiting for the links
+    linked.made = nullptr;
+    linked.flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
     vn_meshLinkPolygons(&linked);
     if (stored.arePlain) {
         markBorders(&linked);

@@ -19,12 +19,12 @@ constexpr int mostEights = vn_mostBundled / 8;
 
 VN_LANES_INLINE void keepLess(VN_Floats &least, const VN_Floats &other)
 {
-    least = other < least ? other : least;
+    least = vn_smaller(least, other);
 }
 
 VN_LANES_INLINE void keepMore(VN_Floats &greatest, const VN_Floats &other)
 {
-    greatest = other > greatest ? other : greatest;
+    greatest = vn_larger(greatest, other);
 }
 
 // The least and the greatest numbers; in the end those of all lanes, in each of them

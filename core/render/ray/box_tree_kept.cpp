@@ -72,8 +72,7 @@ VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block
 
     // Boxes of the triangles, each a row: its minima, then its maxima turned round, so that the smallest are wanted of all
     const auto smallest = [](const VN_Floats &a, const VN_Floats &b, const VN_Floats &c) {
-        const VN_Floats smaller = a < b ? a : b;
-        return smaller < c ? smaller : c;
+        return vn_smaller(vn_smaller(a, b), c);
     };
     VN_Floats rows[lanes] = {smallest(p[0].x, p[1].x, p[2].x),    smallest(p[0].y, p[1].y, p[2].y),
                              smallest(p[0].z, p[1].z, p[2].z),    {},
@@ -81,7 +80,7 @@ VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block
                              smallest(-p[0].z, -p[1].z, -p[2].z)};
     vn_turnOver(rows);
     const VN_Floats all = smallest(smallest(rows[0], rows[1], rows[2]), smallest(rows[3], rows[4], rows[5]),
-                                   rows[6] < rows[7] ? rows[6] : rows[7]);
+                                   vn_smaller(rows[6], rows[7]));
     box.low = __builtin_shufflevector(all, all, 0, 1, 2, 3);
     box.high = -__builtin_shufflevector(all, all, 4, 5, 6, 7);
 }

@@ -4,7 +4,7 @@ struct VN_ElemDict;
 struct __VN_LclMap;
 
 // The pictures of 2D textures during a render. Each is read once, for all textures that show it, and stays for the next render:
-// a host asks for frames one by one. VN_processTextures (framestate.h) does the same for any dictionary
+// a host asks for frames one by one. VN_processTextures (frame.h) does the same for any dictionary
 
 void vn_dropChangedPictures(); // before a render: of the current scene those whose files aren't as they were
 void VN_textures(int load);
