@@ -104,6 +104,23 @@ TEST(OldRecords, MeshesHadShortNumbers)
     VN_meshDispose(&mesh);
 }
 
+// What marks normals that wait may have meant something else to whoever wrote the file.
+TEST(OldRecords, NormalsOfMeshesThatWereReadDontWait)
+{
+    VN_Mesh *mesh = sampleMesh();
+    mesh->flags |= VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT;
+    const Fields fields = {bytesOf([&](FILE *file) {
+        RecordWriter out{{file, VN_versionOutput}, true};
+        vn_meshBinaryWrite(out, mesh);
+    })};
+    VN_Mesh *read = readRecord(fields, VN_versionOutput, vn_meshBinaryRead);
+    read->polygons[0].normal = {};
+    VN_meshComputesPolygonNormal(read, -1);
+    EXPECT_EQ(read->polygons[0].normal.z, -1.0f);
+    VN_meshDispose(&read);
+    VN_meshDispose(&mesh);
+}
+
 TEST(OldRecords, SimulatedModelsComeBackKinematic)
 {
     const struct {
