@@ -24,6 +24,8 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball_engine.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -238,6 +240,49 @@ TEST(Attributes, AreUndoneAndDoneAgain)
                   tellDifferences(text, "Undone", values(others), before);
                   VN_historyUndoRedo(1);
                   tellDifferences(text, "Redone", values(others), after);
+              }));
+}
+
+// Its surface is kept from picture to picture.
+TEST(Attributes, ShapeMetaballsAtOnce)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  VN_MetaSystem *system = nullptr;
+                  for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+                      if (const __VN_Model *model = vn_grafnodeModel(node);
+                          model && model->type == VN_MODELTYPE_META_SYSTEM)
+                          system = static_cast<VN_MetaSystem *>(model->definition);
+                  const auto surface = [system] {
+                      VN_metaSysGetSurface(system, 1, 1);
+                      std::vector<double> places;
+                      for (int i = 0; i < system->nbVertices; ++i)
+                          places.insert(places.end(), system->vertices[i].position,
+                                        system->vertices[i].position + 3);
+                      return places;
+                  };
+                  evaluate();
+                  int count = 0;
+                  eachSetting([&](Setting &setting) {
+                      const __VN_GrafNode *node = setting.elem.ptr->grafNode;
+                      const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+                      if (!model || setting.value.type == VN_TYP_STRING ||
+                          (model->type != VN_MODELTYPE_METABALL && model->type != VN_MODELTYPE_META_SYSTEM))
+                          return;
+                      const std::vector<double> before = surface();
+                      VN_AttributeValue former = setting.value;
+                      change(setting);
+                      VN_edElementAttValueSet(&setting.elem, &setting.index, &setting.value);
+                      const std::vector<double> kept = surface();
+                      vn_metaSystemDropSurface(system);
+                      const std::vector<double> anew = surface();
+                      count += anew != before;
+                      if (kept != anew)
+                          text << nameInScene(setting.elem.ptr) << " " << nameOf(setting) << "\n";
+                      VN_edElementAttValueSet(&setting.elem, &setting.index, &former);
+                  });
+                  if (count < 5)
+                      text << "only " << count << " shape it\n";
               }));
 }
 

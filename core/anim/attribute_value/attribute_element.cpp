@@ -10,11 +10,13 @@
 #include "core/anim/element_anim.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
 #include "core/matter/light.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/model.h"
 #include "core/model/schematic.h"
 #include "core/system/text.h"
 
@@ -118,6 +120,9 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
+        if (const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+            model && model->type == VN_MODELTYPE_METABALL && model->definition) // its system is seen otherwise
+            VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
         return 1;
     default:
         return 1;

@@ -353,6 +353,7 @@ int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
     if (!at)
         return 0;
 
+    VN_metaballTouch(at.geometry, nullptr);
     const double number = vn_attributeTake(at);
     switch (at.id) {
     case VN_FCV_METABALL_WEIGHT:
@@ -402,5 +403,8 @@ int VN_metaElementAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_
 
 int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return set(systemRows, toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value));
+    const auto at = toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
+    if (at)
+        VN_metaballTouch(nullptr, at.geometry);
+    return set(systemRows, at);
 }
