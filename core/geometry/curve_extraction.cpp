@@ -1,5 +1,5 @@
-#include "core/anim/updlist.h"
 #include "core/geometry/curve_extraction.h"
+#include "core/anim/updlist.h"
 
 #include <stdlib.h>
 
@@ -8,6 +8,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/surface_of_curves.h"

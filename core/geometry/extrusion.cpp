@@ -4,8 +4,10 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"

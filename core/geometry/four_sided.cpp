@@ -6,6 +6,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/four_sided/corner.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"

@@ -55,31 +55,7 @@ void vn_surfaceMessage(const char *text, int severity);
 // read again, not even by the nodes of the evaluation under way
 void vn_surfaceForgetCurve(__VN_Model *curve, int relation);
 
-// ---- Still surfaces are not made again. A digest tells whether anything has changed that a surface is made from
-
-class vn_Digest
-{
-  public:
-    void add(const void *bytes, size_t count);
-    void addCurve(const __VN_Model *curve); // its shape, holes included, and its place in the world
-    void addNurbs(const __VN_NurbsCrv &curve);
-    void addSurface(const VN_NurbsSrf &srf); // without what is drawn on it
-    void addTrimmed(const VN_NurbsSrf &srf); // with its trims and its precision
-    void addPatch(const VN_Patch &patch);
-    void addFace(const VN_Face &face);
-    template <class Number>
-    void add(Number number)
-    {
-        add(&number, sizeof number);
-    }
-    uint64_t value() const { return sum | 1; } // never 0
-
-  private:
-    void addSpline(const VN_Spline &spline);
-    void addDirection(const VN_NurbsDir &dir);
-
-    uint64_t sum = 0xcbf29ce484222325;
-};
+// ---- Still surfaces are not made again: a digest (digest.h) of what they are made from tells whether it has changed
 
 // Nothing has changed since the surface was made, and nothing but that has given it its shape
 bool vn_surfaceIsUpToDate(const __VN_Model *surface, uint64_t madeFrom, uint64_t digest);

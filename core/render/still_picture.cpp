@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/digest.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"

@@ -3,8 +3,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/geometry/digest.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/vector.h"
 #include "draw/geometry.h"

@@ -7,6 +7,7 @@
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/material.h"

@@ -7,6 +7,7 @@
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 
 static constexpr const char *name = "extru";

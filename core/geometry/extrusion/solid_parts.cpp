@@ -5,8 +5,10 @@
 
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "core/geometry/digest.h"
 #include "core/geometry/extrusion/profile.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/model_types.h"
 
 // What a contour with holes becomes when it is extruded or revolved into surfaces: one for each curve, and caps at the ends.

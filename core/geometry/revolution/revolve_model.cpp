@@ -5,6 +5,7 @@
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 

@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "core/geometry/digest.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
 

@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/surface_trims.h"

@@ -9,8 +9,8 @@
 
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/triangles.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/digest.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "core/database/listnode.h"
-#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/digest.h"
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/render/framestate.h"

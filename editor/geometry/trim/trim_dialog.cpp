@@ -15,6 +15,7 @@
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/surface_of_curves.h"

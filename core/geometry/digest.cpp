@@ -1,0 +1,125 @@
+#include "core/geometry/digest.h"
+
+#include <string.h>
+
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/trim/composite.h"
+#include "core/model/model.h"
+
+void vn_Digest::add(const void *bytes, size_t count)
+{
+    const auto *from = static_cast<const uint8_t *>(bytes);
+    const auto take = [&](size_t part) {
+        uint64_t word = 0;
+        memcpy(&word, from, part);
+        sum = (sum ^ word) * 0x9e3779b97f4a7c15;
+        sum ^= sum >> 32;
+        from += part;
+    };
+    for (; count >= sizeof(uint64_t); count -= sizeof(uint64_t))
+        take(sizeof(uint64_t));
+    if (count > 0)
+        take(count);
+}
+
+void vn_Digest::addSpline(const VN_Spline &spline)
+{
+    add(int32_t(spline.type));
+    add(int32_t(spline.closed));
+    add(spline.tension);
+    add(spline.step);
+    add(spline.nbKey);
+    for (int i = 0; i < spline.nbKey; ++i)
+        add(&spline.keys[i].inHandle, offsetof(VN_SplineKey, flags)); // with the kind of its segment
+}
+
+void vn_Digest::addDirection(const VN_NurbsDir &dir)
+{
+    for (const int setting : {dir.order, int(dir.closed), dir.noPoints})
+        add(setting);
+    if (dir.knots)
+        add(dir.knots, size_t(dir.noKnots) * sizeof(double));
+}
+
+void vn_Digest::addNurbs(const __VN_NurbsCrv &curve)
+{
+    for (const int setting : {curve.uniformity, curve.rational, curve.noStep})
+        add(setting);
+    addDirection(curve.dir);
+    for (int i = 0; i < curve.dir.noPoints; ++i)
+        add(&curve.points[i].x, 4 * sizeof(double));
+}
+
+void vn_Digest::addSurface(const VN_NurbsSrf &srf)
+{
+    for (const int setting : {srf.uniformity, srf.rational, srf.uNoStep, srf.vNoStep})
+        add(setting);
+    addDirection(srf.uDir);
+    addDirection(srf.vDir);
+    for (int i = 0; i < srf.noPoints; ++i)
+        add(&srf.points[i].x, 4 * sizeof(double));
+}
+
+void vn_Digest::addTrimmed(const VN_NurbsSrf &srf)
+{
+    addSurface(srf);
+    for (const int setting : {srf.uStartCap, srf.uEndCap, srf.vStartCap, srf.vEndCap, srf.approxMethod,
+                              srf.approxMinSubdiv, srf.approxMaxSubdiv, srf.approxUseSubdiv})
+        add(setting);
+    for (const float setting :
+         {srf.approxSpatialLength, srf.approxCurvatureDistance, srf.approxCurvatureAngle})
+        add(setting);
+    for (int i = 0; i < srf.noTrims; ++i) {
+        add(int(srf.trims[i]->boundary));
+        for (int k = 0; k < srf.trims[i]->count; ++k)
+            addNurbs(*srf.trims[i]->curves[k]);
+    }
+}
+
+void vn_Digest::addPatch(const VN_Patch &patch)
+{
+    for (const int setting :
+         {int(patch.uType), int(patch.vType), patch.uNbPoints, patch.vNbPoints, int(patch.uClosed),
+          int(patch.vClosed), patch.uStep, patch.vStep, int(patch.capUStart), int(patch.capUEnd),
+          int(patch.capVStart), int(patch.capVEnd), int(patch.approxMin), int(patch.approxMax),
+          int(patch.approxMinMax), int(patch.approxMethod)})
+        add(setting);
+    for (const float setting :
+         {patch.uTension, patch.vTension, patch.approxLength, patch.approxDistance, patch.approxAngle})
+        add(setting);
+    add(patch.uBasis, sizeof patch.uBasis);
+    add(patch.vBasisT, sizeof patch.vBasisT);
+    add(patch.points, size_t(patch.uNbPoints) * size_t(patch.vNbPoints) * sizeof(VN_Hvector));
+}
+
+void vn_Digest::addFace(const VN_Face &face)
+{
+    add(int(face.isSpline));
+    add(face.nbHoles);
+    addSpline(face.contour);
+    for (int i = 0; i < face.nbHoles; ++i)
+        if (face.isSpline)
+            addSpline(face.holes[i]);
+        else
+            addNurbs(face.nurbsCurves[i]);
+}
+
+void vn_Digest::addCurve(const __VN_Model *curve)
+{
+    add(curve->latdep->gmat, sizeof curve->latdep->gmat);
+    if (const VN_Spline *spline = vn_modelSpline(curve))
+        addSpline(*spline);
+    else if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve))
+        addNurbs(*nurbs);
+
+    const auto *face = curve->type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(curve->definition) : nullptr;
+    for (int i = face && !face->isSpline ? 1 : 0; face && i < face->nbHoles; ++i)
+        if (face->isSpline)
+            addSpline(face->holes[i]);
+        else
+            addNurbs(face->nurbsCurves[i]);
+}
