@@ -350,8 +350,21 @@ struct Shown {
             const VN_Vector corner = vn_cornerOf(box, i);
             vn_pointThrough(&corner, placeOf(model), &corners[i]);
         }
+        if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
+            widen(model->mtrl[0]->blurWidth);
         hasPlace = true;
         bulge = -1;
+    }
+
+    // The blur around a surface lies beyond its triangles.
+    void widen(float width)
+    {
+        VN_Bound bound = vn_emptyBound;
+        for (const VN_Vector &corner : corners)
+            for (const float way : {-width, width})
+                vn_include(&bound, corner + VN_Vector{way, way, way});
+        for (int i = 0; i < 8; ++i)
+            corners[i] = vn_cornerOf(bound, i);
     }
 };
 } // namespace

@@ -123,6 +123,8 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
              renderFrames(3);
              move(ball, {2.5f, 1, -3});
          }},
+        {"a blur around the ball", 1, [&] { ball->mtrl[0]->staticBlur = 1; }},
+        {"the ball is sharp again", 1, [&] { ball->mtrl[0]->staticBlur = 0; }},
         {"the light", 1, [&] { lamp->position.x += 1; }},
         {"the camera", 1, [&] { camera.position.x += 1; }},
         {"something is hidden", 1, [&] { hide(ball); }},
