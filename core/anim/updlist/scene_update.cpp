@@ -17,6 +17,7 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -192,6 +193,39 @@ void VN_updnKineStateUpdate(VN_UpdNode *node)
     vn_modelMeasureMotion(model, vn_evaluatedTime());
 }
 
+// What lets models move: their curves, and where each of them stands
+static uint64_t causesOfMotion(const VN_UpdList &list)
+{
+    vn_Digest digest;
+    for (int i = 0; i < list.count; ++i)
+        vn_eachCurve(&list.nodes[i], [&](const fcurve *fcv) {
+            digest.add(fcv->keys, size_t(std::max(fcv->nbKeys, 0)) * sizeof(VN_Fcvkey));
+            for (const int setting : {fcv->active, int(fcv->preExtrap), int(fcv->postExtrap)})
+                digest.add(setting);
+        });
+    eachListedModel([&](const __VN_Model *model) {
+        for (const VN_Vector *part : {&model->scal, &model->vrot, &model->trans})
+            digest.add(part, sizeof *part);
+    });
+    return digest.value();
+}
+
+// A value that was set by hand is gone once another time is evaluated.
+static bool hasHeldValues(const VN_UpdList &list, float time)
+{
+    bool hasHeld = false;
+    for (int i = 0; i < list.count; ++i)
+        vn_eachCurve(&list.nodes[i],
+                     [&](const fcurve *fcv) { hasHeld |= fcv->held && fcv->lastTime == time; });
+    return hasHeld;
+}
+
+static bool hasQuickStretch(const VN_UpdList &list)
+{
+    return std::any_of(list.nodes, list.nodes + list.count,
+                       [](const VN_UpdNode &node) { return node.relation == VN_REL_QUICK_STRETCH; });
+}
+
 // A quick stretch answers to how its model came here, which is measured from evaluation to evaluation.
 static bool followsTheLast(const VN_UpdList &list, float time)
 {
@@ -210,9 +244,10 @@ static bool followsTheLast(const VN_UpdList &list, float time)
 
 // Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, to the last bit,
 // also while a shutter is open.
-static void leadUpTo(VN_UpdList *list, float time)
+static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
 {
-    if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY || followsTheLast(*list, time))
+    if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY ||
+        (!isEdited && followsTheLast(*list, time)))
         return;
 
     const int32_t frame = VN_frameCurrent;
@@ -255,8 +290,14 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     {
         const Evaluating evaluating(!VN_glbAnim.envOptim);
-        leadUpTo(&dict->updList, time);
-        VN_updListUpdate(&dict->updList, time);
+        static uint64_t lastCauses;
+        VN_UpdList &list = dict->updList;
+        const bool isStretched = hasQuickStretch(list);
+        leadUpTo(&list, time,
+                 isStretched && causesOfMotion(list) != lastCauses && !hasHeldValues(list, time));
+        VN_updListUpdate(&list, time);
+        if (isStretched)
+            lastCauses = causesOfMotion(list);
     }
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)

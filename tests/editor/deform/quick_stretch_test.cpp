@@ -143,6 +143,18 @@ TEST_F(QuickStretches, FramesAreTheSameAloneAndInTheirSequence)
     }
 }
 
+TEST_F(QuickStretches, AnswerToAChangedCurveInTheSameFrame)
+{
+    __VN_Model *model = addStretched();
+    fcurve *curve = animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100, 300}});
+    switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING, 0, 0.1f);
+    at(10), at(11);
+    expectNear({-0.3f, 1, 0}, corner(model, 1), "3 units a second");
+    curve->keys[1].value = 100;
+    at(11);
+    expectNear({-0.1f, 1, 0}, corner(model, 1), "1 unit a second");
+}
+
 TEST_F(QuickStretches, SpinsWindModelsUpAndPressThemFlat)
 {
     __VN_Model *model = addStretched();
