@@ -13,6 +13,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/model/active_module.h"
@@ -170,6 +171,15 @@ static void addShowFlags(Sum &sum)
             VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
 }
 
+// What changes the colours of all surfaces
+static void addAtmosphere(Sum &sum)
+{
+    const VN_RenControl &control = VN_defaultControl;
+    const VN_Fog &fog = control.fog;
+    sum.add(control.ambiencr, control.ambiencg, control.ambiencb);
+    sum.add(fog.fogactiv, fog.fostrt, fog.fostop, fog.fored, fog.fogreen, fog.foblue);
+}
+
 static vn_SeenView seenView(const __VN_Grafport &view)
 {
     Sum looks;
@@ -192,6 +202,8 @@ vn_Seen vn_seenNow()
     }
     addShowFlags(sum);
     sum.add(VN_frameCurrent);
+    if (anyShaded)
+        addAtmosphere(sum);
 
     const VN_GrafList *const scene = vn_currentGrafList(), *const curves = anyCurves && VN_scngl != scene
                                                                                ? VN_scngl

@@ -9,6 +9,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
@@ -120,6 +121,18 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         EXPECT_TRUE(vn_refreshNow()) << what;
     }
     VN_template.views[0].camera->position.x -= 1;
+
+    // Only surfaces take colours from the air.
+    ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
+    for (float *const value : {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop}) {
+        vn_refreshChanged();
+        vn_refreshNow();
+        *value += 0.25f;
+        vn_refreshChanged();
+        EXPECT_TRUE(vn_refreshNow());
+        *value -= 0.25f;
+    }
+    VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_WIRE);
 }
 
 // A change of the selection leaves the rest of the picture alone.
