@@ -183,8 +183,7 @@ void VN_glColor4fv(const float colour[4])
 
 void VN_glLineStipple(int, int pattern, int on)
 {
-    constexpr int OWN =
-        4; // the others stay as graphic_start.cpp has them: views of lines show ghosts by them
+    constexpr int OWN = 4; // views of lines show ghosts by those of graphic_start.cpp
     if (on)
         deflinestyle(OWN, pattern);
     setlinestyle(on ? OWN : 0);

@@ -75,8 +75,10 @@ static void tellUsers(const std::string &path)
     const VN_ElemList &textures = vn_chapterOfKind(vn_currentDict(), VN_CHAP_TEXTURES2D);
     for (int i = 0; i < textures.nbElems; ++i) {
         auto *texture = static_cast<__VN_LclMap *>(textures.elems[i]->data);
-        if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path)
+        if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path) {
             VN_texture2DSetDirty(texture);
+            texture->glUpdate = 7; // shaded views keep the picture that they have read
+        }
     }
 }
 

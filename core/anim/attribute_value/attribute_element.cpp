@@ -120,9 +120,9 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
+        // A hidden ball has no part in its system.
         if (const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
-            model && model->type == VN_MODELTYPE_METABALL &&
-            model->definition) // its system is seen otherwise
+            model && model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
         return 1;
     default:

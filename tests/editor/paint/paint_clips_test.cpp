@@ -153,6 +153,16 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     EXPECT_EQ(0xFF123456u, firstPixelOf(saved));
     EXPECT_EQ(0xFF000000u, firstPixelOf(bricks)) << "the picture from elsewhere stays";
     EXPECT_FALSE(vn_paintClipModified(*session.clip));
+
+    // Views read it again, also for others that show it.
+    __VN_LclMap *other = addTexture(addModel("shed"), "fence", saved);
+    for (__VN_LclMap *texture : {wall, other})
+        texture->glUpdate = 0;
+    session.clip->picture.pixels[0] = 0xFF654321;
+    user.dialogs = {{{1}}, {{1}}}; // in place of the older one
+    EXPECT_TRUE(vn_paintClipsSave());
+    for (const __VN_LclMap *texture : {wall, other})
+        EXPECT_EQ(5, texture->glUpdate & 5) << texture->name;
 }
 
 TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
