@@ -10,8 +10,9 @@ struct VN_UpdNode;
 // and its outer parts follow late. VN_REL_QUICK_STRETCH from the model to itself holds the settings; the same relation
 // to its controls, models whose Y axis adds to the motion, holds none.
 //
-// How a model moves is measured from frame to frame (__VN_KineInfo); after any other step in time the
-// two frames before are evaluated too. Curves of its velocities and accelerations, which plots make, take the place of that.
+// How a model moves is measured from frame to frame (__VN_KineInfo); after any other step in time, and when curves or places
+// were changed, the two frames before are evaluated too. Curves of its velocities and accelerations, which plots make, take the
+// place of that.
 
 enum VN_QSMotion : int32_t {
     VN_QS_LINEAR_VELOCITY,
