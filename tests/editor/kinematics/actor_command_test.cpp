@@ -280,8 +280,9 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
         isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
-        if (__VN_Elem *left = isSkin ? elemOf(bar) : nullptr) // as the group of its skeleton
+        if (__VN_Elem *left = isSkin ? elemOf(bar) : nullptr) { // as the group of its skeleton
             EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, -1, 0));
+        }
         for (const int redo : {0, 1, 0})
             ASSERT_EQ(VN_historyUndoRedo(redo), 1);
         EXPECT_EQ(VN_envelopSkelRoot(bar), root);

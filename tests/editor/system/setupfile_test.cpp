@@ -538,7 +538,9 @@ TEST_F(SetupFile, AViewOfCurvesKeepsItsStretch)
     views[3].camera->aspect = 20;
     views[3].camera->farPlane = 1;
     const std::string text = save();
-    *views[3].camera = {.viewType = VN_VIEW_FCURVES, .aspect = 1, .aspectScale = 1};
+    *views[3].camera = {};
+    views[3].camera->viewType = VN_VIEW_FCURVES;
+    views[3].camera->aspect = views[3].camera->aspectScale = 1;
     load(text);
     views[3].viewport = {0, 399, 0, 99};
     VN_setProjectionMatrix(&views[3]);
