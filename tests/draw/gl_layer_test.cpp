@@ -81,7 +81,7 @@ TEST_F(GlLayer, CallsWithTheValuesThatCount)
         VN_fogLinear(2, 9, {1, 0.5f, 0, 1});
     });
     EXPECT_EQ(
-        (std::vector<std::string>{"viewport(10, 109, 20, 69)", "deflinestyle(1, 43690)", "setlinestyle(1)",
+        (std::vector<std::string>{"viewport(10, 109, 20, 69)", "deflinestyle(4, 43690)", "setlinestyle(4)",
                                   "setlinestyle(0)", "acbuf(3, 0.125)", "fogvertex(3, 2, 9, 1, 0.5, 0)"}),
         calls);
 }
