@@ -50,6 +50,7 @@ file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/test_precompiled.dir/cmake_pch.hxx.gch
     "${CMAKE_CXX_COMPILER_VERSION} ${GTest_VERSION} OFF")
 
 function(compile_as_test target)
+    target_link_libraries(${target} PRIVATE GTest::gtest) # as the precompiled header, which isn't used otherwise
     target_compile_options(${target} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
     target_precompile_headers(${target} REUSE_FROM test_precompiled)
     set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
@@ -60,7 +61,6 @@ list(FILTER SHARED_SAMPLES EXCLUDE REGEX "_test.cpp")
 add_library(test_samples STATIC ${SHARED_SAMPLES})
 compile_as_test(test_samples)
 add_library(test_folders OBJECT tests/own_folders.cpp)
-target_link_libraries(test_folders PRIVATE GTest::gtest)
 compile_as_test(test_folders)
 
 file(GLOB TEST_AREAS CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/* tests/editor/*)
