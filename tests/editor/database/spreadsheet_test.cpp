@@ -64,6 +64,20 @@ struct Spreadsheet : CurrentScene {
     }
     std::string find(const __VN_SprdSetupGroup &group) { return names(vn_sprdRun(dict, group)); }
 };
+
+// What a query finds, in a view of its own
+struct ShownSheet {
+    ShownSheet(VN_ElemDict *dict, const __VN_SprdSetupGroup &group)
+    {
+        view.camera = &camera;
+        view.sheet = new __VN_StructSpdsheet(&view);
+        view.sheet->build(group, vn_sprdRun(dict, group));
+    }
+    ~ShownSheet() { delete view.sheet; }
+
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+};
 } // namespace
 
 TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
@@ -335,12 +349,8 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
     VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("prfx"), 12}};
-    VN_Camera camera = {};
-    __VN_Grafport view = {};
-    view.camera = &camera;
-    view.sheet = new __VN_StructSpdsheet(&view);
-    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
-    sheet->build(group, vn_sprdRun(dict, group));
+    const ShownSheet shown(dict, group);
+    __VN_StructSpdsheet *sheet = shown.view.sheet;
 
     VN_historySetActive(1);
     vn_historyBeginCommand("Prefix");
@@ -374,12 +384,8 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
     __VN_SprdSetupGroup group = query("this.chptyp == ANIM");
     group.subs = {query(vn_sprdAllElements, VN_REL_FCURVE_KEYS)};
     group.subs[0].fields = {{attribute("fkfram"), 10}};
-    VN_Camera camera = {};
-    __VN_Grafport view = {};
-    view.camera = &camera;
-    view.sheet = new __VN_StructSpdsheet(&view);
-    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
-    sheet->build(group, vn_sprdRun(dict, group));
+    const ShownSheet shown(dict, group);
+    __VN_StructSpdsheet *sheet = shown.view.sheet;
     ASSERT_EQ(sheet->nbRows, 3);
     const int column = int(sheet->columns.size()) - 1;
 
