@@ -208,11 +208,13 @@ class Settings : public State
         return true;
     }
 
+  protected:
+    Object object;
+
   private:
     static void touch(VN_Camera &) {}
     static void touch(light &source) { source.dirty = 1; }
 
-    Object object;
     Record saved;
 };
 
@@ -220,7 +222,7 @@ class Settings : public State
 class CameraView : public Settings<VN_Camera>
 {
   public:
-    explicit CameraView(const __VN_GrafNode *node) : Settings(node), object(node), display(node->display) {}
+    explicit CameraView(const __VN_GrafNode *node) : Settings(node), display(node->display) {}
 
     bool isIdle() const override
     {
@@ -235,7 +237,6 @@ class CameraView : public Settings<VN_Camera>
     }
 
   private:
-    Object object;
     int32_t display; // VN_ShowState
 };
 
@@ -243,7 +244,7 @@ class CameraView : public Settings<VN_Camera>
 class LightSettings : public Settings<light>
 {
   public:
-    explicit LightSettings(const __VN_GrafNode *node) : Settings(node), object(node), sun(sunOf(node)) {}
+    explicit LightSettings(const __VN_GrafNode *node) : Settings(node), sun(sunOf(node)) {}
 
     bool isIdle() const override
     {
@@ -280,7 +281,6 @@ class LightSettings : public Settings<light>
         return Sun{data->location ? data->location : "", data->latitude, data->longitude, data->time};
     }
 
-    Object object;
     std::optional<Sun> sun;
 };
 
