@@ -337,7 +337,7 @@ bool ClusterInfo::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL)
         handle(item);
     return item == ACCEPT;
 }

@@ -134,14 +134,12 @@ class ConnectionDialog
         }
         VN_dialogDraw(dialog);
         int item;
-        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
             if (item <= 0)
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             VN_dialDraw(dialog, 0);
         }
-        if (item == ACCEPT)
-            scale();
         return item == ACCEPT;
     }
 
@@ -250,6 +248,7 @@ class ConnectionDialog
     void showFields()
     {
         const std::vector<int> places = chosen();
+        scaled = places;
         std::set<float> factors, shifts;
         float factor = 1, shift = 0;
         for (const int place : places)
@@ -404,28 +403,28 @@ class ConnectionDialog
     }
 
     template <class Change>
-    void change(Change work)
+    void change(const std::vector<int> &places, Change work)
     {
-        const std::vector<int> places = chosen();
         for (const int place : places)
             work(setup.items[size_t(place)]);
-        showConnections(places);
+        showConnections(chosen());
     }
 
     void switchSelected()
     {
         const std::vector<int> places = chosen();
         const bool on = !places.empty() && !setup.items[size_t(places.back())].active;
-        change([=](channel_item_strct &connection) { connection.active = on; });
+        change(places, [=](channel_item_strct &connection) { connection.active = on; });
     }
 
-    // A field that is empty, or as it was shown, leaves what it stands for.
+    // A field that is empty, or as it was shown, leaves what it stands for. The click by which it was left may have selected
+    // other connections.
     void scale()
     {
         const std::string shift = vn_chnFirstWord(dialog, OFFSET), factor = vn_chnFirstWord(dialog, SCALE);
         const float newShift = VN_getTexedFloat(dialog, OFFSET), newFactor = VN_getTexedFloat(dialog, SCALE);
         const std::string shownShift = shownNumbers[0], shownFactor = shownNumbers[1];
-        change([&](channel_item_strct &connection) {
+        change(std::vector<int>(scaled), [&](channel_item_strct &connection) {
             float formerFactor = 1, formerShift = 0;
             if (vn_chnScaling(connection, &formerFactor, &formerShift))
                 vn_chnSetScaling(&connection,
@@ -495,6 +494,7 @@ class ConnectionDialog
     const std::vector<std::string> parameters;
     std::vector<std::string> targets, sources;
     std::vector<int> shown;      // places in the setup, by rows
+    std::vector<int> scaled;     // places whose offset and scale are shown
     std::string shownNumbers[2]; // offset, scale
     vn_TextRows connectionRows, targetRows, sourceRows;
     bool isMoving = false; // until another destination is clicked

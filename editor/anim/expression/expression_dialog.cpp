@@ -74,6 +74,7 @@ enum Item {
 struct Texts {
     std::string target, formula;
     std::array<std::string, 4> variables; // A to D
+    int oper = 0;                         // from "="
     bool operator==(const Texts &) const = default;
 };
 
@@ -124,7 +125,6 @@ static std::string copied; // by the dialog's own buttons
 
 // What was last sampled
 static Texts sampled;
-static int sampledOperator = 0;
 
 static std::string textOf(__VN_Dialog *dialog, int item)
 {
@@ -168,7 +168,9 @@ static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
         return texts;
     VN_Expression *expression = VN_expDataCopy(given);
     nameVariables(expression);
-    const bool hasTarget = vn_expIsAssignment(expression->root) && expression->root->left;
+    const bool isAssignment = vn_expIsAssignment(expression->root),
+               hasTarget = isAssignment && expression->root->left;
+    texts.oper = isAssignment ? VN_expGetOper(expression->root) - VN_EXPNODE_ASSIGN : 0;
     texts.target = hasTarget ? vn_expText(expression, expression->root->left, args, vars) : "";
     texts.formula = vn_expText(expression, vn_expSourceOf(expression), args, vars);
     for (int i = 0; i < expression->nbVars && vars == VN_EXPRVAR_NAME; ++i)
@@ -198,7 +200,7 @@ void ExpressionDialog::enable()
             VN_setStateGhost(dialog, item, !on);
     };
     set(TARGET_LABEL, TARGET, ofElement);
-    set(OPERATOR_LABEL, OPERATOR, samples || forChannel);
+    set(OPERATOR_LABEL, OPERATOR, ofElement || samples || forChannel);
     set(PREVIOUS, NEXT, ofElement);
     set(DELETE, DELETE, ofElement || forChannel);
     set(VARIABLES, VARIABLES + 3, ofElement || samples);
@@ -210,6 +212,7 @@ Texts ExpressionDialog::typed() const
     Texts texts = {textOf(dialog, TARGET), textOf(dialog, FORMULA), {}};
     for (int i = 0; i < 4; ++i)
         texts.variables[size_t(i)] = textOf(dialog, VARIABLES + i);
+    texts.oper = std::max(VN_popupGetSelItem(dialog, OPERATOR), 0);
     return texts;
 }
 
@@ -219,6 +222,7 @@ void ExpressionDialog::show(const Texts &texts)
     VN_setTexed(dialog, FORMULA, texts.formula.c_str());
     for (int i = 0; i < 4; ++i)
         VN_setTexed(dialog, VARIABLES + i, texts.variables[size_t(i)].c_str());
+    VN_setPopMenuSel(dialog, OPERATOR, 1, texts.oper);
     shown = typed();
 }
 
@@ -238,7 +242,6 @@ void ExpressionDialog::fill()
     VN_setTexed(dialog, NAME, "");
     enable();
 
-    int oper = 0;
     if (mode == VN_EXPRDIALOG_ELEMENT) {
         showPlace();
     } else if (mode == VN_EXPRDIALOG_SAMPLING) {
@@ -246,16 +249,11 @@ void ExpressionDialog::fill()
         const std::vector<fcurve *> curves = vn_selectedCurves();
         texts.target = curves.size() == 1 ? curves[0]->name : "";
         show(texts);
-        oper = sampledOperator;
     } else if (condition) {
         show({"", *condition, {}});
     } else {
-        VN_Expression *given = *result;
-        show(textsOf(given, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
-        if (given && given->root && vn_expIsAssignment(given->root))
-            oper = VN_expGetOper(given->root) - VN_EXPNODE_ASSIGN;
+        show(textsOf(*result, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
     }
-    VN_setPopMenuSel(dialog, OPERATOR, 1, oper);
 }
 
 // Behind what is there, where the user will go on typing
@@ -443,6 +441,7 @@ void ExpressionDialog::showFault(const Texts &texts, const std::string &text, co
 VN_Expression *ExpressionDialog::parse(bool validate)
 {
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
+    const bool isUsed = validate;
     Texts texts = typed();
     const std::string text = (hasTarget() ? texts.target : "") + " = " + texts.formula;
     char names[][2] = {"A", "B", "C", "D"};
@@ -462,6 +461,12 @@ VN_Expression *ExpressionDialog::parse(bool validate)
         vn_expDispose(expression);
         expression = nullptr;
     }
+    if (expression && isUsed && mode == VN_EXPRDIALOG_ELEMENT && !vn_expTargetOf(expression)) {
+        vn_expDispose(expression);
+        VN_setTexedCursorPos(dialog, TARGET, -1);
+        tell("The affected element must be a parameter of an object.");
+        return nullptr;
+    }
     return expression;
 }
 
@@ -477,6 +482,8 @@ bool ExpressionDialog::apply()
     VN_Expression *expression = parse(true);
     if (!expression)
         return false;
+    if (vn_expIsAssignment(expression->root))
+        expression->root->type = VN_EXPNODE_ASSIGN + texts.oper;
     if (mode == VN_EXPRDIALOG_ELEMENT)
         return install(expression);
 
@@ -486,13 +493,8 @@ bool ExpressionDialog::apply()
         return true;
     }
 
-    const int oper = std::max(VN_popupGetSelItem(dialog, OPERATOR), 0);
-    if (vn_expIsAssignment(expression->root))
-        expression->root->type = VN_EXPNODE_ASSIGN + oper;
-    if (mode == VN_EXPRDIALOG_SAMPLING) {
+    if (mode == VN_EXPRDIALOG_SAMPLING)
         sampled = texts;
-        sampledOperator = oper;
-    }
     *result = expression;
     return true;
 }
@@ -523,6 +525,7 @@ void ExpressionDialog::load()
     const Texts before = shown;
     Texts texts = textsOf(read, VN_ARGTYPE_NUMBER, forChannel ? VN_EXPRVAR_EXPANDED : VN_EXPRVAR_NAME);
     texts.target = textOf(dialog, TARGET);
+    texts.oper = typed().oper;
     if (forChannel && read->nbVars > 0)
         tell("Variables not supported in the context of channels");
     vn_expDispose(read);

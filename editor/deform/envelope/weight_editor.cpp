@@ -111,6 +111,7 @@ class WeightEditor
     vn_Choice reach = {MARKED_POINTS, 2};
     int atOnce = 0, byDistance = 0;
     bool isPending = false, isChanged = false;
+    bool isTyped = false; // a weight, that wasn't applied yet
 };
 } // namespace
 
@@ -224,6 +225,7 @@ void WeightEditor::chooseJoint(int row)
     joint = row >= 0 && row < int(joints.size()) ? joints[size_t(row)] : nullptr;
     select(joint, VN_SELECTED_NODE);
     vn_showNumber(dialog, WEIGHT, joint ? double(weightOf(joint)) : 0);
+    isTyped = false;
 }
 
 // ---- What is changed
@@ -268,6 +270,7 @@ void WeightEditor::apply()
         if (vn_skinOfBone(joint, skins[i].model)) // another skin may have a skeleton of its own
             applyTo(skins[i], reach.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
     isPending = isChanged = true;
+    isTyped = false;
     showJoints();
 }
 
@@ -311,8 +314,12 @@ bool WeightEditor::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        isTyped |= vn_dialogTyped(dialog) == WEIGHT;
         handle(item);
+    }
+    if (item == ACCEPT && isTyped)
+        apply();
     chooseJoint(-1);
     return item == ACCEPT;
 }

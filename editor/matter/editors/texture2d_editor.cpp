@@ -310,7 +310,7 @@ int Texture2DEditor::run()
     VN_dialogDraw(dialog);
     int isKeyed = 0;
     for (;;) {
-        const int item = VN_dialogGetEvent(dialog);
+        const int item = vn_dialogGetItem(dialog);
         if (item == CANCEL) {
             takeBack();
             return isKeyed;

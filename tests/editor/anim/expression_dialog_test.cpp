@@ -1,5 +1,6 @@
 #include "core/anim/access_info.h"
 #include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -13,10 +14,12 @@ enum Item {
     OK = 1,
     CANCEL,
     TARGET = 4,
+    OPERATOR = 6,
     FORMULA = 8,
     CHECK,
     MESSAGE,
-    NEXT = 23,
+    PREVIOUS = 22,
+    NEXT,
     DELETE,
     VARIABLE_A,
     COUNTER = 37
@@ -106,6 +109,42 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_EQ(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
+}
+
+// Whatever would install it, the dialog stays open and the former formula holds.
+TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
+{
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    for (const int button : {OK, CHECK, PREVIOUS, NEXT}) {
+        SCOPED_TRACE(button);
+        EXPECT_EQ(edit(wheel, {{CHECK, -1, "7", FORMULA}, {button, -1, "", TARGET}, {CANCEL}}), 0);
+        ASSERT_EQ(user.seen.size(), 3u);
+        EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos);
+        EXPECT_EQ(user.seen[2][FORMULA], "7");
+        at(1);
+        EXPECT_FLOAT_EQ(wheel->trans.y, 5);
+    }
+}
+
+TEST_F(ExpressionDialog, KeepsHowAFormulaIsAssigned)
+{
+    VN_Expression *expression = nullptr;
+    VN_genCusExprParsingTree((wheelY + " += 2").c_str(), nullptr, 0, &expression, 1, nullptr);
+    char *name = nullptr;
+    ASSERT_TRUE(VN_edElementSetExpression(expression, &name, -1));
+    free(name);
+    const auto valueAbove = [this](float own) {
+        wheel->trans.y = own;
+        at(1);
+        return wheel->trans.y;
+    };
+    ASSERT_FLOAT_EQ(valueAbove(10), 12);
+
+    edit(wheel, {{OK, -1, "3", FORMULA}});
+    EXPECT_EQ(user.seen.at(0)[FORMULA], "2");
+    EXPECT_FLOAT_EQ(valueAbove(10), 13);
+    edit(wheel, {{OPERATOR, 0}, {OK}});
+    EXPECT_FLOAT_EQ(valueAbove(10), 3);
 }
 
 // The relation that is off is that of a parameter, not of a formula.

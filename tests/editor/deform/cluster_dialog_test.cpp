@@ -140,13 +140,13 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
                            {LIST, 1},
                            {DELETE},
                            {DISPLACE},
-                           {ACCEPT}}};
+                           {ACCEPT, -1, "last", NAME}}};
     VN_dialogClusterInfo(node);
-    EXPECT_EQ("first 1, three 1", clustersOf(model));
+    EXPECT_EQ("first 1, last 1", clustersOf(model));
     EXPECT_EQ(nullptr, model->klusters->next->anim);
     EXPECT_EQ(model->name + std::string("first"),
               VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
-    EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+    EXPECT_STREQ("last", VN_klusterGetActive(model)->name);
 }
 
 // The dialog saves when its marks are set already.

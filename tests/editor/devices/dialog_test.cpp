@@ -6,6 +6,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "editor/anim/expression.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
 #include "tests/editor/devices/channel_scene.h"
@@ -62,7 +63,7 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
 
 TEST_F(ChannelDialogs, ObjectsAreConnected)
 {
-    enum { ACCEPT = 1, CANCEL, CONNECT = 5, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
+    enum { ACCEPT = 1, CANCEL, CONNECTIONS = 4, CONNECT, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
     const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
     ASSERT_LT(rowOf("ball.etrnx"), int(all.size()));
     ASSERT_GT(all.size(), 8u);
@@ -70,9 +71,26 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
 
+    // A number goes to the connection beside which it was typed.
+    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0, "2", SCALE}, {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 2 * CHN glove.index|", formulas());
+
     user.dialogs = {{{REMOVE}, {ACCEPT}}}; // the first one is selected
     VN_dialogChnItemSetup();
-    EXPECT_EQ(all[1] + " = 3 * CHN glove.index|", formulas());
+    EXPECT_EQ(all[1] + " = 2 * CHN glove.index|", formulas());
+}
+
+// A formula of an object drives objects: channels have their connections.
+TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
+{
+    enum { ACCEPT = 1, CANCEL, TARGET = 4, FORMULA = 8, CHECK, MESSAGE };
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(ball), VN_SELECT_NODE);
+    user.dialogs = {{{CHECK, -1, "5", FORMULA}, {ACCEPT, -1, "CHN lamp.light", TARGET}, {CANCEL}}};
+    EXPECT_EQ(VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr), 0);
+    ASSERT_EQ(user.seen.size(), 3u);
+    EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos) << user.seen[2][MESSAGE];
 }
 
 TEST_F(ChannelDialogs, ListWhatCanBeAnimated)

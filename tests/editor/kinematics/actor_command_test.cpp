@@ -531,6 +531,13 @@ TEST_F(BoundSkin, WeightsAreTyped)
         user.end();
     }
     EXPECT_NE(nodeOf(bar)->selected, VN_SELECTED_NOT);
+
+    user.begin();
+    user.dialogs = {{chooseFirst, {ACCEPT, -1, "45", WEIGHT}}};
+    vn_dialogEnvWeight();
+    EXPECT_EQ(weightOf(first), 45) << "without Return";
+    user.end();
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(weightOf(second), 100);
 }

@@ -103,6 +103,26 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
     ring->gTxt = nullptr;
 }
 
+// No click in between is needed.
+TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    __VN_LclMap *only = addTexture("a");
+    const auto edit = [this](const std::deque<User::Action> &actions) {
+        user.dialogs = {actions};
+        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    };
+    edit({{OK, -1, "wood", PICTURE}});
+    EXPECT_STREQ(only->picName, "wood");
+    edit({{KEY, -1, "stone", PICTURE}, {CANCEL}});
+    EXPECT_STREQ(only->picName, "stone");
+    edit({{PREVIOUS, -1, "slate", PICTURE}, {NEXT}, {OK}}); // to the place of a new one and back
+    EXPECT_STREQ(only->picName, "slate");
+    edit({{NEXT}, {OK, -1, "straw", PICTURE}});
+    ASSERT_EQ(gold->nbTexture2D, 2);
+    EXPECT_STREQ(only->next->picName, "straw");
+}
+
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
 {
     user.dialogs = {{User::typed(PICTURE, "wood"), {KEY}, {CANCEL}}};
