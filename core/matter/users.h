@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -9,6 +10,7 @@
 #include "core/database/reldict.h"
 
 struct __VN_LclMap;
+struct __VN_Material;
 struct __VN_Model;
 
 // Who wears materials and textures. The relations go from the wearer to what it wears: VN_REL_MODEL_MATERIAL, and
@@ -46,3 +48,8 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
 
 // On which it can be seen: those that have it or a material with it, and the sons that show their father's materials
 std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture);
+
+// A model wears these in place of its own, with the relations. Polygons keep the numbers of their materials, as far as there
+// are so many
+void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials);
+void vn_modelWear(__VN_Model *model, std::span<__VN_LclMap *const> textures);

@@ -132,7 +132,8 @@ void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter);
 void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model);
 void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model);
 
-void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model); // into the model's list and the dictionary
+// into the model's list and, if asked, the dictionary
+void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist = 1);
 void vn_modelClustersBinaryWrite(RecordWriter &out, __VN_Model *model);
 int VN_clusterCount(__VN_Model *model);
 

@@ -25,7 +25,7 @@ static void readIndexes(RecordReader &in, kluster *cluster, int perPoint)
     cluster->nbPoints = int32_t(got / perPoint);
 }
 
-void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model)
+void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist)
 {
     kluster *cluster = nullptr;
     int32_t count = 0;
@@ -35,7 +35,7 @@ void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model)
         case 1: {
             char *name = nullptr;
             storedText(in, name);
-            cluster = VN_klusterAddToList(model, name, 1);
+            cluster = VN_klusterAddToList(model, name, enlist);
             if (!cluster)
                 free(name);
             return true;

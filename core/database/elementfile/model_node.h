@@ -29,3 +29,7 @@ struct HierarchyWriting {
 
 // 0 when the stream failed on the geometry of a node.
 int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting options);
+
+// One field of a node by its code, but for children and siblings: into a model that doesn't have it yet, or out of one.
+void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model);
+void vn_modelFieldWrite(RecordWriter &out, int code, __VN_Model *model);

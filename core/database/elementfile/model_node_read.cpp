@@ -444,6 +444,13 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     return identityField(in, code, node, reader.update);
 }
 
+void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model)
+{
+    HierarchyReader reader{in, false};
+    OpenNode node = {model, nullptr, model->type};
+    nodeField(reader, code, node);
+}
+
 // --- the hierarchy
 
 static void openNode(HierarchyReader &reader, __VN_Model *model)

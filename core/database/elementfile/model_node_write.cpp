@@ -337,6 +337,12 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
     }
 }
 
+void vn_modelFieldWrite(RecordWriter &out, int code, __VN_Model *model)
+{
+    NodeWriter writer{out, {}, {model->type}};
+    writeField(writer, code, model);
+}
+
 // --- the hierarchy
 
 struct NodeToWrite {

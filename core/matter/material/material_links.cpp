@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
+#include <utility>
 
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
@@ -159,6 +160,25 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
         VN_edModelRelaxMaterial(model, material);
     VN_modelTouchDefinition(model);
     return 1;
+}
+
+void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials)
+{
+    for (int i = 0; i < model->nbMtrl; ++i)
+        VN_edModelRelaxMaterial(model, model->mtrl[i]);
+    free(std::exchange(model->mtrl, nullptr));
+    model->nbMtrl = 0;
+    for (__VN_Material *material : materials)
+        if (append(model, material))
+            VN_edModelSetMaterial(model, material);
+
+    forPolygons(model, [=](VN_Polygon &polygon, int) {
+        if (polygon.material >= model->nbMtrl)
+            polygon.material = 0;
+    });
+    vn_modelMakeMaterialCurrent(model, std::min(model->curMtrl, model->nbMtrl));
+    vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    VN_modelTouchDefinition(model);
 }
 
 static void selectPolygonsOfCurrent(__VN_Model *model)

@@ -128,6 +128,17 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
     return 1;
 }
 
+void vn_modelWear(__VN_Model *model, std::span<__VN_LclMap *const> textures)
+{
+    while (model->txt)
+        VN_texture2Dgdisassociate(model, model->txt, 0);
+    for (__VN_LclMap *texture : textures) {
+        vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
+        VN_edModelSetGTexture2D(model, texture);
+    }
+    vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+}
+
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report)
 {
     if (!material)

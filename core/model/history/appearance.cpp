@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -194,17 +196,11 @@ class Dress : public State
         // Polygons that were cut or added since don't count.
         void give(__VN_Model *model) const
         {
-            for (int i = 0; i < model->nbMtrl; ++i)
-                VN_edModelRelaxMaterial(model, model->mtrl[i]);
-            free(std::exchange(model->mtrl, nullptr));
-            model->nbMtrl = 0;
-            if (!list.empty())
-                model->mtrl = static_cast<__VN_Material **>(VN_calloc(list.size(), sizeof(__VN_Material *)));
-            for (__VN_Material *material : list)
-                if (model->mtrl && VN_edGetElemFromMaterial(material, nullptr)) {
-                    model->mtrl[model->nbMtrl++] = material;
-                    VN_edModelSetMaterial(model, material);
-                }
+            std::vector<__VN_Material *> present;
+            std::copy_if(list.begin(), list.end(), std::back_inserter(present), [](__VN_Material *material) {
+                return VN_edGetElemFromMaterial(material, nullptr) != nullptr;
+            });
+            vn_modelWear(model, present);
             size_t count = 0, i = 0;
             eachPolygon(model, [&](const VN_Polygon &) { ++count; });
             if (count == polygons.size())

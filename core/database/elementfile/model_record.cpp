@@ -1,0 +1,661 @@
+#include "core/database/elementfile/model_record.h"
+
+#include <stddef.h>
+#include <stdio.h>
+#include <stdio_ext.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <array>
+#include <set>
+#include <unordered_set>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/model_node.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/records.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "core/system/parallel.h"
+
+// ---- What files don't have as it is needed here
+
+// Objects of the scene stand by their addresses. Whoever reads them looks whether they are still there.
+static void writeObject(RecordWriter &out, const void *object)
+{
+    out.write<uint64_t>(uintptr_t(object));
+}
+
+template <class Object>
+static Object *readObject(RecordReader &in, VN_ChapKind kind)
+{
+    auto *object = reinterpret_cast<Object *>(uintptr_t(in.next<uint64_t>()));
+    const bool isThere = object && VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[kind], object) >= 0;
+    return isThere ? object : nullptr;
+}
+
+template <class Object>
+static std::vector<Object *> readObjects(RecordReader &in, VN_ChapKind kind)
+{
+    std::vector<Object *> objects;
+    for (int32_t left = in.next<int32_t>(); left > 0 && !in.ended; --left)
+        if (auto *object = readObject<Object>(in, kind))
+            objects.push_back(object);
+    return objects;
+}
+
+static void writeMaterials(RecordWriter &out, __VN_Model *model)
+{
+    out.write<int32_t>(model->nbMtrl);
+    for (int i = 0; i < model->nbMtrl; ++i)
+        writeObject(out, model->mtrl[i]);
+}
+
+static void writeTextures2d(RecordWriter &out, __VN_Model *model)
+{
+    out.write<int32_t>(model->nbTxt);
+    for (const __VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        writeObject(out, texture);
+}
+
+static void writeTexture3d(RecordWriter &out, __VN_Model *model)
+{
+    writeObject(out, model->txt3D);
+}
+
+// Files have simulated models as what they are without the simulation.
+static void writeRole(RecordWriter &out, __VN_Model *model)
+{
+    out.write<int32_t>(model->role);
+}
+
+// Files know the skins of a joint by their order.
+static void writeEnvelope(RecordWriter &out, __VN_Model *model)
+{
+    vn_modelFieldWrite(out, 17, model);
+    for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+        writeObject(out, held->model);
+}
+
+// What the user sets of a chain: all from `friction` on, and whether runs leave it out. What is derived stays.
+constexpr size_t firstSetting = offsetof(__VN_DynaChnVars, friction),
+                 endOfSettings = offsetof(__VN_DynaChnVars, geomUpdate) + sizeof(int32_t);
+
+static char *settingsOf(__VN_DynaChnVars *chain)
+{
+    return reinterpret_cast<char *>(chain) + firstSetting;
+}
+
+static void writeChainSettings(RecordWriter &out, __VN_Model *model)
+{
+    out.write<int16_t>(model->chnVars != nullptr);
+    if (!model->chnVars)
+        return;
+    out.write<int32_t>(model->chnVars->freeze);
+    out.write(settingsOf(model->chnVars), endOfSettings - firstSetting);
+}
+
+// Both kinds of tags. Effects write theirs anew with each save.
+static void writeUserData(RecordWriter &out, __VN_Model *model)
+{
+    int32_t entries;
+    vn_userDataSize(model->userData, 1, &entries);
+    out.write<int32_t>(entries);
+    vn_userDataWrite(out, model->userData, 1);
+}
+
+template <int clusterCode, int dataCode>
+static void writeSubelements(RecordWriter &out, __VN_Model *model)
+{
+    vn_modelFieldWrite(out, clusterCode, model);
+    vn_modelFieldWrite(out, dataCode, model);
+}
+
+static void writeNothing(RecordWriter &, __VN_Model *) {}
+
+// ---- The way back
+
+// What the readers of files make of a field: a model that belongs to nobody
+struct Read {
+    Read(RecordReader &in, const __VN_Model *model, std::initializer_list<int> codes)
+    {
+        parts.type = model->type;
+        for (const int code : codes)
+            vn_modelFieldRead(in, code, &parts);
+    }
+    ~Read()
+    {
+        free(parts.name);
+        free(parts.envRest);
+        free(parts.phyProps);
+        free(parts.jntInfo);
+        free(parts.jntVars);
+        free(parts.kineInfo);
+        VN_invKinDispose(&parts.invKin);
+        VN_envelopInfoDispose(&parts.envInfo);
+        VN_classicMdlCompInfoDispose(&parts.cCompList);
+        VN_subelUserDataDispose(&parts.vrtUserKl, &parts.vrtUserData);
+        VN_subelUserDataDispose(&parts.polUserKl, &parts.polUserData);
+    }
+    Read(const Read &) = delete;
+
+    __VN_Model parts{};
+};
+
+// For fields that are a value of the model
+template <int code, auto... members>
+static void takeValue(RecordReader &in, __VN_Model *model)
+{
+    const Read read(in, model, {code});
+    ((model->*members = read.parts.*members), ...);
+}
+
+// For records that nothing else points to: the one that is there gets the values of the other
+template <int code, auto member>
+static void takeRecord(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {code});
+    auto *&own = model->*member, *&wanted = read.parts.*member;
+    if (own && wanted)
+        *own = *wanted;
+    else
+        std::swap(own, wanted);
+}
+
+static void takeName(RecordReader &in, __VN_Model *model)
+{
+    const Read read(in, model, {1});
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (elem && elem->listNode)
+        vn_edNameElement(elem, VN_cid.id[VN_CHAP_MODELS], read.parts.name ? read.parts.name : "");
+    else
+        VN_modelChangeName(model, read.parts.name);
+}
+
+// Geometry decides about the type, where there is some: the end of a chain that grew was a null before.
+static void takeType(RecordReader &in, __VN_Model *model)
+{
+    const Read read(in, model, {2});
+    if (model->nbdef == 0 && !vn_geometryChunk(read.parts.type))
+        model->type = read.parts.type;
+}
+
+static void takeRotation(RecordReader &in, __VN_Model *model)
+{
+    takeValue<5, &__VN_Model::vrot>(in, model);
+    VN_matrixXyzRotation(&model->vrot, model->mrot);
+}
+
+static void takeTurns(RecordReader &in, __VN_Model *model)
+{
+    const Read read(in, model, {0x0821});
+    std::copy_n(read.parts.pathParam, 2, model->pathParam);
+}
+
+static void takeShear(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {0xFF22});
+    std::copy_n(read.parts.cComp, 2, model->cComp);
+    std::swap(model->cCompList, read.parts.cCompList);
+    model->flags = (model->flags & ~uint32_t(VN_MARK_COMPENSATED)) | read.parts.flags;
+}
+
+static void takeMaterials(RecordReader &in, __VN_Model *model)
+{
+    vn_modelWear(model, readObjects<__VN_Material>(in, VN_CHAP_MATERIALS));
+}
+
+static void takeTextures2d(RecordReader &in, __VN_Model *model)
+{
+    vn_modelWear(model, readObjects<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
+}
+
+static void takeTexture3d(RecordReader &in, __VN_Model *model)
+{
+    if (model->txt3D)
+        VN_texture3Dgdisassociate(model, model->txt3D, 1);
+    model->txt3D = readObject<__VN_Texture3D>(in, VN_CHAP_TEXTURES3D);
+    if (model->txt3D)
+        VN_edModelSetGTexture3D(model, model->txt3D);
+}
+
+static void takeRole(RecordReader &in, __VN_Model *model)
+{
+    stored<int32_t>(in, model->role);
+}
+
+// What geometry gives a body stays as it is.
+static void takeMatter(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {14});
+    if (model->phyProps && read.parts.phyProps)
+        VN_dynamatterCopy(read.parts.phyProps, model->phyProps);
+    else
+        std::swap(model->phyProps, read.parts.phyProps);
+}
+
+static void takeChainSettings(RecordReader &in, __VN_Model *model)
+{
+    if (in.next<int16_t>() == 0) {
+        if (model->chnVars)
+            vn_dynaTransitionsFree(model->chnVars);
+        free(std::exchange(model->chnVars, nullptr));
+        return;
+    }
+    if (!model->chnVars)
+        model->chnVars = VN_dynachnvarAllocate(0);
+    if (!model->chnVars)
+        return;
+    model->chnVars->freeze = in.next<int32_t>();
+    in.read(settingsOf(model->chnVars), endOfSettings - firstSetting);
+}
+
+// The goal of a chain is part of its motion.
+static void takeChain(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {20});
+    VN_InvKin *own = model->invKin, *wanted = read.parts.invKin;
+    if (own && wanted) {
+        own->chainType = wanted->chainType;
+        own->nbJoints = wanted->nbJoints;
+        own->prot = wanted->prot;
+    } else {
+        std::swap(model->invKin, read.parts.invKin);
+    }
+}
+
+static void takeEnvelope(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {17});
+    __VN_EnvSkelJnt *record = read.parts.envInfo;
+    for (envlist *held = record ? record->lists : nullptr; held;) {
+        envlist *next = held->next;
+        held->model = readObject<__VN_Model>(in, VN_CHAP_MODELS);
+        if (!held->model)
+            vn_envelopListDispose(held, record);
+        held = next;
+    }
+    model->envRole = read.parts.envRole;
+    std::swap(model->envInfo, read.parts.envInfo);
+}
+
+static void takeUserData(RecordReader &in, __VN_Model *model)
+{
+    __VN_UserNode *former = std::exchange(model->userData, nullptr);
+    vn_userDataRead(in, &model->userData);
+    __VN_UserNode **end = &model->userData;
+    while (*end)
+        end = &(*end)->next;
+    for (__VN_UserNode **link = &former; *link;) {
+        __VN_UserNode *node = *link;
+        if (node->tag && !vn_userDataOfEffect(node->tag)) {
+            link = &node->next;
+            continue;
+        }
+        *link = std::exchange(node->next, nullptr);
+        *end = node;
+        end = &node->next;
+    }
+    VN_userDataDispose(&former);
+}
+
+static void takePointData(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {0xFF1D, 0xFF1E});
+    std::swap(model->vrtUserKl, read.parts.vrtUserKl);
+    std::swap(model->vrtUserData, read.parts.vrtUserData);
+}
+
+static void takePolygonData(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {0xFF1F, 0xFF20});
+    std::swap(model->polUserKl, read.parts.polUserKl);
+    std::swap(model->polUserData, read.parts.polUserData);
+}
+
+// ---- Clusters
+
+static bool holdSame(const kluster *a, const kluster *b, int perPoint)
+{
+    return a->nbPoints == b->nbPoints &&
+           std::equal(a->indexes, a->indexes + size_t(a->nbPoints) * perPoint, b->indexes);
+}
+
+static void rename(kluster *cluster, const char *name)
+{
+    free(std::exchange(cluster->name, strdup(name)));
+    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    if (elem && elem->listNode)
+        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], elem, elem->listNode->prefix,
+                              name);
+}
+
+// The one of the model that a stored one stands for: that of its name, else one that no stored one has the name of, and
+// which holds the same points, was renamed.
+static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *allWanted)
+{
+    if (kluster *named = VN_klusterGetByName(model, wanted->name))
+        return named;
+    const auto isWanted = [=](const kluster *cluster) {
+        const kluster *other = allWanted;
+        while (other && strcmp(other->name, cluster->name) != 0)
+            other = other->next;
+        return other != nullptr;
+    };
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->name && !isWanted(cluster) &&
+            holdSame(cluster, wanted, model->type == VN_MODELTYPE_FACE ? 2 : 1)) {
+            rename(cluster, wanted->name);
+            return cluster;
+        }
+    return nullptr;
+}
+
+// Those that stay keep their elements and their keys.
+static void takeClusters(RecordReader &in, __VN_Model *model)
+{
+    Read read(in, model, {});
+    for (int left = in.next<int16_t>(); left > 0 && !in.ended; --left)
+        vn_klusterBinaryRead(in, &read.parts, 0);
+
+    std::vector<kluster *> order;
+    for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)
+        order.push_back(counterpart(model, wanted, read.parts.klusters));
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (std::find(order.begin(), order.end(), cluster) == order.end())
+            cluster->state = VN_CLUSTERSTATE_DELETE;
+    VN_klusterDisposeFlagged(model);
+
+    size_t i = 0;
+    for (kluster *wanted = read.parts.klusters; wanted; ++i) {
+        if (!order[i])
+            order[i] = VN_klusterAddToList(model, strdup(wanted->name), 1);
+        if (order[i]) {
+            std::swap(order[i]->indexes, wanted->indexes);
+            order[i]->nbPoints = wanted->nbPoints;
+            order[i]->state = wanted->state;
+        }
+        kluster *done = std::exchange(wanted, wanted->next);
+        free(done->name);
+        free(done->indexes);
+        free(done);
+    }
+
+    kluster **end = &model->klusters;
+    for (kluster *cluster : order)
+        if (cluster) {
+            *end = cluster;
+            end = &cluster->next;
+        }
+    *end = nullptr;
+}
+
+// ---- The fields
+
+struct Field {
+    int code;
+    void (*take)(RecordReader &in, __VN_Model *model);
+    uint32_t changes;                                              // VN_ModelChange
+    void (*write)(RecordWriter &out, __VN_Model *model) = nullptr; // null: as files have it
+};
+
+// Each field that a model has in files stands here, but for its geometry, children and brothers. Those that another one
+// takes along write nothing: user data have two blocks there, and points and polygons with some two fields.
+static const Field fields[] = {
+    {1, takeName, VN_CHANGED_NAME},
+    {2, takeType, VN_CHANGED_GEOMETRY},
+    {4, takeValue<4, &__VN_Model::scal>, VN_CHANGED_SCALING},
+    {5, takeRotation, VN_CHANGED_ROTATION},
+    {6, takeValue<6, &__VN_Model::trans>, VN_CHANGED_TRANSLATION},
+    {7, takeMaterials, VN_CHANGED_MATERIALS, writeMaterials},
+    {8, takeTextures2d, VN_CHANGED_TEXTURES, writeTextures2d},
+    {9, takeTexture3d, VN_CHANGED_TEXTURES, writeTexture3d},
+    {12, takeValue<12, &__VN_Model::shapeInterp>, VN_CHANGED_GEOMETRY},
+    {16, takeRole, VN_CHANGED_DYNAMICS, writeRole},
+    {14, takeMatter, VN_CHANGED_DYNAMICS},
+    {18, takeChainSettings, VN_CHANGED_DYNAMICS, writeChainSettings},
+    {19, takeRecord<19, &__VN_Model::jntInfo>, VN_CHANGED_DYNAMICS},
+    {20, takeChain, VN_CHANGED_ROTATION},
+    {17, takeEnvelope, VN_CHANGED_GEOMETRY, writeEnvelope},
+    {25, takeRecord<25, &__VN_Model::envRest>, VN_CHANGED_GEOMETRY},
+    {21, takeClusters, VN_CHANGED_GEOMETRY},
+    {22, takeUserData, VN_CHANGED_NAME, writeUserData},
+    {0xFF1C, nullptr, 0, writeNothing},
+    {0xFF1D, takePointData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1D, 0xFF1E>},
+    {0xFF1E, nullptr, 0, writeNothing},
+    {0xFF1F, takePolygonData, VN_CHANGED_GEOMETRY, writeSubelements<0xFF1F, 0xFF20>},
+    {0xFF20, nullptr, 0, writeNothing},
+    {23, takeValue<23, &__VN_Model::renderFlags>, VN_CHANGED_MATERIALS},
+    {24, takeValue<24, &__VN_Model::renderMode>, VN_CHANGED_MATERIALS},
+    {0x041A, takeValue<0x041A, &__VN_Model::matte>, VN_CHANGED_MATERIALS},
+    {0x021B, takeValue<0x021B, &__VN_Model::matteMode>, VN_CHANGED_MATERIALS},
+    {0x0821, takeTurns, VN_CHANGED_ROTATION},
+    {0xFF22, takeShear, VN_CHANGED_ROTATION},
+};
+constexpr size_t nbFields = std::size(fields);
+
+// ---- Taking records
+
+using Ends = std::array<uint32_t, nbFields>; // of the fields, counted from the first
+
+static Ends endsOf(const vn_ModelRecord &record)
+{
+    Ends ends = {};
+    if (record.bytes.size() >= sizeof ends)
+        memcpy(ends.data(), record.bytes.data(), sizeof ends);
+    return ends;
+}
+
+static std::string_view fieldOf(const vn_ModelRecord &record, const Ends &ends, size_t i)
+{
+    const size_t first = i > 0 ? ends[i - 1] : 0;
+    return std::string_view(record.bytes).substr(sizeof ends + first, ends[i] - first);
+}
+
+// Fields are written to streams. This one keeps what it gets, and serves one record after the other.
+class Recorder
+{
+  public:
+    Recorder() : file(fopencookie(this, "w", {nullptr, append, nullptr, nullptr}))
+    {
+        setvbuf(file, buffer, _IOFBF, sizeof buffer);
+        __fsetlocking(file, FSETLOCKING_BYCALLER);
+    }
+    ~Recorder() { fclose(file); }
+    Recorder(const Recorder &) = delete;
+
+    vn_ModelRecord take(__VN_Model *model)
+    {
+        Ends ends;
+        written.assign(sizeof ends, 0);
+        RecordWriter out{{file, VN_versionOutput}};
+        for (size_t i = 0; i < nbFields; ++i) {
+            fields[i].write ? fields[i].write(out, model) : vn_modelFieldWrite(out, fields[i].code, model);
+            ends[i] = uint32_t(written.size() + __fpending(file) - sizeof ends);
+        }
+        fflush(file);
+        memcpy(written.data(), ends.data(), sizeof ends);
+        return {written};
+    }
+
+  private:
+    static ssize_t append(void *self, const char *bytes, size_t count)
+    {
+        static_cast<Recorder *>(self)->written.append(bytes, count);
+        return ssize_t(count);
+    }
+
+    std::string written;
+    char buffer[1 << 14];
+    FILE *file;
+};
+
+std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> models)
+{
+    std::vector<vn_ModelRecord> records(models.size());
+    VN_parallelFor(int64_t(models.size()), 2048, [&](int64_t first, int64_t last) {
+        Recorder recorder;
+        for (int64_t i = first; i < last; ++i)
+            records[i] = recorder.take(models[i]);
+    });
+    return records;
+}
+
+vn_ModelRecord vn_modelRecordOf(__VN_Model *model)
+{
+    return Recorder().take(model);
+}
+
+vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b)
+{
+    if (a == b)
+        return 0;
+    const Ends endsOfA = endsOf(a), endsOfB = endsOf(b);
+    vn_FieldSet set = 0;
+    for (size_t i = 0; i < nbFields; ++i)
+        if (fieldOf(a, endsOfA, i) != fieldOf(b, endsOfB, i))
+            set |= vn_field(fields[i].code);
+    return set;
+}
+
+// ---- Bringing them back
+
+// Their inner records go by the same table as in files.
+static const vn_Prototypes *fieldTable()
+{
+    static const vn_Prototypes *table = [] {
+        vn_Prototypes *made = vn_prototypeAllocate();
+        char *bytes = nullptr;
+        size_t size = 0;
+        FILE *file = open_memstream(&bytes, &size);
+        VN_prototypeBinaryWrite(file, VN_versionOutput);
+        fclose(file);
+        file = fmemopen(bytes, size, "rb");
+        RecordReader in{{file, VN_versionOutput}};
+        in.next<uint32_t>();
+        vn_prototypeBinaryRead(file, made);
+        fclose(file);
+        free(bytes);
+        return made;
+    }();
+    return table;
+}
+
+static void restoreField(__VN_Model *model, const Field &field, std::string_view bytes)
+{
+    if (!field.take || bytes.empty())
+        return;
+    FILE *file = fmemopen(const_cast<char *>(bytes.data()), bytes.size(), "rb");
+    RecordReader in{{file, VN_versionOutput}, fieldTable()};
+    field.take(in, model);
+    fclose(file);
+    vn_modelMarkChanged(model, field.changes);
+}
+
+// A body needs what its motion is remembered by; who is none any more loses it.
+static void settleBody(__VN_Model *model)
+{
+    const bool isSimulated = model->phyProps || model->jntInfo || model->chnVars;
+    if (!isSimulated) {
+        free(std::exchange(model->jntVars, nullptr));
+        free(std::exchange(model->kineInfo, nullptr));
+        model->nextJnt = model->prevJnt = model->lastJnt = nullptr;
+        return;
+    }
+    if (model->jntInfo && !model->jntVars)
+        model->jntVars = VN_dynajntvarAllocate();
+    if (!model->kineInfo)
+        model->kineInfo = VN_modelKineStateAllocate();
+}
+
+static void settlePlaces(const std::unordered_set<__VN_Model *> &moved)
+{
+    for (__VN_Model *model : moved) {
+        const __VN_Model *above = model->father;
+        while (above && !moved.count(const_cast<__VN_Model *>(above)))
+            above = above->father;
+        if (!above)
+            vn_modelUpdateBranch(model->father, model);
+    }
+}
+
+static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
+{
+    std::set<__VN_Model *> skins;
+    for (__VN_Model *model : bound) {
+        if (vn_isLocalEnvelope(model) || model->envRole == VN_ENV_GLOBAL)
+            skins.insert(model);
+        for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+            skins.insert(held->model);
+    }
+    vn_envelopPointsChanged();
+    for (__VN_Model *skin : skins) {
+        vn_skinFollows(skin);
+        VN_envelopCompUpdate(skin);
+    }
+}
+
+void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
+{
+    constexpr vn_FieldSet physics = vn_field(14) | vn_field(16) | vn_field(18) | vn_field(19),
+                          envelopes = vn_field(17) | vn_field(25), chains = vn_field(20);
+    std::unordered_set<__VN_Model *> moved, bound;
+    bool simulated = false;
+
+    for (const vn_RecordChange &change : changes) {
+        // Savers may have brought some back already.
+        __VN_Model *model = change.model;
+        const vn_FieldSet set = vn_modelRecordDiffers(vn_modelRecordOf(model), *change.to) & change.fields;
+        const Ends ends = endsOf(*change.to);
+        for (size_t i = 0; i < nbFields; ++i)
+            if (set & vn_field(fields[i].code))
+                restoreField(model, fields[i], fieldOf(*change.to, ends, i));
+
+        if (set & (vn_placeFields | chains))
+            moved.insert(model);
+        if (set & envelopes)
+            bound.insert(model);
+        if (set & physics) {
+            settleBody(model);
+            simulated = true;
+        }
+        // Or the next evaluation would turn the chain to where it was going.
+        if ((set & vn_placeFields) && model->invKin)
+            model->invKin->goalState = VN_IKGOAL_NONE;
+    }
+
+    if (simulated)
+        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
+            VN_dynachnSetChnListPtrs(chain);
+            VN_dynachnGeometryUpdate(chain);
+        });
+    settlePlaces(moved);
+    if (!bound.empty())
+        settleSkins(bound);
+}
+
+void vn_modelRecordRestore(__VN_Model *model, const vn_ModelRecord &from, const vn_ModelRecord &to)
+{
+    const vn_RecordChange change = {model, &to, vn_modelRecordDiffers(from, to)};
+    vn_modelRecordsRestore({&change, 1});
+}
