@@ -10,6 +10,7 @@
 #include "core/database/listnode.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/picture/file_icon.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
@@ -57,6 +58,7 @@ int VN_elemdictRemove(int index)
 
     VN_ElemDict *dict = VN_elemDicts[index];
     if (dict->live) {
+        vn_historyEndOfScene(index);
         VN_elemdictDispose(dict, 0);
         dict->live = 0;
     }

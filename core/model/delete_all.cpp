@@ -34,7 +34,8 @@ void VN_deleteAll()
     vn_noteAllSaved();
     if (VN_scngl && VN_scngl->first)
         VN_fcvScnglClear();
-    VN_historyDispose(); // as the user was told: half of a scene that comes back is none
+    vn_historyEndOfScene(
+        VN_procData->dictIndex); // as the user was told: half of a scene that comes back is none
 
     if (!VN_standaloneRenderer) {
         VN_refreshAll(0);

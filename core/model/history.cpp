@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
@@ -18,6 +19,7 @@
 #include "core/model/history/state.h"
 #include "core/model/history/step.h"
 #include "core/model/model.h"
+#include "core/model/on_scene.h"
 #include "core/model/schematic.h"
 #include "core/model/unsaved.h"
 
@@ -41,9 +43,36 @@ static std::deque<Step> &waiting =
     *new std::deque<Step>; // what was undone before it, until it has changed something
 static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
 
+// The scene that the steps belong to, by its places in VN_elemDicts and VN_grafLists. Effects work on scenes of their own
+// beside it.
+static int homeDict = -1, homeGraf = -1;
+
+static bool isAtHome()
+{
+    return homeDict == VN_procData->dictIndex || !VN_elemdictExists(homeDict);
+}
+
+static void settleHere()
+{
+    homeDict = VN_procData->dictIndex;
+    homeGraf = VN_procData->grafIndex;
+}
+
+// What steps hold takes its elements along, which are those of its own scene.
+template <class Work>
+static void atHome(const Work &work)
+{
+    if (isAtHome())
+        return work();
+    const vn_OnScene scene(homeDict, homeGraf);
+    work();
+}
+
 void VN_historySetActive(int on)
 {
     recording = on != 0;
+    if (recording && steps.empty())
+        settleHere();
 }
 
 int vn_historyIsActive()
@@ -53,7 +82,7 @@ int vn_historyIsActive()
 
 bool history::records()
 {
-    return recording && !VN_historyActive;
+    return recording && !VN_historyActive && isAtHome();
 }
 
 void history::keepPlaces()
@@ -124,6 +153,8 @@ static Step &openStep()
             waiting.push_front(std::move(undone));
     }
 
+    if (!VN_elemdictExists(homeDict))
+        settleHere();
     if (!groupOpen || !groupHasStep || steps.empty()) {
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
@@ -217,11 +248,19 @@ static void settleStep()
 
 void VN_historyDispose()
 {
-    forgetWaiting();
+    atHome([] {
+        forgetWaiting();
+        dropOldest(0);
+    });
     settingsBefore.clear();
-    dropOldest(0);
     forgetMade();
     groupHasStep = false; // an open group begins anew
+}
+
+void vn_historyEndOfScene(int dictIndex)
+{
+    if (dictIndex == homeDict)
+        VN_historyDispose();
 }
 
 int vn_historyLevels()
@@ -237,7 +276,7 @@ int vn_historySteps()
 void vn_historySetLevels(int levels)
 {
     mostSteps = std::max(levels, 1);
-    dropOldest(size_t(mostSteps));
+    atHome([] { dropOldest(size_t(mostSteps)); });
 }
 
 Step *history::stepToReplay(bool redo)
@@ -283,6 +322,8 @@ int vn_historyBeginCommand(const char *name)
 {
     if (!VN_historyOpenCluster())
         return 0;
+    if (steps.empty())
+        settleHere();
     command = name ? name : "";
     copySettingsBefore();
     return 1;

@@ -26,6 +26,9 @@ struct VN_ElemIdentity;
 // The saves answer 1 when they saved something. While the history is off, or a step is replayed, they save nothing; a
 // command goes on all the same.
 //
+// The steps belong to one scene, in which a command has begun or the history was switched on. What effects do to scenes of
+// their own is never saved.
+//
 // The modules' client opens such a step for whatever the user does (vn_historyBeginCommand), and the objects that were
 // made meanwhile go into it by themselves: a command has to save only what it changes of those that were there.
 
@@ -125,7 +128,9 @@ int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo 
 int VN_historyUndoRedo(int redo); // 1 a step was replayed
 void vn_historyUndoCommand();     // the user's: the status line tells what was undone
 void vn_historyRedoCommand();
-void VN_historyDispose();             // a load ends with it, too: what was before belongs to another scene
+void VN_historyDispose();
+void vn_historyEndOfScene(
+    int dictIndex); // it is emptied, loaded or destroyed: its steps go, those of others stay
 void vn_historySetLevels(int levels); // how many steps are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // that can be undone

@@ -12,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/on_scene.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -22,8 +23,8 @@
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/ui/keymode.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/keymode.h"
 
 enum : int {
     OK = 1,
@@ -55,29 +56,6 @@ VN_ElemDict *VN_viewerGetScene()
     return viewer.scene;
 }
 
-namespace
-{
-// The thread works on the viewer's scene, which may be another than the one in the views.
-class OnViewersScene
-{
-  public:
-    OnViewersScene()
-    {
-        VN_procData->dictIndex = viewer.dictIndex;
-        VN_procData->grafIndex = viewer.grafIndex;
-    }
-    ~OnViewersScene()
-    {
-        VN_procData->dictIndex = dictBefore;
-        VN_procData->grafIndex = grafBefore;
-    }
-    OnViewersScene(const OnViewersScene &) = delete;
-
-  private:
-    const int dictBefore = VN_procData->dictIndex, grafBefore = VN_procData->grafIndex;
-};
-} // namespace
-
 static int dictIndexOf(const VN_ElemDict *scene)
 {
     for (int i = 0; i < VN_nbElemDicts; ++i)
@@ -102,7 +80,7 @@ static int grafIndexOf(VN_ElemDict *scene)
 
 static void draw()
 {
-    const OnViewersScene scene;
+    const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     const int window = gl::winget();
     gl::winset(viewer.window);
     auto *camera = static_cast<VN_Camera *>(viewer.camera.data);
@@ -118,7 +96,7 @@ void VN_viewerUpdateScene(int frame)
 {
     if (!viewer.scene || viewer.window < 0)
         return;
-    const OnViewersScene scene;
+    const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     VN_frameCurrent = frame;
     VN_sceneUpdate(float(frame) / VN_frameRate);
     draw();
@@ -204,7 +182,7 @@ static void navigate(const VN_Irect &area)
 
 static void obeyKeys()
 {
-    const OnViewersScene scene;
+    const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     if (VN_isSupraModeValid(VN_KEYMODE_FRAME)) {
         VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
         draw();
@@ -253,7 +231,7 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
         return;
 
     showSettings(dialog);
-    const OnViewersScene scene;
+    const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     gl::winset(viewer.window);
     VN_txtReset(viewer.scene, &viewer.look);
     VN_cleanUpGlist(0); // display lists have textures in them

@@ -572,3 +572,31 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
     }
     vn_historySetLevels(levels);
 }
+
+// A scene that joins the open one is a step like any other, and the earlier ones stay.
+TEST_F(Undo, TakesBackASceneThatWasGet)
+{
+    const auto make = [this](const char *name) {
+        __VN_Model *model = newModel(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    };
+    __VN_Model *guest = make("guest"), *follower = make("follower");
+    animate(guest, VN_FCV_MODEL_ROTATION_X, 4);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, guest, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    nameScene("visit");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+
+    __VN_Model *host = make("host"), *lost = make("lost");
+    animate(host, VN_FCV_MODEL_TRANSLATION_X, 5);
+    nameScene("home");
+    evaluate();
+    expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), 1); }},
+                  {"Get, Scene...", [&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "visit.1-0")); }}});
+    while (VN_historyUndoRedo(0))
+        ;
+    VN_historyDispose(); // the guests go with it
+    takeModels();
+}

@@ -416,8 +416,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
         return 0;
 
     reconnect(dict, wholeScene);
-    if (wholeScene)
-        VN_historyDispose(); // its steps speak of another scene
+    if (!joinsOthers)
+        vn_historyEndOfScene(VN_procData->dictIndex); // its steps speak of what was there before
     updateEditors(dict, wholeScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
