@@ -6,6 +6,7 @@
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/view.h"
@@ -66,6 +67,7 @@ int QLN_sceneGetCurrent(QLN_Scene *scene)
         qln_sceneTable->channelSetups[scene->dictIndex] = VN_chnGetChannelSetup();
         qln_sceneTable->manipSettings[scene->dictIndex] = VN_glbManip;
         qln_sceneTable->preferences[scene->dictIndex] = VN_scenePreferencesGet();
+        qln_sceneTable->particles[scene->dictIndex] = vn_particleStatus;
     }
     return 0;
 }
@@ -86,6 +88,7 @@ static void bringIntoCore(const QLN_Scene *scene)
     qln_cameraSetCurrent(scene);
     VN_chnSetChannelSetup(qln_sceneTable->channelSetups[scene->dictIndex]);
     VN_scenePreferencesSet(qln_sceneTable->preferences[scene->dictIndex]);
+    vn_particleStatus = qln_sceneTable->particles[scene->dictIndex];
     VN_glbManip = qln_sceneTable->manipSettings[scene->dictIndex];
     vn_markSettings();
 }

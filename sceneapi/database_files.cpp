@@ -99,11 +99,11 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
     VN_dbCheckDuplicateNames(dict); // with the scene's prefix an element may be named as another
-    VN_elemlistDisposeElements(&dict->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]], 0);
-    if (!setupFile.empty()) {
-        const Meanwhile interactive(VN_standaloneRenderer, 0);
-        VN_elemdictCheckSetupElem(dict);
-    }
+    VN_ElemList *setups = &dict->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]];
+    VN_elemlistDisposeElements(setups, 0);
+    VN_elemdictCheckSetupElem(dict);
+    if (setupFile.empty())
+        VN_elemlistDisposeElements(setups, 0);
 
     return VN_elemdictSaveElements(dict, db, 0, 1, -1, ask) &&
            VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0);

@@ -12,6 +12,7 @@ struct QLN_SceneTable;
 struct VN_Camera;
 struct VN_ChapIds;
 struct VN_Manipulation;
+struct VN_ParticleStatus;
 struct VN_RenControl;
 struct VN_ScenePreferences;
 struct VN_UpdList;
@@ -59,6 +60,7 @@ struct QLN_SceneTable {
     VN_Camera **cameras; // adds a new camera for each slot
     VN_Manipulation *manipSettings;
     VN_ScenePreferences *preferences;
+    VN_ParticleStatus *particles;
 };
 
 // --- start

@@ -12,6 +12,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
+#include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist.h"
@@ -142,6 +143,16 @@ static int addManipulation(int slot, bool ofCore)
     return 0;
 }
 
+static int addParticles(int slot, bool ofCore)
+{
+    VN_ParticleStatus *particles = addEntry(qln_sceneTable->particles, slot);
+    if (!particles)
+        return VN_error(VN_ERR_MEMORY, "scene particles.");
+
+    *particles = ofCore ? vn_particleStatus : vn_particleSetupMake();
+    return 0;
+}
+
 // New scenes begin with what the process began with.
 static int addPreferences(int slot)
 {
@@ -168,6 +179,8 @@ static int addSlot(int slot)
 
     if (const int status = addManipulation(slot, ofCore))
         return status;
+    if (const int status = addParticles(slot, ofCore))
+        return status;
 
     return addPreferences(slot);
 }
@@ -191,6 +204,7 @@ void qln_sceneFreeStorage(int dictIndex)
     control = nullptr;
     vn_cusStatPersistentListsFree(dictIndex);
     vn_chnDispose(std::exchange(qln_sceneTable->channelSetups[dictIndex], nullptr));
+    free(std::exchange(qln_sceneTable->particles[dictIndex].Name, nullptr));
 
     if (dictIndex < qln_sceneTable->nbCameras) {
         VN_Camera **camera = &qln_sceneTable->cameras[dictIndex];

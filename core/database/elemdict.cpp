@@ -8,6 +8,7 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/elemdict/record_store.h"
 #include "core/database/listnode.h"
+#include "core/database/saved_state.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -109,6 +110,7 @@ void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
         vn_keptForNextFrame.reset();
         vn_dropSavedArrays();
     }
+    vn_savedStateForget(dict);
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         VN_ElemList *list = &dict->chapters[chapter];

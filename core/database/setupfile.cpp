@@ -4,6 +4,11 @@
 #include <string.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/setupfile/setup_sections.h"
 #include "core/editor_calls.h"
@@ -47,22 +52,24 @@ static void readRenderSettings(FILE *file)
 }
 
 // Without a screen the sections about it are not read: their words are passed over one by one.
+enum Use { ALL, EDITOR_ONLY, MOSTLY_EDITOR };
+
 static const struct Section {
     const char *word;
     void (*read)(FILE *file);
-    bool aboutScreen = false;
+    Use use = ALL;
 } sections[] = {
-    {"SHOW_FLAG", vn_showFlagsRead},
+    {"SHOW_FLAG", vn_showFlagsRead, MOSTLY_EDITOR},
     {"PREFERENCE", vn_preferencesRead},
-    {"PREFERENCE_MOUSE", vn_mouseSettingsRead, true},
-    {"PREFERENCE_AUTO_SAVE", vn_autosaveRead, true},
-    {"PREFERENCE_INCREMENTATION", vn_incrementsRead, true},
+    {"PREFERENCE_MOUSE", vn_mouseSettingsRead, EDITOR_ONLY},
+    {"PREFERENCE_AUTO_SAVE", vn_autosaveRead, EDITOR_ONLY},
+    {"PREFERENCE_INCREMENTATION", vn_incrementsRead, EDITOR_ONLY},
     {"SCHEMATIC", vn_schematicRead},
-    {"DUPLICATE_SETUP", vn_duplicationRead, true},
+    {"DUPLICATE_SETUP", vn_duplicationRead, EDITOR_ONLY},
     {"PREFERENCE_PICT_FMT", vn_pictureFormatRead},
     {"SHADE_SETUP_GLB", vn_shadeSetupRead},
-    {"ACTIVE_MODULE", readActiveModule},
-    {"WINDOW_LAYOUT", vn_windowLayoutRead, true},
+    {"ACTIVE_MODULE", readActiveModule, MOSTLY_EDITOR},
+    {"WINDOW_LAYOUT", vn_windowLayoutRead, EDITOR_ONLY},
     {"RENDERING_TYPE", readRenderSettings},
     {"GLOBAL_SWITCHES", [](FILE *file) { vn_globalSwitchesRead(file, &VN_defaultControl); }},
     {"PREVIEW", [](FILE *file) { vn_previewRead(file, &VN_defaultControl); }},
@@ -81,14 +88,42 @@ bool vn_isSetupSection(const char *word)
     return findSection(word) || !strcmp(word, "EOF");
 }
 
+// The sections about the editor as they stand in the rest of the file, which is still to be read afterwards
+static std::string editorSections(FILE *file)
+{
+    const long start = ftell(file);
+    std::string rest;
+    char part[4096];
+    while (const size_t got = start < 0 ? 0 : fread(part, 1, sizeof part, file))
+        rest.append(part, got);
+    if (start >= 0)
+        fseek(file, start, SEEK_SET);
+
+    constexpr const char *blanks = " \t\n";
+    std::string kept;
+    bool keeps = false;
+    for (size_t at = 0, end = 0; at < rest.size(); at = end) {
+        const size_t word = std::min(rest.find_first_not_of(blanks, at), rest.size());
+        end = std::min(rest.find_first_of(blanks, word), rest.size());
+        const std::string text = rest.substr(word, end - word);
+        if (const Section *section = findSection(text.c_str()); section || text == "EOF")
+            keeps = section && section->use != ALL;
+        if (keeps)
+            kept.append(rest, at, end - at);
+    }
+    return kept;
+}
+
 void VN_asceneLoadSetup(FILE *file, float version)
 {
     vn_fileVersion = version;
+    if (VN_standaloneRenderer && !VN_pipedFiles)
+        vn_savedState(vn_currentDict()).editorSetup = editorSections(file);
 
     vn_inToken(file);
     while (*vn_chrToken && !vn_isToken("EOF")) {
         const Section *section = findSection(vn_chrToken);
-        if (section && !(section->aboutScreen && VN_standaloneRenderer))
+        if (section && !(section->use == EDITOR_ONLY && VN_standaloneRenderer))
             section->read(file);
         else
             vn_inToken(file);
@@ -137,6 +172,8 @@ static void writeSetup(FILE *file)
     VN_dbfileWriteAscHeader(file, VN_versionOutput, setupTag);
     if (withScreen)
         vn_showFlagsWrite(file);
+    else
+        fputs(vn_savedState(vn_currentDict()).editorSetup.c_str(), file);
     vn_preferencesWrite(file);
     if (withScreen) {
         vn_autosaveWrite(file);

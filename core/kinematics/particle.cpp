@@ -4,15 +4,9 @@
 
 VN_ParticleStatus vn_particleStatus;
 
-void VN_initParticle()
+VN_ParticleStatus vn_particleSetupMake()
 {
-    static bool isDone = false;
-    if (isDone)
-        return;
-    isDone = true;
-
-    VN_ParticleStatus &status = vn_particleStatus;
-    status = {};
+    VN_ParticleStatus status = {};
     status.Name = strdup("flock");
     status.Up = {0, 1, 0};
     status.SourceSeed = status.DestSeed = 17;
@@ -24,6 +18,15 @@ void VN_initParticle()
     status.JitterScaleAmp = status.JitterRotateAmp = status.JitterTransAmp =
         status.JitterShapeAmp = {0.05f, 0.05f, 0.05f};
     status.BackTrackMaterial = 1;
+    return status;
+}
+
+void VN_initParticle()
+{
+    static bool isDone = false;
+    if (!isDone)
+        vn_particleStatus = vn_particleSetupMake();
+    isDone = true;
 }
 
 int VN_particleSetupDefault()

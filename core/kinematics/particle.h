@@ -9,8 +9,8 @@ struct __VN_Model;
 struct VN_Vector;
 
 // Particles: copies of a model fly from points of one mesh to points of another, along ballistic paths, and get keys for
-// it. So they render like anything else that is animated. The settings are one record for the whole program, which is
-// saved with the scene.
+// it. So they render like anything else that is animated. The settings are saved with the scene; the record is that of the
+// current one.
 //
 // One call makes one flock. Further ones, "repetitions", start later and may take other points:
 //
@@ -68,6 +68,7 @@ struct VN_ParticleData {
 
 // ---- The settings
 
+VN_ParticleStatus vn_particleSetupMake();   // as new scenes have it
 void VN_initParticle();                     // acts once
 int VN_particleSetupDefault();              // 1: untouched
 void VN_particleSetupReset();               // UseCount only

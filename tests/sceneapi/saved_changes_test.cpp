@@ -6,14 +6,18 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/channel/channel.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/geometry/spline_types.h"
+#include "core/kinematics/particle.h"
+#include "core/matter/camera.h"
 #include "core/matter/light_types.h"
 #include "core/matter/udf.h"
 #include "core/model/model_types.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/system/thread.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/in_scene.h"
@@ -308,6 +312,55 @@ TEST_F(SavedChanges, AreThereAfterALoad)
         ASSERT_EQ(0, QLN_sceneLoad(&shots, "town", &other)) << said();
         EXPECT_EQ(changed, row.read());
     }
+}
+
+// A scene of an editor that another program loads and saves: it has neither devices nor windows, but passes on what they
+// were. Meanwhile it works on a scene without any.
+TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
+{
+    const std::string layout = "WINDOW_LAYOUT \nWINDOW_TYPE L0_TOP \nPICTURE 'the PREVIEW.pic' \nZOOM YES";
+    const std::string file = "shots/SETUP_VANT/town.1-0.sts";
+    ASSERT_EQ(0, qln_inScene(&other, [] {
+                  VN_chnInitialisation();
+                  _vn_ChnDrv glove;
+                  glove.name = "glove";
+                  glove.dofs.resize(1);
+                  glove.dofs[0].name = "thumb";
+                  VN_chnGetChannelSetup()->drivers = {glove};
+                  vn_particleStatus.UseCount = 1;
+                  vn_particleStatus.Number = 77;
+                  VN_procData->camera->autoFov = 1;
+                  return 0;
+              }));
+    {
+        const Meanwhile interactive(VN_standaloneRenderer, 0);
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    }
+    std::string setup = read(file);
+    const size_t place = setup.find("RENDERING_TYPE");
+    ASSERT_NE(setup.npos, place);
+    write(file, setup.insert(place, layout + "\n"));
+
+    const Meanwhile withoutEditor(VN_standaloneRenderer, 1);
+    int from = shots;
+    for (const char *name : {"again", "once_more"}) {
+        ASSERT_EQ(0, QLN_sceneClear(&other));
+        ASSERT_EQ(0, QLN_sceneLoad(&from, "town", &other)) << said();
+        from = makeDatabase(name);
+        ASSERT_EQ(
+            0, qln_inScene(&own, [] { return VN_particleSetupDefault() && VN_chnSetupDefault() ? 0 : 1; }));
+        ASSERT_EQ(0, QLN_sceneSave(&from, &other)) << said();
+    }
+    ASSERT_EQ(0, QLN_sceneClear(&other));
+    ASSERT_EQ(0, QLN_sceneLoad(&from, "town", &other)) << said();
+    EXPECT_EQ(0, qln_inScene(&other, [] {
+                  const _vn_Chns *devices = VN_chnGetChannelSetup();
+                  EXPECT_TRUE(devices && devices->drivers.size() == 1 && devices->drivers[0].name == "glove");
+                  EXPECT_EQ(77, vn_particleStatus.Number);
+                  EXPECT_EQ(1, VN_procData->camera->autoFov);
+                  return 0;
+              }));
+    EXPECT_NE(std::string::npos, read("once_more/SETUP_VANT/town.1-0.sts").find(layout));
 }
 
 // The file of a hierarchy's curves is an element like others.

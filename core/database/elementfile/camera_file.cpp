@@ -15,6 +15,9 @@ static constexpr int cameraMagic = 0x5380F636;
 // The size in this code doesn't fit what is written behind it: the field can't be skipped by it.
 static constexpr uint16_t projectionPlane = 0x1614, oldProjectionPlane = 20, userData = 0xFF15;
 
+// Only in files of cameras that have it on: readers that don't know it pass over it.
+static constexpr uint16_t automaticFov = 0x0216;
+
 static constexpr uint16_t fieldsWritten[] = {
     3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, projectionPlane};
 
@@ -50,6 +53,8 @@ static bool cameraField(Io &io, int code, Camera &camera)
         return storedValue(io, camera.maxCoc);
     case 18:
         return stored<int16_t>(io, camera.fileFlag);
+    case automaticFov:
+        return stored<int16_t>(io, camera.autoFov);
     case oldProjectionPlane:
     case projectionPlane:
         return stored<int16_t>(io, camera.projPlaneActive) && storedValue(io, camera.projPlaneDistance) &&
@@ -72,6 +77,10 @@ int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera)
         else
             cameraField(out, code, *camera);
     }
+    if (camera->autoFov) {
+        out.write<uint16_t>(automaticFov);
+        cameraField(out, automaticFov, *camera);
+    }
     if (camera->userData) {
         out.write<uint16_t>(userData);
         vn_userDataBlockWrite(out, camera->userData);
@@ -85,6 +94,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
 {
     camera->layoutFlag = 1;
     camera->pathValues[0] = camera->pathValues[1] = 0;
+    camera->autoFov = 0;
 
     while (const uint16_t code = in.next<uint16_t>()) {
         if (code == 1 || code == 2) {

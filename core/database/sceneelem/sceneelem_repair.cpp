@@ -55,10 +55,16 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
     VN_DbListNode *scene = sceneElem->listNode;
 
     checkSetup(dict, VN_CHAP_SETUP_VANT, scene);
+
+    // Programs without an editor have no devices, but what a scene came with stays with it. One that was reset is written
+    // as well, or the next load would bring the former back.
     const bool withDevices = !VN_standaloneRenderer || VN_emergencySaving();
-    if (withDevices && VN_chnGetChannelSetup() && !VN_chnSetupDefault())
+    const auto cameWith = [=](VN_ChapKind kind) {
+        return VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0;
+    };
+    if (cameWith(VN_CHAP_SETUP_CHANNELS) || (withDevices && !VN_chnSetupDefault()))
         checkSetup(dict, VN_CHAP_SETUP_CHANNELS, scene);
-    if (withDevices && !VN_particleSetupDefault())
+    if (cameWith(VN_CHAP_SETUP_FLOCK) || (withDevices && !VN_particleSetupDefault()))
         checkSetup(dict, VN_CHAP_SETUP_FLOCK, scene);
 
     // All expressions lie in one file, which the first root stands for.

@@ -11,13 +11,14 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/path.h"
-#include "core/channel/channel.h"
+#include "core/channel/setup.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/fitting.h"
@@ -561,9 +562,10 @@ void VN_sceneDeleteAllNotInHistory()
         if (!leavesThroughList(vn_chapterKind(chapter)))
             VN_elemlistDisposeElements(&dict->chapters[chapter], 0);
 
-    if (VN_chnGetChannelSetup())
-        VN_dialogChnReset(0);
+    if (vn_vantChn)
+        vn_chnReset(*vn_vantChn);
     VN_particleSetupReset();
+    vn_savedStateForget(dict);
 
     disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
     vn_graflistDeleteAll(vn_currentGrafList());

@@ -200,6 +200,7 @@ static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, 
         vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
         return false;
     }
+    instance->active = !vn_iconIsDetached(icon);
     if (!vn_iconReadCurves(icon, instance))
         vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
     return true;
@@ -251,9 +252,11 @@ static void copyEffect(__VN_Model *icon, __VN_Model *copy)
     if (!effect || !effect->loaded)
         return; // as in a scene that comes from elsewhere
 
-    if (vn_cusIsDso(effect))
+    if (vn_cusIsDso(effect)) {
         vn_cusCopyDsoInstance(effect, source, copy);
-    else if (repeatCommands(effect, copy, -1, vn_cusInputsOf(source)))
+        if (custom_effect_list_struct *instance = VN_cusGetEffectByIcon(copy, &module))
+            instance->active &= source->active;
+    } else if (repeatCommands(effect, copy, -1, vn_cusInputsOf(source)))
         vn_cusRelateInputs(VN_cusGetEffectByIcon(copy, &module));
 }
 
@@ -281,6 +284,7 @@ static void restoreInstance(__VN_Model *icon)
         vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
         return;
     }
+    instance->active = !vn_iconIsDetached(icon);
     if (vn_iconReadValues(icon, instance) > 0)
         vn_printMessage(VN_SEVERITY_WARNING, "Custom symbol mismatch in %s custom icon", icon->name);
     if (!vn_iconReadCurves(icon, instance))

@@ -225,11 +225,13 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSC", isDso ? "" : curves);
     setBlock(icon, "CUSD", isDso ? curves : "");
     setBlock(icon, "CUSE", coloursOf(*effect));
+    if (!effect->disabled) // else nobody knows here what the user wants
+        setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy)
 {
-    for (const char *tag : {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE"})
+    for (const char *tag : {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF"})
         setBlock(copy, tag, block(icon, tag));
 }
 
@@ -252,6 +254,11 @@ std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon)
     return vn_IconHeader{hasModule ? textIn({header.moduleName, sizeof header.moduleName}) : "",
                          textIn({header.effectName, sizeof header.effectName}),
                          int(ntohl(uint32_t(header.position)))};
+}
+
+bool vn_iconIsDetached(const __VN_Model *icon)
+{
+    return !block(icon, "CUSF").empty();
 }
 
 vn_IconScript::vn_IconScript(const __VN_Model *icon) : rest(block(icon, "CUSB")) {}

@@ -11,7 +11,7 @@ struct custom_effect_list_struct;
 
 // What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
 // commands of a program, models and tags; CUSC the keys of a program's values, CUSD the curves of a shared object's. CUSE
-// has the colours, which no line of CUSB can hold.
+// has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
 
 struct vn_IconHeader {
     std::string module; // "" in the first version
@@ -21,6 +21,7 @@ struct vn_IconHeader {
 
 // nothing: the icon has none, or a damaged one
 std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon);
+bool vn_iconIsDetached(const __VN_Model *icon);
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 

@@ -77,6 +77,31 @@ TEST_F(CustomEffects, GoOnAfterALoad)
     EXPECT_EQ(former, at(30));
 }
 
+// Also after a save where the effects aren't installed, or only by chance
+TEST_F(CustomEffects, StayDetached)
+{
+    const int database = makeDatabase("detached");
+    const auto attached = at(30);
+    const auto attach = [](int on) {
+        for (const char *icon : {"twister", "pivot"}) {
+            vn_currentGrafList()->lastSelected =
+                VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
+            VN_cusActivateEffect(on);
+        }
+    };
+    after([=] { attach(0); });
+    EXPECT_EQ(0, twistOf(at(30)["column"]));
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+        const Meanwhile noEffects(VN_cusModel.menus.next, i ? VN_cusModel.menus.next : nullptr);
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        EXPECT_EQ(0, twistOf(at(30)["column"]));
+    }
+    after([=] { attach(1); });
+    EXPECT_EQ(attached, at(30));
+}
+
 // A machine without the effect shows the scene, and can save it for one that has it.
 TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
 {

@@ -1,0 +1,20 @@
+#include "core/database/saved_state.h"
+
+#include <unordered_map>
+
+static std::unordered_map<const VN_ElemDict *, vn_SavedState> &states()
+{
+    static auto &all =
+        *new std::unordered_map<const VN_ElemDict *, vn_SavedState>; // scenes may end after it would
+    return all;
+}
+
+vn_SavedState &vn_savedState(const VN_ElemDict *dict)
+{
+    return states()[dict];
+}
+
+void vn_savedStateForget(const VN_ElemDict *dict)
+{
+    states().erase(dict);
+}
