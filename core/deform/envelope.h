@@ -54,9 +54,8 @@ struct envdefcrv {
 // A model of a skeleton: VN_envelopInfoAllocate, readers; freed with the model by VN_envelopInfoDispose. File codes:
 // 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18 crvB, 20 21 lists
 struct __VN_EnvSkelJnt {
-    int32_t level;                             // = -1; depth below the skeleton root
-    envlist *lists;                            // owned; null = nothing assigned
-    VN_Vector savedScal, savedRot, savedTrans; // kept while the skeleton stands at rest
+    int32_t level;   // = -1; depth below the skeleton root
+    envlist *lists;  // owned; null = nothing assigned
     float areaLimit; // the part of its bone, and of the one before, that bends with the joint; at most 0.5
     envdefcrv crvA;  // on the side towards which it bends
     envdefcrv crvB;  // on the other
@@ -92,11 +91,11 @@ struct envsrt {
 // the geometry clears it. (Roots of skeletons, for which the bit is named, have no skin themselves.)
 constexpr VN_ModelMark VN_MARK_SKIN_POSED = VN_MARK_SKELETON_MATRICES;
 
-__VN_EnvSkelJnt *VN_envelopInfoAllocate();               // new
-void VN_envelopInfoDispose(__VN_EnvSkelJnt **record);    // clears
-envlist *VN_envelopListAllocate(__VN_Model *model);      // new
-envvert *VN_envelopVertAllocate();                       // new
-__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file); // new; old files
+__VN_EnvSkelJnt *VN_envelopInfoAllocate();                                        // new
+void VN_envelopInfoDispose(__VN_EnvSkelJnt **record);                             // clears
+envlist *VN_envelopListAllocate(__VN_Model *model);                               // new
+envvert *VN_envelopVertAllocate();                                                // new
+__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation); // new; old files
 
 // Skins keep a table of what moves each of their points. The functions of this header renew it; whoever writes into
 // envvert records or deformation curves himself, after the skin has moved, says so

@@ -9,12 +9,14 @@
 #include <vector>
 
 #include "core/database/settings.h"
+#include "core/deform/envelope/bind.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/brothers.h"
 #include "core/model/control_points.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -193,6 +195,33 @@ TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
     }
 }
 
+// A line beside the bones stays one piece, whichever of them is stretched, though they were bent when it was bound.
+TEST_F(Skin, TheScalingOfAJointBeginsGradually)
+{
+    constexpr float atRest = 0.5f;
+    std::vector<VN_Vector> line;
+    for (float along = -1; along < 1; along += 0.005f)
+        line.push_back(
+            {2 + along * (along > 0 ? cosf(atRest) : 1), along > 0 ? along * sinf(atRest) : 0, 0.3f});
+    joints[2]->vrot = {0, 0, atRest};
+    bind(line);
+    joints[2]->envInfo->areaLimit = 0.4f;
+
+    for (const VN_ScalingMethod method : {VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL})
+        for (const VN_Vector bone : {VN_Vector{1, 1, 1}, {1.5f, 1, 1.5f}})
+            for (const float bend : {0.0f, 1.0f}) {
+                VN_glbManip.scalingMethod = method;
+                joints[1]->scal = bone;
+                joints[2]->scal = {1.2f, 1.4f, 2};
+                turn(joints[2], {0, 0, atRest + bend});
+                for (size_t i = 1; i < line.size(); ++i)
+                    ASSERT_LT(length(point(int(i)) - point(int(i) - 1)), 0.03f)
+                        << "after point " << i << (method ? ", classical" : "") << ", bent by " << bend
+                        << ", the bone before stretched by " << bone.x;
+            }
+    VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+}
+
 TEST_F(Skin, AMuscleSwellsOnTheInnerSideAsTheJointBends)
 {
     bind({{0.5f, 0.2f, 0}, {0.5f, -0.2f, 0}, {0.5f, 0, 0.2f}});
@@ -238,6 +267,17 @@ TEST_F(Skin, TheRestOfAnEditedMeshKnowsItsNormals)
     mesh->vertices[0].flags |= VN_VERTEX_MOVED;
     VN_envelopUpdateInitDef(skin);
     EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->data[0]), 1));
+}
+
+// Also where an evaluation asks first which skins have moved
+TEST_F(Skin, ABentSkinIsLitAsItLies)
+{
+    bind(VN_MODELTYPE_MESH, VN_meshCube({2, 1, 1}, {1, 0, 0}), VN_ASSMTHD_NEAREST);
+    const VN_AnimSettings former = VN_glbAnim;
+    VN_glbAnim.envOptim = VN_glbAnim.evaluating = 1;
+    turn(joints[1], {0, 0, 1});
+    VN_glbAnim = former;
+    EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->definition), 1));
 }
 
 TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
@@ -539,6 +579,29 @@ TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
         expectNear({1.5f, 0, 0}, pointOf(parts[1]), method ? "classical, turned" : "default, turned");
     }
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+}
+
+// An eye hangs on a joint, deeper than the skeleton went when its chain was bound.
+TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
+{
+    bindAs(VN_ENV_GLOBAL);
+    __VN_Model *eye = add("eye", joints[2], VN_MODELTYPE_NULL, VN_ALGO_NONE, 0.5f);
+    eye->scal = {2, 2, 2};
+    joints[1]->vrot.z = pi / 2;
+    update();
+    const VN_Vector place = eye->gtrs;
+
+    __VN_Model *second = add("second", root, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -5);
+    add("end", add("joint", second, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, 0), VN_MODELTYPE_NULL,
+        VN_ALGO_EFFECTOR, 1);
+    vn_modelPlaceBefore(second, root->son); // as chains are attached
+    update();
+    vn_envelopeBind(root, VN_ENV_GLOBAL, second, 100, VN_ASSMTHD_NEAREST);
+    ASSERT_EQ(VN_ENV_SKEL, eye->envRole) << "it belongs to the skeleton now";
+    EXPECT_EQ(2, eye->scal.x);
+    expectNear({0.5f, 0, 0}, eye->trans, "under its joint");
+    expectNear(place, eye->gtrs, "in the world");
+    EXPECT_EQ(pi / 2, joints[1]->vrot.z) << "the other chain stays bent";
 }
 
 TEST_F(Global, RigidModelsFollowAsAWhole)

@@ -245,7 +245,7 @@ __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model)
 }
 
 // The fixed form of still older files.
-__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file)
+__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation)
 {
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
     if (!joint)
@@ -253,7 +253,7 @@ __VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file)
 
     BinaryReader in{file};
     in.read(&joint->level);
-    in.read(&joint->savedRot);
+    in.read(restRotation);
     in.skip(sizeof(VN_Vector));
     in.read(&joint->crvA.mode);
     in.read(&joint->areaLimit);

@@ -193,12 +193,14 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
 
     reader.envelopes = true;
     VN_envelopInfoDispose(&model->envInfo);
-    model->envInfo = oldForm ? VN_oEnvelopReadBinaryChunk(in.file) : vn_envelopBinaryRead(in, model);
+    VN_Vector restRotation = {};
+    model->envInfo =
+        oldForm ? VN_oEnvelopReadBinaryChunk(in.file, &restRotation) : vn_envelopBinaryRead(in, model);
 
     // The oldest form has only the rotation at rest.
     if (oldForm && model->envInfo && !model->envRest &&
         (model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)))))
-        *model->envRest = {model->scal, model->envInfo->savedRot, model->trans};
+        *model->envRest = {model->scal, restRotation, model->trans};
 }
 
 // What a model was, as old files say it: the role and the data that belong to it in one.

@@ -424,18 +424,14 @@ static void bindStraight(__VN_Model *envelope, __VN_Model *root, int levels, VN_
 void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton, int levels,
                      VN_AssMthd method)
 {
-    // Its other skeletons are bound anew too: their skins are made for them at rest.
-    const bool hasOthers = VN_envelopSkelRoot(envelope) != nullptr;
-    if (hasOthers)
-        VN_envelopTmpReset(envelope, VN_POSE_REST_MEANWHILE);
-    envelope->envRole = role;
-    if (role == VN_ENV_FLEXIBLE)
-        bindStraight(envelope, skeleton, levels, method);
-    else
-        VN_envelopSkelAssign(envelope, skeleton, levels, method);
-    if (hasOthers) {
-        VN_envelopSkelPosReset(skeleton, VN_POSE_REST_MEANWHILE, 0, 0);
-        VN_envelopTmpReset(envelope, VN_POSE_BACK);
+    {
+        // Its other skeletons are bound anew too: their skins are made for them at rest.
+        const vn_SkeletonAtRest others(envelope);
+        envelope->envRole = role;
+        if (role == VN_ENV_FLEXIBLE)
+            bindStraight(envelope, skeleton, levels, method);
+        else
+            VN_envelopSkelAssign(envelope, skeleton, levels, method);
     }
     VN_envelopHierUpdate(skeleton);
 }
@@ -446,15 +442,16 @@ void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method)
     if (!root || method == VN_ASSMTHD_CANCELLED)
         return;
 
-    VN_envelopTmpReset(envelope, VN_POSE_REST_MEANWHILE);
-    const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
-    if (!selected)
-        assign(envelope, bones, method);
-    for (const envlist *list = selected && root->envInfo ? root->envInfo->lists : nullptr; list;
-         list = list->next)
-        if (list->model && VN_stateGlData(vn_currentGrafList(), list->model) != VN_SELECTED_NOT)
-            assign(list->model, bones, method);
-    VN_envelopTmpReset(envelope, VN_POSE_BACK);
+    {
+        const vn_SkeletonAtRest meanwhile(envelope);
+        const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
+        if (!selected)
+            assign(envelope, bones, method);
+        for (const envlist *list = selected && root->envInfo ? root->envInfo->lists : nullptr; list;
+             list = list->next)
+            if (list->model && VN_stateGlData(vn_currentGrafList(), list->model) != VN_SELECTED_NOT)
+                assign(list->model, bones, method);
+    }
 
     if (selected)
         VN_envelopHierUpdate(root);
@@ -512,14 +509,15 @@ void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part)
     const VN_AssMthd asked = vn_askAssignment(nullptr);
     const VN_AssMthd method = asked == VN_ASSMTHD_CANCELLED ? VN_ASSMTHD_WEIGHTED : asked;
 
-    VN_envelopTmpReset(envelope, VN_POSE_REST_MEANWHILE);
-    const std::vector<__VN_Model *> skins = vn_skinsOfSkeleton(root);
-    const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
-    for (const vn_Bone &bone : bones)
-        listInOrder(bone.model->envInfo, skins);
-    for (__VN_Model *skin : added)
-        assign(skin, bones, method);
-    VN_envelopTmpReset(envelope, VN_POSE_BACK);
+    {
+        const vn_SkeletonAtRest meanwhile(envelope);
+        const std::vector<__VN_Model *> skins = vn_skinsOfSkeleton(root);
+        const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
+        for (const vn_Bone &bone : bones)
+            listInOrder(bone.model->envInfo, skins);
+        for (__VN_Model *skin : added)
+            assign(skin, bones, method);
+    }
     for (__VN_Model *skin : added)
         VN_envelopCompUpdate(skin);
 }

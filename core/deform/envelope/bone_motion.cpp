@@ -191,10 +191,24 @@ float zone(const __VN_Model *joint)
     return size > SMALL ? size : 0.0f;
 }
 
+Matrix turnedBack(Matrix rotation)
+{
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < row; ++column)
+            std::swap(rotation.m[row][column], rotation.m[column][row]);
+    return rotation;
+}
+
+// Since it was at rest
+Matrix turnOf(const __VN_Model *joint, bool straight)
+{
+    return rotationOf(joint->vrot) * turnedBack(rotationOf(localRest(joint, straight).rotation));
+}
+
 vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, const Matrix &restInverse,
                              const __VN_Model *joint, bool straight)
 {
-    vn_BoneMotion::Frame frame;
+    vn_BoneMotion::Frame frame = {};
     (skin * restInverse).store(frame.in);
 
     Matrix pose(joint->gmat);
@@ -206,12 +220,24 @@ vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, cons
     }
     (pose * skinInverse).store(frame.out);
 
-    Matrix back = rotationOf(localRest(joint, straight).rotation);
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < row; ++column)
-            std::swap(back.m[row][column], back.m[column][row]);
-    findTurn(rotationOf(joint->vrot) * back, frame.axis, frame.angle);
+    findTurn(turnOf(joint, straight), frame.axis, frame.angle);
     return frame;
+}
+
+// Where the zone of the next joint begins, points have to lie as the bone alone would have them.
+void setStretchBefore(vn_BoneMotion::Frame &frame, const Place &boneAtRest, const __VN_Model *bone,
+                      const Place &nextAtRest, const __VN_Model *next, bool straight)
+{
+    Matrix before;
+    if (scalesClassically()) { // the joint's own scaling is in `out`, behind the turn
+        const Matrix turn = turnOf(next, straight);
+        before = turnedBack(turn) * stretched(vn_scaleOver({1, 1, 1}, next->scal, SMALL), turn);
+    } else {
+        const Matrix atRest = rotationOf(localRest(next, straight).rotation);
+        before = stretched(nextAtRest.scaling, atRest) *
+                 stretched(vn_scaleOver(bone->gscl, boneAtRest.scaling, SMALL), turnedBack(atRest));
+    }
+    before.store(frame.before);
 }
 
 float bendOf(const __VN_Model *joint, bool straight)
@@ -297,20 +323,21 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
 
     // Half of a joint's turn is taken back on its own side, the other half begins on the bone before.
     const Frame *frame = &joint;
-    float turn = 0.0f;
+    float turn = 0.0f, early = 0.0f;
     if (jointZone > 0 && along <= jointZone) {
         if (!jointStiff)
             turn = -0.5f * depth(along, jointZone);
     } else if (nextZone > 0 && along >= 1 - nextZone) {
         frame = &next;
-        turn = 0.5f * depth(1 - along, nextZone) - 1;
+        early = 1 - depth(1 - along, nextZone);
+        turn = -0.5f * (1 + early);
     }
 
     const bool swells = (inner || outer) && along > 0 && along < 1;
     const float up = swells ? lift(along, vn_through(frame->in, rest)) : 0.0f;
     if (turn == 0 && up == 0)
         return {};
-    return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up};
+    return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up, early};
 }
 
 VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
@@ -321,7 +348,8 @@ VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
     const Frame &frame = *grip.frame;
     VN_Vector p = vn_through(frame.in, rest);
     p.y += grip.lift;
-    p = vn_scaleTimes(p, frame.scaling);
+    const VN_Vector scaled = vn_scaleTimes(p, frame.scaling);
+    p = grip.early > 0 ? scaled + (vn_through(frame.before, p) - scaled) * grip.early : scaled;
 
     const VN_Vector &a = frame.axis;
     const VN_Vector across = {a.y * p.z - a.z * p.y, a.z * p.x - a.x * p.z, a.x * p.y - a.y * p.x};
@@ -364,8 +392,11 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
                  last ? 0.0f : bendOf(next, straight), last);
 
         motion.joint = frameOf(toWorld, fromWorld, inverse[i], bone, straight);
-        if (!last)
-            motion.next = frameOf(toWorld, fromWorld, inverse[nextBone - bones.begin()], next, straight);
+        if (!last) {
+            const size_t n = nextBone - bones.begin();
+            motion.next = frameOf(toWorld, fromWorld, inverse[n], next, straight);
+            setStretchBefore(motion.next, rest[i], bone, rest[n], next, straight);
+        }
         motion.bends = motion.inner || motion.outer || (motion.jointZone > 0 && !motion.jointStiff) ||
                        motion.nextZone > 0;
     }

@@ -9,13 +9,14 @@ struct envdefcrv;
 
 // How a bone moves the points of a skin, from their rest position to where the pose brings them, both in the skin's
 // space. A plain bone takes them along as they are. One that bends shares its turn with the bone before it over a zone
-// round the joint, and lets points swell away from it there.
+// round the joint, where that one's scaling goes over into its own, and lets points swell away from it there.
 struct vn_BoneMotion {
     // Into a frame at rest, and from there, stretched, to the pose
     struct Frame {
         float in[4][4], out[4][4];
         VN_Vector scaling;
-        VN_Vector axis; // about which the joint has turned since it was at rest, in its own frame
+        float before[4][4]; // only of `next`: the stretching as the bone itself does it
+        VN_Vector axis;     // about which the joint has turned since it was at rest, in its own frame
         float angle;
     };
 
@@ -24,6 +25,7 @@ struct vn_BoneMotion {
         const Frame *frame; // null: as the whole bone
         float cosine, sine; // of the turn in the frame
         float lift;         // along its y axis
+        float early;        // how much of the stretching is still that of the bone before, 0 to 1
     };
 
     float whole[4][4];

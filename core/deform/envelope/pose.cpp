@@ -17,53 +17,71 @@ static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &r
     bone->trans = translation;
 }
 
-static void reset(__VN_Model *bone, VN_PoseReset mode, bool straight)
+static void placeAtRest(__VN_Model *bone)
 {
-    __VN_EnvSkelJnt &record = *bone->envInfo;
-    if (mode == VN_POSE_BACK) {
-        place(bone, record.savedScal, record.savedRot, record.savedTrans);
-        return;
-    }
-    if (mode == VN_POSE_REST_MEANWHILE) {
-        record.savedScal = bone->scal;
-        record.savedRot = bone->vrot;
-        record.savedTrans = bone->trans;
-    }
-    if (mode == VN_POSE_REST_MEANWHILE && straight && bone->type == VN_MODELTYPE_JOINT)
-        bone->vrot = {};
-    else if (bone->envRest)
-        place(bone, bone->envRest->scaling, bone->envRest->rotation, bone->envRest->translation);
+    if (const envsrt *rest = bone->envRest)
+        place(bone, rest->scaling, rest->rotation, rest->translation);
 }
 
-void VN_envelopSkelPosReset(__VN_Model *model, VN_PoseReset mode, int straight, int siblings)
+static bool hasPose(const __VN_Model *model)
+{
+    return model->envInfo && vn_isEnvelopeSkeleton(model);
+}
+
+void VN_envelopSkelPosReset(__VN_Model *model, int siblings)
 {
     for (; model; model = siblings ? model->brother : nullptr) {
-        if (vn_isAssignmentBound(model) && mode == VN_POSE_REST && model->envRest) {
+        if (vn_isAssignmentBound(model) && model->envRest) {
             model->scal = model->envRest->scaling;
             model->vrot = model->envRest->rotation;
             model->trans = model->envRest->translation;
         }
-        if (!model->envInfo || !vn_isEnvelopeSkeleton(model) || (siblings && vn_isLocalRoot(model)))
+        if (!hasPose(model) || (siblings && vn_isLocalRoot(model)))
             continue;
 
-        reset(model, mode, straight);
-        VN_envelopSkelPosReset(model->son, mode, straight, 1);
+        placeAtRest(model);
+        VN_envelopSkelPosReset(model->son, 1);
     }
 }
 
-void VN_envelopTmpReset(__VN_Model *envelope, VN_PoseReset mode)
+// ---- For as long as an operation takes
+
+void vn_SkeletonAtRest::update() const
+{
+    __VN_Model *root = VN_envelopSkelRoot(envelope);
+    __VN_Model *moved = vn_isLocalEnvelope(envelope) ? root : root->father;
+    vn_modelUpdateBranch(moved->father, moved);
+}
+
+void vn_SkeletonAtRest::leave(__VN_Model *model, bool siblings)
+{
+    for (; model; model = siblings ? model->brother : nullptr) {
+        if (!hasPose(model) || (siblings && vn_isLocalRoot(model)))
+            continue;
+
+        left.push_back({model, model->scal, model->vrot, model->trans});
+        if (envelope->envRole == VN_ENV_FLEXIBLE && model->type == VN_MODELTYPE_JOINT)
+            model->vrot = {}; // the skin was made round the straight chain
+        else
+            placeAtRest(model);
+        leave(model->son, true);
+    }
+}
+
+vn_SkeletonAtRest::vn_SkeletonAtRest(__VN_Model *skin) : envelope(skin)
 {
     __VN_Model *root = VN_envelopSkelRoot(envelope);
     if (!root)
         return;
+    leave(root, !vn_isLocalEnvelope(envelope));
+    update();
+}
 
-    if (vn_isLocalEnvelope(envelope)) {
-        VN_envelopSkelPosReset(root, mode, envelope->envRole == VN_ENV_FLEXIBLE, 0);
-        vn_modelUpdateBranch(root->father, root);
+vn_SkeletonAtRest::~vn_SkeletonAtRest()
+{
+    if (left.empty())
         return;
-    }
-    for (__VN_Model *each = root; each; each = each->brother)
-        if (!vn_isLocalRoot(each))
-            VN_envelopSkelPosReset(each, mode, 0, 0);
-    vn_modelUpdateBranch(root->father->father, root->father);
+    for (const Pose &pose : left)
+        place(pose.bone, pose.scaling, pose.rotation, pose.translation);
+    update();
 }

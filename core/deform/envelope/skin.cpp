@@ -174,7 +174,7 @@ static void renewSurface(__VN_Model *skin)
         if (VN_interactive && VN_fastIntenv)
             patch->surfFlags |= 0x1;
         VN_patchComputeSurface(patch, 0);
-    } else if (skin->type == VN_MODELTYPE_MESH && !(VN_glbAnim.envOptim && VN_glbAnim.evaluating)) {
+    } else if (skin->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(skin->definition);
         vn_meshHoldNormals(mesh);
         VN_meshComputesPolygonNormal(mesh, -1);

@@ -124,10 +124,9 @@ static bool give(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
         return true;
     }
     const std::vector<int> points = vn_taggedPoints(skin);
-    VN_envelopTmpReset(skin, VN_POSE_REST_MEANWHILE);
+    const vn_SkeletonAtRest meanwhile(skin);
     for (const int point : points)
         VN_envelopVertWeightUpdate(skin, root, joint, point, weight, VN_WEIGHT_SET, nullptr);
-    VN_envelopTmpReset(skin, VN_POSE_BACK);
     return !points.empty();
 }
 

@@ -267,7 +267,7 @@ void vn_envelopReset()
     for (__VN_Model *root : roots) {
         VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
                                      VN_TRSFTARGET_MODEL);
-        VN_envelopSkelPosReset(root, VN_POSE_REST, 0, 0);
+        VN_envelopSkelPosReset(root, 0);
         vn_modelUpdateBranch(root->father, root);
     }
     VN_envelopHierUpdate(roots.front());

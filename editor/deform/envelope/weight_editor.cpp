@@ -243,7 +243,7 @@ void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float wei
     if (skin.isRigid())
         return VN_envelopWeightUpdate(skin.model, skin.root, joint, weight, edit);
 
-    VN_envelopTmpReset(skin.model, VN_POSE_REST_MEANWHILE);
+    const vn_SkeletonAtRest meanwhile(skin.model);
     float nearest = INFINITY, farthest = 0;
     const bool falls = byDistance && edit != VN_WEIGHT_SET;
     for (const int each : falls ? points : std::vector<int>())
@@ -252,7 +252,6 @@ void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float wei
     for (const int each : points)
         VN_envelopVertWeightUpdate(skin.model, skin.root, joint, each, weight, edit,
                                    falls ? &distances : nullptr);
-    VN_envelopTmpReset(skin.model, VN_POSE_BACK);
 }
 
 void WeightEditor::apply()
