@@ -502,6 +502,7 @@ void prepare(void *) {}
 struct NumberField {
     const char *keyword;
     int count;
+    bool isRare = false; // left out where it is 0
 };
 
 struct NumberBlock {
@@ -512,10 +513,13 @@ struct NumberBlock {
 };
 
 constexpr NumberBlock numberBlocks[] = {
-    {VN_REL_NODE_CURVE_FITTING, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
-    {VN_REL_BRANCH_CURVE_FITTING, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
-    {VN_REL_NODE_SURFACE_FITTING, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
-    {VN_REL_BRANCH_SURFACE_FITTING, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
+    {VN_REL_NODE_CURVE_FITTING, false, 8, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}, {"INACTIVE", 1, true}}},
+    {VN_REL_BRANCH_CURVE_FITTING, false, 8, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}, {"INACTIVE", 1, true}}},
+    {VN_REL_NODE_SURFACE_FITTING, false, 10, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}, {"INACTIVE", 1, true}}},
+    {VN_REL_BRANCH_SURFACE_FITTING,
+     false,
+     10,
+     {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}, {"INACTIVE", 1, true}}},
     {VN_REL_MODEL_DYNAMICS,
      true,
      16,
@@ -534,6 +538,10 @@ const NumberBlock *findNumberBlock(int id)
 void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
 {
     for (const NumberField &field : block.fields) {
+        if (field.isRare && *value == 0) {
+            value += field.count;
+            continue;
+        }
         if (field.keyword)
             fprintf(file, "%s ", field.keyword);
         for (int i = 0; i < field.count; ++i, ++value) {

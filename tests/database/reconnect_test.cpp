@@ -7,6 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
@@ -256,9 +257,11 @@ TEST_F(Reconnect, FittingsTakeTheStoredValues)
         load(model);
     for (const int id : {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
                          VN_REL_BRANCH_SURFACE_FITTING}) {
-        auto *values = static_cast<float *>(VN_calloc(9, sizeof(float)));
-        for (int i = 0; i < 9; ++i)
+        int count;
+        float *values = vn_elemdictGenericRelDataAllocate(id, &count);
+        for (int i = 0; i < count - 1; ++i)
             values[i] = static_cast<float>(id + i);
+        values[count - 1] = id == VN_REL_BRANCH_CURVE_FITTING || id == VN_REL_NODE_SURFACE_FITTING; // off
         relate(box->elem, id < VN_REL_NODE_SURFACE_FITTING ? curve->elem : surface->elem, id, values);
         apply(VN_CHAP_MODELS, VN_RELGR_GEOM, id);
     }
@@ -270,6 +273,8 @@ TEST_F(Reconnect, FittingsTakeTheStoredValues)
     EXPECT_EQ(surface, box->nodePtchFit->surface);
     EXPECT_EQ(233, box->nodePtchFit->rotation.x);
     EXPECT_EQ(239, box->branchPtchFit->translation.z);
+    EXPECT_TRUE(box->nodeSplFit->active && !box->branchSplFit->active);
+    EXPECT_TRUE(!box->nodePtchFit->active && box->branchPtchFit->active);
 
     free(box->nodeSplFit);
     free(box->branchSplFit);

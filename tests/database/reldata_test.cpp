@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <string>
+#include <utility>
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
@@ -79,6 +80,7 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
         {VN_REL_EXPLICIT_PATH, "FIRST_FRAME -12"},
         {VN_REL_NODE_CURVE_FITTING, "SCLE 1 2 3 ROLL 4 TRNS 5 6 7"},
         {VN_REL_BRANCH_SURFACE_FITTING, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9"},
+        {VN_REL_NODE_SURFACE_FITTING, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9 INACTIVE 1"},
         {VN_REL_QUICK_STRETCH,
          "MODE 1 2 3 7 8 9 4 5 6 10 11 12 SENSITIVITY 1 2 3 7 8 9 4 5 6 10 11 12 OPTION 0 0 0 1 0 0 0 0 0 0 "
          "0 0 "
@@ -230,10 +232,14 @@ TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
     rel.id = VN_REL_NODE_SURFACE_FITTING; // over a surface, which it isn't
     EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
     rel.id = VN_REL_NODE_CURVE_FITTING;
-    ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
-    EXPECT_EQ("RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 EndOfRELDATA ",
-              written(VN_REL_NODE_CURVE_FITTING, rel.data));
-    EXPECT_FALSE(left);
+    for (const int active : {1, 0}) {
+        model->nodeSplFit->active = active;
+        ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
+        EXPECT_EQ(active ? "RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 EndOfRELDATA "
+                         : "RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 INACTIVE 1 EndOfRELDATA ",
+                  written(VN_REL_NODE_CURVE_FITTING, std::exchange(rel.data, nullptr)));
+        EXPECT_FALSE(left);
+    }
 
     ::free(model->nodeSplFit);
     model->nodeSplFit = nullptr;

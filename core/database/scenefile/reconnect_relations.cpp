@@ -252,6 +252,7 @@ static void fitOnCurve(Owner &owner)
         fitting->scaling = {v[0], v[1], v[2]};
         fitting->rotation = v[3];
         fitting->translation = {v[4], v[5], v[6]};
+        fitting->active = v[7] == 0;
         freeValues(owner.used[0].rel);
     }
 }
@@ -269,6 +270,7 @@ static void fitOnSurface(Owner &owner)
         fitting->scaling = {v[0], v[1], v[2]};
         fitting->rotation = {v[3], v[4], v[5]};
         fitting->translation = {v[6], v[7], v[8]};
+        fitting->active = v[9] == 0;
         freeValues(owner.used[0].rel);
     }
 }

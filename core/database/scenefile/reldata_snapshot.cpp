@@ -26,7 +26,7 @@ static bool storeFitting(const VN_SplFitting *fitting, float *out)
     if (!fitting)
         return false;
     const VN_Vector &s = fitting->scaling, &t = fitting->translation;
-    put({s.x, s.y, s.z, fitting->rotation, t.x, t.y, t.z}, out);
+    put({s.x, s.y, s.z, fitting->rotation, t.x, t.y, t.z, float(!fitting->active)}, out);
     return true;
 }
 
@@ -35,7 +35,7 @@ static bool storeFitting(const VN_PtchFitting *fitting, float *out)
     if (!fitting)
         return false;
     const VN_Vector &s = fitting->scaling, &r = fitting->rotation, &t = fitting->translation;
-    put({s.x, s.y, s.z, r.x, r.y, r.z, t.x, t.y, t.z}, out);
+    put({s.x, s.y, s.z, r.x, r.y, r.z, t.x, t.y, t.z, float(!fitting->active)}, out);
     return true;
 }
 
