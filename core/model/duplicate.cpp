@@ -399,6 +399,8 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
             kind->dispose(shape);
     }
     VN_edAddShape(model);
+    model->shapeInterp = setup->shapeInterp;
+    model->shapeWeight = setup->shapeWeight;
 
     int fromIndex = -1, toIndex = -1;
     VN_ElemDict *dict = vn_currentDict();

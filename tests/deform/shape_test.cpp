@@ -2,9 +2,13 @@
 
 #include "core/deform/shape.h"
 
+#include <set>
+
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/model/duplicate.h"
 #include "tests/deform/moving_geometry.h"
 
 class Shapes : public AnimatedScene
@@ -131,6 +135,38 @@ TEST_F(Shapes, WeightsMixAllKeys)
                 << "kind " << kind << ": " << each.guards;
         }
     }
+}
+
+TEST_F(Shapes, ACopyGoesAsItsSource)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.shapeAnim = 1;
+    __VN_Model *model = addShapes(MESH, {10, 20, 40});
+    fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_INTERPOLATION), {{0, 0}, {2, 2}});
+    for (const int key : {1, 2, 3})
+        fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_WEIGHTS, key), {{0, 0}, {2, float(key)}});
+
+    const struct {
+        VN_ShapeInterpolation how;
+        int relative;
+    } ways[] = {
+        {VN_SHAPES_LINEAR, 0}, {VN_SHAPES_CARDINAL, 0}, {VN_SHAPES_WEIGHTED, 0}, {VN_SHAPES_WEIGHTED, 1}};
+    std::set<float> places;
+    for (const auto &way : ways) {
+        model->shapeInterp = way.how;
+        model->shapeWeight = int16_t(way.relative);
+        at(0);
+        __VN_Model *copy = VN_modelCopy(model, nullptr);
+        models.push_back(copy);
+        VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+        VN_modelCopyFromSetup(model, copy);
+        at(0.7f);
+        const float place = movedBy(MESH, model->data[0], model->orgdef);
+        EXPECT_NEAR(place, movedBy(MESH, copy->data[0], model->orgdef), 1e-3) << way.how << way.relative;
+        places.insert(place);
+    }
+    EXPECT_EQ(std::size(ways), places.size()) << "each way is another";
+    VN_glbDuplic = former;
 }
 
 TEST_F(Shapes, NormalsFollowAndOtherPointsAreRefused)
