@@ -564,6 +564,42 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
     EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
 }
 
+// The user keys an end, which takes the place of that which the first run gave it, and moves what is to fall.
+TEST_F(Simulation, ASecondRunBeginsAnew)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {1, 2, 3}));
+    fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    for (const int frame : {1, 30})
+        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 1, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(x, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    simulate(40);
+    at(10);
+    VN_frameCurrent = 15;
+    vn_simulateSaveKey();
+
+    const auto end = [&] { // nothing is simulated after it, and the user's key is back
+        at(40);
+        return std::tuple(VN_fkeyFrame(vn_fcurveLastKey(x)), vn_fkeyType(*vn_fcurveLastKey(x)) == VN_KEY_RAW,
+                          box->gtrs.y);
+    };
+    const auto heightAt = [&](int frames) {
+        at(frames);
+        return box->gtrs.y;
+    };
+    vn_simulateSegmentLaunch(0); // goes on from there
+    EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
+
+    at(-2);
+    VN_frameCurrent = 3;
+    const VN_Vector higher = {1, 20, -3};
+    VN_modelSetTranslation(box, &higher, VN_SELECT_NODE, 0);
+    vn_simulateSegmentLaunch(1);
+    EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
+    at(0);
+    EXPECT_TRUE(near(higher, box->gtrs));
+    EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
+}
+
 // Whatever a scene holds, a run ends with finite numbers.
 TEST_F(Simulation, OddBodiesEndTheRunToo)
 {

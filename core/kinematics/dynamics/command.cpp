@@ -23,11 +23,26 @@ static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
 
 // ---- Runs
 
+// Segments and places may be others by now: from the start all begins anew.
+static void clearFormerRun(int fromStart)
+{
+    vn_eachChain([=](__VN_GrafNode *, __VN_Model *chain) {
+        int first, last;
+        if (chain->chnVars->freeze || vn_dynaTransitionRange(chain, &first, &last) != 1)
+            return;
+        if (fromStart)
+            VN_dynaSimulationDispose(chain, 0);
+        else
+            vn_dynaSimulationTrim(chain);
+    });
+}
+
 void vn_simulateSegmentLaunch(int fromStart)
 {
     int first, last;
     if (!vn_dynaSegmentRange(&first, &last, 0))
         return;
+    clearFormerRun(fromStart);
 
     // Some frames before, so that what is thrown by its animation is known to move.
     first = fromStart ? std::max(first - 3, VN_frameStart) : VN_frameCurrent;

@@ -18,6 +18,8 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -124,6 +126,18 @@ static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
     VN_frameCurrent = former;
 }
 
+// The end that the segment at that time has already: a run gives one to the last segment.
+static void removeEnd(fcurve *transitions, float time)
+{
+    for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
+        if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
+            continue;
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(transitions, nullptr));
+        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // counted from 1
+        return;
+    }
+}
+
 vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
 {
     if (!VN_edGetElemFromModel(chain, nullptr))
@@ -146,6 +160,8 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     }
 
     const bool starts = chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL;
+    if (fcurve *curve = starts ? nullptr : vn_dynaTransitionCurve(chain))
+        removeEnd(curve, VN_frameToSec(frame));
     keyAlgorithm(chain, starts ? frame - 1 : frame, !starts);
     keyAlgorithm(chain, starts ? frame : frame + 1, starts);
     if (starts)
@@ -324,11 +340,34 @@ void vn_dynaKeepOwnKey(__VN_Model *chain, __VN_Model *model, int fcvType, const 
     }
 }
 
-// Those of models that the chain has lost meanwhile are dropped.
-static void bringBackOwnKeys(__VN_Model *chain)
+namespace
 {
-    while (VN_DisplacedKey *kept = chain->chnVars->ownKeys) {
-        chain->chnVars->ownKeys = kept->next;
+// The frames in which a chain keeps what a simulation left
+struct KeptFrames {
+    const fcurve *transitions; // null: none
+
+    // Up to the frame behind a segment, into which its last one has carried the chain
+    bool has(float time) const
+    {
+        for (int start = 1; transitions && start < transitions->nbKeys; start += 4)
+            if (time > transitions->keys[start].time - 0.0001f &&
+                (start + 2 >= transitions->nbKeys || time < transitions->keys[start + 2].time + 0.0001f))
+                return true;
+        return false;
+    }
+};
+} // namespace
+
+// Those of models that the chain has lost meanwhile are dropped.
+static void bringBackOwnKeys(__VN_Model *chain, const KeptFrames &frames)
+{
+    VN_DisplacedKey **next = &chain->chnVars->ownKeys;
+    while (VN_DisplacedKey *kept = *next) {
+        if (frames.has(kept->key.time)) {
+            next = &kept->next;
+            continue;
+        }
+        *next = kept->next;
         bool present = kept->model == chain;
         vn_eachBody(chain, [&](const __VN_Model *body) { present |= kept->model == body; });
         __VN_Elem *elem = present ? VN_edGetElemFromModel(kept->model, nullptr) : nullptr;
@@ -338,15 +377,49 @@ static void bringBackOwnKeys(__VN_Model *chain)
     }
 }
 
-static void removeRawKeys(__VN_Model *model, int attribute)
+// A model that nothing else animates stands where the simulation found it, unless the user has moved it since, in a frame
+// before it.
+static void standAtStart(__VN_Model *model, const fcurve &curve)
 {
-    for (fcurve *curve : curvesOf(model, attribute))
-        if (curve && VN_fcurveCheckForRawKeys(curve)) {
-            VN_fcurveRemoveRawKeys(curve);
+    const VN_Fcvkey &first = curve.keys[0];
+    if (vn_fkeyType(first) != VN_KEY_RAW || VN_frameCurrent <= VN_secToFrame(first.time))
+        return;
+    if (curve.type >= VN_FCV_MODEL_TRANSLATION_X && curve.type < VN_FCV_MODEL_TRANSLATION_X + 3)
+        (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X] = first.value;
+    else
+        (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X] = first.value * float(M_PI / 180);
+}
+
+// remove(curve, model) for each curve that a simulation has written
+template <class Remove>
+static void eachSimulatedCurve(__VN_Model *chain, Remove remove)
+{
+    const auto ofModel = [&](__VN_Model *model, int attribute) {
+        for (fcurve *curve : curvesOf(model, attribute)) {
+            if (!curve || !VN_fcurveCheckForRawKeys(curve))
+                continue;
+            remove(curve, model);
             VN_fcurveDefaultSlope(curve);
             if (curve->nbKeys == 0)
                 vn_edFcvRemoveCurve(model, VN_cid.id[VN_CHAP_MODELS], curve);
         }
+    };
+    ofModel(chain, VN_ATTR_MODEL_TRANSLATION);
+    VN_dynachnSetChnListPtrs(chain); // joints may be gone since the run
+    vn_eachBody(chain, [&](__VN_Model *body) { ofModel(body, VN_ATTR_MODEL_ROTATION); });
+}
+
+void vn_dynaSimulationTrim(__VN_Model *chain)
+{
+    const KeptFrames segments = {vn_dynaTransitionCurve(chain)};
+    eachSimulatedCurve(chain, [&](fcurve *curve, __VN_Model *) {
+        const auto isOutside = [&](const VN_Fcvkey &key) {
+            return vn_fkeyType(key) == VN_KEY_RAW && !segments.has(key.time);
+        };
+        VN_Fcvkey *end = std::remove_if(curve->keys, curve->keys + curve->nbKeys, isOutside);
+        curve->nbKeys = int(end - curve->keys);
+    });
+    bringBackOwnKeys(chain, segments);
 }
 
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
@@ -362,13 +435,13 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         VN_dynaAlgoTypeSet(chain, 0);
     }
 
-    removeRawKeys(chain, VN_ATTR_MODEL_TRANSLATION);
-    VN_dynachnSetChnListPtrs(chain); // joints may be gone since the run
-    vn_eachBody(chain, [](__VN_Model *body) {
-        removeRawKeys(body, VN_ATTR_MODEL_ROTATION);
-        VN_modelKineStateSetDefault(body->kineInfo);
+    eachSimulatedCurve(chain, [](fcurve *curve, __VN_Model *model) {
+        standAtStart(model, *curve);
+        VN_fcurveRemoveRawKeys(curve);
     });
-    bringBackOwnKeys(chain);
+    vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
+    bringBackOwnKeys(chain, {});
+    vn_modelUpdateBranch(chain->father, chain);
     chain->chnVars->transKey = chain->chnVars->simExist = chain->chnVars->freeze = 0;
 }
 
