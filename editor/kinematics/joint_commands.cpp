@@ -137,7 +137,7 @@ void vn_jointInsert(VN_Event *event, int, int is3D)
 
 // ---- Joints moved
 
-static bool isFirstJoint(const __VN_Model *model)
+int vn_jointIsFirst(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_JOINT && model->father && vn_modelIsChainRoot(model->father);
 }
@@ -191,6 +191,17 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
     VN_refreshAll(1);
 }
 
+void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
+{
+    // A bone that only gets another length keeps its roll.
+    VN_Vector onBone;
+    VN_elemConvertPos(nullptr, joint->father, &place, &onBone);
+    const bool aims = onBone.x <= 0 || std::hypot(onBone.y, onBone.z) > 1e-4f * onBone.x;
+    VN_Vector way = place - joint->gtrs;
+    vn_skeJointBranchTranslate(joint, &way, aims, false);
+    VN_envelopHierUpdate(VN_skeChainRoot(joint));
+}
+
 void vn_jointBranchMove(VN_Event *event, int branch)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
@@ -200,7 +211,7 @@ void vn_jointBranchMove(VN_Event *event, int branch)
         return vn_statusNothingPicked("joint");
     if (!node->selected)
         return displayStatusWarning("A joint must be selected.");
-    if (isFirstJoint(model))
+    if (vn_jointIsFirst(model))
         return displayStatusWarning("Don't move the first joint");
     drag(view, model, branch);
 }
@@ -239,7 +250,7 @@ void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch)
     __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
     if (!node || !node->selected)
         return displayStatusWarning(model ? "A joint must be selected." : "Invalid model");
-    if (isFirstJoint(model))
+    if (vn_jointIsFirst(model))
         return displayStatusWarning("Don't move the first joint");
 
     const Highlight highlight(node);
@@ -286,7 +297,7 @@ __VN_Model *vn_dialogJointSelected()
         return nullptr;
 
     __VN_Model *model = vn_grafnodeModel(nodes[chosen]);
-    if (!isFirstJoint(model))
+    if (!vn_jointIsFirst(model))
         return model;
     displayStatusWarning("Don't move the first joint");
     return nullptr;

@@ -44,6 +44,10 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
         pass.constrains = true;
         VN_skeJointRotate(pass.view, model, &value, absolute);
     } else {
+        if (model->type == VN_MODELTYPE_JOINT && absolute) {
+            vn_jointMoveTo(model, vn_shownPlaceInWorld(model, value));
+            pass.redrawsAll = true;
+        }
         if (model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_DYN_EFFECTOR)
             return true;
         if (model->role != VN_ALGO_EFFECTOR)

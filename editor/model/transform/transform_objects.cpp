@@ -22,6 +22,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
@@ -37,6 +38,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
+#include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/panel_numbers.h"
@@ -126,11 +128,21 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
                : nullptr;
 }
 
+// A joint by itself: the bone before it changes.
+static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    return transform.kind == TRANSLATION && node->selected == VN_SELECTED_NODE &&
+           vn_grafnodeModel(node)->type == VN_MODELTYPE_JOINT;
+}
+
 // Why it stays as it is. Null: it is changed
 static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model && movesBone(transform, node) && vn_jointIsFirst(model))
+        return "Don't move the first joint";
     const char *reason = refusal(transform, node);
-    return !reason && vn_grafnodeModel(node) ? leaderOf(transform, vn_grafnodeModel(node)) : reason;
+    return !reason && model ? leaderOf(transform, model) : reason;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
@@ -165,6 +177,8 @@ static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
         target = VN_TRSFTARGET_CURVE_DEFORM;
         branch = ofBranch;
     }
+    if (movesBone(transform, node))
+        node = VN_findGlData(vn_currentGrafList(), VN_skeChainRoot(model), VN_GRAF_MODEL);
     VN_modelSaveHistoryTransform(node, branch, transform.centre, target);
 }
 

@@ -287,6 +287,35 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
         vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
+TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
+{
+    Chain chain({2, 2, 1}, false);
+    chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    const auto type = [&](size_t joint, float number) {
+        VN_selectGrafnode(list, VN_findGlData(list, chain.joint(joint), VN_GRAF_ANY), VN_SELECT_NODE);
+        const VN_Vector typed = {number, 0, 0};
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+    };
+    VN_glbManip.translateMode = VN_MANIP_LCL;
+    const VN_Vector knee = chain.joint(1)->gtrs, foot = chain.joint(2)->gtrs;
+    type(1, 2.5f);
+    EXPECT_TRUE(near(chain.joint(1)->trans, {2.5f, 0, 0}));
+    EXPECT_TRUE(near(chain.joint(1)->gtrs, knee * 1.25f)) << "along the bone";
+    EXPECT_TRUE(near(chain.joint(2)->gtrs, foot)) << "the rest of the chain stays";
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(chain.joint(1)->gtrs, knee));
+    EXPECT_TRUE(near(chain.joint(2)->gtrs, foot));
+
+    type(0, 1);
+    EXPECT_TRUE(near(chain.joint(0)->trans, {}));
+    EXPECT_EQ(0, VN_historyUndoRedo(0)) << "the first joint stays at the root, without a step";
+
+    VN_historyDispose();
+    for (__VN_Model *part = chain.root(); part; part = part->son)
+        vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
+}
+
 TEST_F(MouseTransform, MovesWavesByTheirIcons)
 {
     wave_list_struct *wave = vn_waveAllocate();
