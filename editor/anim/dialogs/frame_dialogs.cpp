@@ -4,12 +4,15 @@
 #include <string>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
@@ -64,6 +67,33 @@ int vn_playctrlDialogBox()
 
 // ---- All keys of a range
 
+static bool isDrivenByTime(const VN_Expression &expression)
+{
+    const auto isTime = [](expr_node *, VN_ExpNopNode *leaf, void *) {
+        return int(leaf->kind == VN_EXPNOP_FRAME_CURRENT || leaf->kind == VN_EXPNOP_TIME);
+    };
+    bool any = VN_exprTraverse(expression.root, isTime, nullptr) != nullptr;
+    for (int i = 0; i < expression.nbVars; ++i)
+        any |= VN_exprTraverse(expression.vars[i].tree, isTime, nullptr) != nullptr;
+    return any;
+}
+
+// Only keys go to other frames.
+static void tellWhatKeepsItsTime()
+{
+    const auto any = [](VN_ChapKind chapter, auto moves) {
+        const VN_ElemList &elems = vn_currentDict()->chapters[VN_cid.id[chapter]];
+        return std::any_of(elems.elems, elems.elems + elems.nbElems, [&](const __VN_Elem *elem) {
+            return elem->deleteState == VN_ELEM_LIVE && elem->data && moves(elem->data);
+        });
+    };
+    if (any(VN_CHAP_WAVES,
+            [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
+        any(VN_CHAP_EXPRESSIONS,
+            [](const void *formula) { return isDrivenByTime(*static_cast<const VN_Expression *>(formula)); }))
+        VN_displayStatusMessage("Only keys were moved: waves and expressions of time go on as before.");
+}
+
 void vn_sequenceDialogBox(int wholeScene)
 {
     enum : int { SEQUENCE = 7020, OFFSET = 4, SCALE = 6, FIRST, PIVOT, LAST };
@@ -73,10 +103,11 @@ void vn_sequenceDialogBox(int wholeScene)
         const float scale = VN_getTexedFloat(dialog, SCALE);
         const int first = VN_getTexedLong(dialog, FIRST), pivot = VN_getTexedLong(dialog, PIVOT),
                   last = VN_getTexedLong(dialog, LAST);
-        if (first <= pivot && pivot <= last)
-            vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-        else
-            VN_displayStatusError("The middle frame must lie between the two others.");
+        if (first > pivot || pivot > last)
+            return VN_displayStatusError("The middle frame must lie between the two others.");
+        vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
+        if (wholeScene)
+            tellWhatKeepsItsTime();
     });
 }
 

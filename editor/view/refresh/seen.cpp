@@ -7,6 +7,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
+#include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/spline.h"
@@ -136,6 +137,16 @@ static void addLight(Sum &sum, const light &source)
             source.visible, source.dirty, source.area, source.areaType, source.areaShape, source.areaMatrix);
 }
 
+// It is drawn in the space of the model that it runs through.
+static void addWave(Sum &sum, wave_list_struct *wave)
+{
+    const __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
+    if (icon)
+        addModel(sum, icon, false);
+    if (through)
+        sum.add(through->gmat);
+}
+
 static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
 {
     sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
@@ -147,6 +158,8 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
         addCamera(sum, *static_cast<const VN_Camera *>(node.data));
     else if (vn_graftypeIsLight(node.type))
         addLight(sum, *static_cast<const light *>(node.data));
+    else if (node.type == VN_GRAF_WAVE)
+        addWave(sum, static_cast<wave_list_struct *>(node.data));
     else if (node.type == VN_GRAF_FCURVE) {
         const auto *curve = static_cast<const fcurve *>(node.data);
         sum.add(curve->shown, curve->preExtrap, curve->postExtrap, curve->nbKeys);

@@ -5,6 +5,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
@@ -91,6 +92,10 @@ TEST_F(Refresh, DrawsBothBuffersAlike)
 // Whoever changes something needn't ask for a new picture.
 TEST_F(Refresh, ShowsWhatNobodyAskedFor)
 {
+    wave_list_struct *wave = vn_waveAllocate();
+    wave->type = VN_WAVE_PLANAR;
+    vn_waveCreateIconMdl(wave);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
     VN_refreshAll(1);
     ASSERT_NE(0, edge(1));
     vn_refreshChanged();
@@ -108,6 +113,11 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
          [&] {
              static_cast<VN_Mesh *>(models[0]->definition)->vertices[0].position.z = 1;
              VN_modelTouchGeometry(models[0]);
+         }},
+        {"a wave",
+         [&] {
+             wave->icon->trans.x += 1;
+             VN_modelUpdateSonState(nullptr, wave->icon, 0);
          }},
         {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
     };
@@ -133,6 +143,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         *value -= 0.25f;
     }
     VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_WIRE);
+    VN_waveDispose(&wave);
 }
 
 // A change of the selection leaves the rest of the picture alone.
