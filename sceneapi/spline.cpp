@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-#include "core/deform/point_remap.h"
+#include "core/database/elemdict.h"
+#include "core/geometry/model_command/closing.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "sceneapi/model_properties.h"
@@ -125,49 +127,18 @@ int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
 
 // --- open or closed
 
-// The keys beyond the ends are there only while the curve is open.
-static void setClosed(VN_Spline *spline, bool closed)
-{
-    if (bool(spline->closed) == closed)
-        return;
-
-    const int path = spline->path;
-    spline->path = 0; // what follows the curve doesn't know these keys
-    spline->closed = closed;
-    if (spline->phantom && closed) {
-        VN_splineDeletePoint(spline, spline->nbKey - 1);
-        VN_splineDeletePoint(spline, 0);
-    } else if (spline->phantom) {
-        VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
-        VN_splineAddPoint(spline, 0, &VN_origin);
-    }
-    spline->path = path;
-    VN_splineTouch(spline);
-}
-
 int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed)
 {
     if (const int status = qln_refuseNull("QLN_splineSetClosed(): ", {{scn, "scene:"}, {el, "element:"}}))
         return status;
 
-    return qln_withModelOf(scn, el, kind, [=](__VN_Elem *, __VN_Model *model) {
+    return qln_withModelOf(scn, el, kind, [=](__VN_Elem *elem, __VN_Model *model) {
         const auto *first = static_cast<const VN_Spline *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
         if (!first)
             return int(VN_ERR_ELEMENT);
-
-        // The first key comes or goes, so all others are one further on or back.
-        const int nbKeys = first->nbKey, by = bool(first->closed) == bool(closed) || !first->phantom ? 0
-                                              : closed                                               ? -1
-                                                                                                     : 1;
-        int *table = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
-        for (int i = 0; table && i < nbKeys; ++i)
-            table[i] = by < 0 && i == nbKeys - 1 ? -1 : i + by;
-
-        int iterator = 0;
-        while (void *definition = VN_modelNextDefGet(model, &iterator))
-            setClosed(static_cast<VN_Spline *>(definition), closed != 0);
-        VN_indexModifPropagate(model, &table, 1);
-        VN_modelTouchGeometry(model);
+        if (bool(first->closed) != bool(closed))
+            vn_changeDefinitions(elem->grafNode,
+                                 [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
         return 0;
     });
 }

@@ -223,6 +223,14 @@ static void swapHandles(const VN_ClusterKey *key, int floats)
         std::swap_ranges(entry, entry + 3, entry + 6);
 }
 
+void vn_clustersFollow(__VN_Model *model)
+{
+    if (!VN_gblIndex)
+        return;
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+}
+
 void vn_clustersFollowTurn(__VN_Model *model)
 {
     constexpr int WITH_HANDLES = 9;

@@ -33,6 +33,9 @@ int *VN_indexPolygonAllocate(__VN_Model *model);                   // identity; 
 void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 
+// Between two edits: each operation tells only of its own numbers, so VN_gblIndex begins anew. Nothing without a table
+void vn_clustersFollow(__VN_Model *model);
+
 // After the shapes of a model were turned round: clusters keep the handles of curves beside their points, and the points of
 // faces, which have no table
 void vn_clustersFollowTurn(__VN_Model *model);

@@ -184,6 +184,8 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 // ---- Edits of a whole curve
 
 void VN_splineInverse(VN_Spline *spline);                                      // with its path keys
+void vn_splineToggleClosed(
+    VN_Spline *spline); // keys beyond the ends come when it opens, and go when it closes
 void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // transforms, then touches
 void VN_splineTransform(VN_Spline *spline, const float matrix[4][4]);          // transforms only
 void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passes, int taggedOnly);

@@ -2,13 +2,16 @@
 
 #include <limits.h>
 
+#include <algorithm>
 #include <string>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/nurbs.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
@@ -45,6 +48,35 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
     return true;
 }
 
+// A curve that is still being drawn has fewer points than its order.
+static bool isSound(const __VN_NurbsCrv &curve)
+{
+    return vn_nurbsDirValid(&curve.dir) || (!curve.dir.closed && curve.dir.noPoints < curve.dir.order);
+}
+
+static bool hasSoundNurbs(VN_ModelType type, const void *geometry)
+{
+    if (type == VN_MODELTYPE_NURBS_CURVE)
+        return isSound(*static_cast<const __VN_NurbsCrv *>(geometry));
+    if (type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *srf = static_cast<const VN_NurbsSrf *>(geometry);
+        return vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir);
+    }
+    const auto *face = type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(geometry) : nullptr;
+    return !face || face->isSpline ||
+           std::all_of(face->nurbsCurves, face->nurbsCurves + face->nbHoles,
+                       [](const __VN_NurbsCrv &curve) { return isSound(curve); });
+}
+
+static bool hasSoundNurbs(__VN_Model *model)
+{
+    int next = 0;
+    while (const void *geometry = VN_modelNextDefGet(model, &next))
+        if (!hasSoundNurbs(model->type, geometry))
+            return false;
+    return true;
+}
+
 static const char *modelFault(const __VN_Elem *elem, const __VN_GrafNode *node, int mostPoints)
 {
     auto *model = static_cast<__VN_Model *>(node->data);
@@ -52,6 +84,8 @@ static const char *modelFault(const __VN_Elem *elem, const __VN_GrafNode *node, 
         return "has an element with another graph node";
     if (const char *fault = model->father ? nullptr : VN_modelHierarchyFault(model))
         return fault;
+    if (!hasSoundNurbs(model))
+        return "has NURBS that can't be drawn: their knots don't fit their points, or fall";
     return hasSoundMeshes(model, mostPoints) ? nullptr : "has a damaged mesh, as told on standard output";
 }
 

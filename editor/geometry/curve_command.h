@@ -1,7 +1,6 @@
 #pragma once
 
 struct VN_Event;
-struct VN_Spline;
 
 // Commands on splines, faces and NURBS curves, and cuts through models
 
@@ -15,8 +14,7 @@ void vn_drafting();                     // an open curve goes on from its end, b
 
 // ---- Changing them
 
-void vn_mdlClose();                           // opens or closes the selected ones
-void vn_toggleClosedSpline(VN_Spline *spline); // one, with its phantom keys
+void vn_mdlClose(); // opens or closes the selected ones
 void vn_dialogSplineMerge(VN_Event **event);
 void vn_dialogCurveControls(); // where they begin, and which way they run
 void vn_nurbsCrvSetup(); // of those that are drawn next

@@ -34,11 +34,6 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
 int VN_dialogNurbsCrvClose(__VN_Model *model);
 int VN_dialogNurbsSrfClose(__VN_Model *model);
 
-// For who does that together with other edits: without more ado. What hangs on the points takes their new numbers from
-// VN_gblIndex, which begins anew
-void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV);
-void vn_clustersFollow(__VN_Model *model);
-
 // ---- Two become one, which is new
 
 void vn_dialogNurbsCrvMerge(__VN_Model *model); // with a curve that the user picks

@@ -176,6 +176,21 @@ TEST(NurbsFit, KeepsCorners)
         }
 }
 
+// A drop has one corner, and its one span would leave fewer points than a closed curve needs.
+TEST(NurbsFit, ASmallClosedStrokeWithOneCornerStaysVisible)
+{
+    const std::vector<VN_Dvector> drop = sampled(40, [](double t) {
+        return VN_Dvector{std::sin(M_PI * t), 0.5 * std::sin(2 * M_PI * t) * std::sin(M_PI * t), 0};
+    });
+    for (int order = 3; order <= 7; ++order)
+        for (const double tolerance : {0.01, 0.1, 1.0}) {
+            SCOPED_TRACE(std::to_string(order) + " " + std::to_string(tolerance));
+            const CurvePtr fitted(VN_fitNurbsCurve(polyline(drop, true).get(), order, tolerance, 60));
+            ASSERT_TRUE(fitted && fitted->dir.closed && vn_nurbsDirValid(&fitted->dir));
+            EXPECT_LE(farthest(fitted.get(), drop), tolerance * 1.001);
+        }
+}
+
 TEST(NurbsFit, FewPointsGiveTheSimplestCurve)
 {
     const struct {

@@ -1,6 +1,8 @@
 // Splines, NURBS curves and surfaces, and patches, from the vertices that clients give
 
 #include <cmath>
+#include <string>
+#include <vector>
 
 #include "core/anim/fcurve_types.h"
 #include "core/geometry/nurbs.h"
@@ -8,6 +10,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "core/model/scene_valid.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/curve.h"
 #include "sceneapi/nurbs_curve.h"
@@ -110,6 +113,69 @@ TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
     EXPECT_EQ(6, keys(curve));
     ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &found));
     EXPECT_EQ(2, found);
+}
+
+// Where the points of an open one lie, without the keys beyond its ends
+static std::vector<double> placesOf(const __VN_Model *model)
+{
+    std::vector<double> places;
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        const auto *spline = static_cast<const VN_Spline *>(model->data[0]);
+        const int beyond = !spline->closed;
+        for (int i = beyond; i < spline->nbKey - beyond; ++i)
+            places.insert(places.end(), {spline->keys[i].position.x, spline->keys[i].position.y});
+        return places;
+    }
+    const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
+    const auto *curve = static_cast<const __VN_NurbsCrv *>(model->data[0]);
+    const auto *srf = static_cast<const VN_NurbsSrf *>(model->data[0]);
+    const VN_NurbsPoint *points = isCurve ? curve->points : srf->points;
+    for (int i = 0; i < (isCurve ? curve->dir.noPoints : srf->noPoints); ++i)
+        places.insert(places.end(), {points[i].x, points[i].y});
+    return places;
+}
+
+TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
+{
+    QLN_DVector grid[30];
+    for (int i = 0; i < 30; ++i)
+        grid[i] = {double(i % 6), double(i / 6), i % 4 * 0.5, 1};
+    const int degree[] = {3, 3}, counts[] = {6, 5};
+    const short open[] = {0, 0};
+    QLN_Elem surface;
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, open, counts, grid, &surface)) << said();
+
+    constexpr int BY_ITS_FUNCTION = 0;
+    const struct {
+        const char *what;
+        QLN_Elem elem;
+        int attribute;
+    } cases[] = {
+        {"b-spline", spline(VN_SPLINETYPE_BSPLINE), BY_ITS_FUNCTION},
+        {"b-spline, by its attribute", spline(VN_SPLINETYPE_BSPLINE), VN_FCV_SPLINE_CLOSED},
+        {"NURBS curve", nurbs(false, 6), VN_FCV_CURVE_CLOSED},
+        {"surface in U", surface, VN_FCV_SURFACE_CLOSED_U},
+        {"surface in V", surface, VN_FCV_SURFACE_CLOSED_V},
+    };
+    for (const auto &[what, elem, attribute] : cases) {
+        const std::vector<double> before = placesOf(record(elem));
+        for (const short closed : {1, 1, 0}) {
+            SCOPED_TRACE(std::string(what) + (closed ? " closed" : " opened"));
+            QLN_AttributeValue value = {QLN_TYPE_BOOLEAN, {}};
+            value.value.h = closed;
+            EXPECT_EQ(0, attribute ? QLN_elementSetAttribute(&other, &elem, attribute, &value)
+                                   : QLN_splineSetClosed(&other, &elem, closed))
+                << said();
+            EXPECT_EQ(before, placesOf(record(elem)));
+            std::string fault;
+            qln_inScene(&other, [&] {
+                const char *words = vn_sceneFault();
+                fault = words ? words : "";
+                return 0;
+            });
+            EXPECT_EQ("", fault);
+        }
+    }
 }
 
 // What is known of a curve's length doesn't outlive the curve that it was measured on.

@@ -8,6 +8,8 @@
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command/closing.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -105,6 +107,17 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     return 1;
 }
 
+// Opening and closing a curve or surface changes its keys or knots, too.
+template <class Geometry>
+static int setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
+{
+    if ((vn_attributeTake(at) != 0) != isClosed)
+        vn_changeDefinitions(at.elem->grafNode,
+                             [&](void *geometry) { vn_toggleClosed(at.model, geometry, inV); });
+    at.elem->dirty = 1;
+    return 1;
+}
+
 // --- patches
 
 static constexpr Row patchRows[] = {
@@ -155,6 +168,8 @@ int VN_splAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
+    if (at && at.id == VN_FCV_SPLINE_CLOSED)
+        return setClosed(at, at.geometry->closed);
     if (at)
         VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at its ends may follow
     if (!set(splineRows, at))
@@ -276,14 +291,7 @@ int VN_crvAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const auto at = toWrite<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value);
-    if (!at || at.id != VN_FCV_CURVE_CLOSED)
-        return set(curveRows, at);
-    if ((vn_attributeTake(at) != 0) == (at.geometry->dir.closed != 0))
-        return 1;
-
-    eachGeometry(at, [](__VN_NurbsCrv *curve) { VN_nurbsCrvClose(curve, 0); });
-    at.elem->dirty = 1;
-    return 1;
+    return at && at.id == VN_FCV_CURVE_CLOSED ? setClosed(at, at.geometry->dir.closed) : set(curveRows, at);
 }
 
 // --- NURBS surfaces
@@ -313,7 +321,16 @@ int VN_srfAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return set(surfaceRows, toWrite<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value));
+    const auto at = toWrite<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value);
+    if (!at || (at.id != VN_FCV_SURFACE_CLOSED_U && at.id != VN_FCV_SURFACE_CLOSED_V))
+        return set(surfaceRows, at);
+
+    // Trims belong to the range that there is, and capped ends can't be joined.
+    const VN_NurbsSrf &srf = *at.geometry;
+    const bool inV = at.id == VN_FCV_SURFACE_CLOSED_V;
+    if (srf.noTrims || (inV ? srf.vStartCap || srf.vEndCap : srf.uStartCap || srf.uEndCap))
+        return 0;
+    return setClosed(at, inV ? srf.vDir.closed : srf.uDir.closed, inV);
 }
 
 // --- metaballs: radius and weight determine each other

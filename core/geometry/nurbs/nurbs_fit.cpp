@@ -479,5 +479,9 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
         if (!parts.back())
             return nullptr;
     }
+
+    // Where a closed curve begins and ends two points become one, and it needs as many as its order.
+    if (__VN_NurbsCrv *only = parts[0].get(); closed && parts.size() == 1 && only->dir.noPoints <= order)
+        VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, 0);
     return joinParts(parts, closed).release();
 }

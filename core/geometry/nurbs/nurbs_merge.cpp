@@ -176,7 +176,8 @@ void vn_nurbsSrfExtendKnot(VN_NurbsSrf *a, VN_NurbsSrf *b, int degree, double fi
 
 // --- one out of two
 
-// Those of a, one after the bridge, then those of b from number `from` on, at their old distances
+// Those of a, one after the bridge, then those of b from number `from` on, at their old distances. Each is the one before
+// and its distance, so that no rounding lets it fall
 static std::vector<double> joinedKnots(const VN_NurbsDir &a, const VN_NurbsDir &b, int from,
                                        double bridge = 0.0)
 {
@@ -184,7 +185,7 @@ static std::vector<double> joinedKnots(const VN_NurbsDir &a, const VN_NurbsDir &
     if (bridge > 0.0)
         knots.push_back(knots.back() + bridge);
     for (int i = from; i < b.noKnots; ++i)
-        knots.push_back(knots.back() + b.knots[i] - b.knots[i - 1]);
+        knots.push_back(knots.back() + (b.knots[i] - b.knots[i - 1]));
     return knots;
 }
 

@@ -39,15 +39,18 @@ inline int vn_wrapped(int64_t i, int count)
     return rest < 0 ? rest + count : rest;
 }
 
-// A closed direction has knots without end on both sides, one period after the other.
+// A closed direction has knots without end on both sides, one period after the other. They are reckoned from the nearer end
+// of the stored ones: so none is smaller than the one before, whatever is rounded
 inline double vn_knotAt(const VN_NurbsDir &dir, int i)
 {
     const int spans = dir.noKnots - 1;
     if (!dir.closed || (i >= 0 && i <= spans))
         return dir.knots[i];
 
-    const int inside = vn_wrapped(i, spans);
-    return dir.knots[inside] + (i - inside) / spans * (dir.knots[spans] - dir.knots[0]);
+    const int inside = vn_wrapped(i, spans), turns = (i - inside) / spans;
+    const double first = dir.knots[0], last = dir.knots[spans], period = last - first;
+    return turns > 0 ? last + (turns - 1) * period + (dir.knots[inside] - first)
+                     : first + (turns + 1) * period - (last - dir.knots[inside]);
 }
 
 // The counts allow evaluation. vn_nurbsDirValid looks at the knots as well

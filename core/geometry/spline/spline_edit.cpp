@@ -34,6 +34,27 @@ void VN_splineInverse(VN_Spline *spline)
     VN_splineTouch(spline);
 }
 
+void vn_splineToggleClosed(VN_Spline *spline)
+{
+    spline->closed = !spline->closed;
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    if (spline->phantom && windowed) {
+        // What follows the curve doesn't know these keys, and each change would already place the ones at the ends.
+        const int path = std::exchange(spline->path, 0);
+        const int16_t phantom = std::exchange(spline->phantom, int16_t(0));
+        if (spline->closed) {
+            VN_splineDeletePoint(spline, spline->nbKey - 1);
+            VN_splineDeletePoint(spline, 0);
+        } else {
+            VN_splineAddPoint(spline, 0, &VN_origin);
+            VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
+        }
+        spline->phantom = phantom;
+        spline->path = path;
+    }
+    VN_splineTouch(spline);
+}
+
 void VN_splineTransform(VN_Spline *spline, const float matrix[4][4])
 {
     const bool hasHandles = spline->type == VN_SPLINETYPE_BEZIER;

@@ -9,6 +9,7 @@
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/model_command/closing.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/model_command/point_order.h"
 #include "core/geometry/nurbs.h"
@@ -85,32 +86,21 @@ static Extent extentOf(VN_ModelType type, const void *geometry)
 
 static void perform(__VN_Model *model, void *geometry, int item)
 {
-    const bool closes = item >= CLOSED_U;
+    if (item >= CLOSED_U)
+        return vn_toggleClosed(model, geometry, item == CLOSED_V);
     switch (model->type) {
     case VN_MODELTYPE_SPLINE:
-        closes ? vn_toggleClosedSpline(static_cast<VN_Spline *>(geometry))
-               : VN_splineInverse(static_cast<VN_Spline *>(geometry));
+        VN_splineInverse(static_cast<VN_Spline *>(geometry));
         break;
-    case VN_MODELTYPE_PATCH: {
-        auto *patch = static_cast<VN_Patch *>(geometry);
-        if (closes) {
-            int16_t &closed = item == CLOSED_U ? patch->uClosed : patch->vClosed;
-            closed = !closed;
-            VN_patchUpdateSurface(patch);
-        } else {
-            VN_patchPerformControls(patch, item - REVERSE_U, VN_gblIndex);
-        }
+    case VN_MODELTYPE_PATCH:
+        VN_patchPerformControls(static_cast<VN_Patch *>(geometry), item - REVERSE_U, VN_gblIndex);
         break;
-    }
     case VN_MODELTYPE_NURBS_CURVE:
-        closes ? vn_toggleClosedNurbs(model, geometry, 0)
-               : VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
+        VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
         break;
     default: {
         auto *srf = static_cast<VN_NurbsSrf *>(geometry);
-        if (closes)
-            vn_toggleClosedNurbs(model, srf, item == CLOSED_V);
-        else if (item == SWAP)
+        if (item == SWAP)
             VN_nurbsSrfSwapUV(srf);
         else
             VN_nurbsSrfInverse(srf, item == REVERSE_U, item == REVERSE_V);

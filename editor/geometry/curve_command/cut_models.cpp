@@ -7,6 +7,7 @@
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/model_command/closing.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -165,25 +166,6 @@ void vn_modelCut(VN_Event *event)
 
 // ---- Opening and closing ----
 
-// Open curves that only come near their keys have one more beyond each end; closed ones don't.
-void vn_toggleClosedSpline(VN_Spline *spline)
-{
-    spline->closed = !spline->closed;
-    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    if (spline->phantom && windowed) {
-        spline->phantom = 0; // else each change would put the keys at the ends beyond them
-        if (spline->closed) {
-            VN_splineDeletePoint(spline, spline->nbKey - 1);
-            VN_splineDeletePoint(spline, 0);
-        } else {
-            VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
-            VN_splineAddPoint(spline, 0, &VN_origin);
-        }
-        spline->phantom = 1;
-    }
-    VN_splineTouch(spline);
-}
-
 // 1 U, 2 V, 0 cancelled
 static int askForDirection(const VN_Patch *patch)
 {
@@ -230,16 +212,11 @@ void vn_mdlClose()
 
     const vn_HistoryStep one;
     if (model->type == VN_MODELTYPE_SPLINE) {
-        vn_changeDefinitions(
-            node, [](void *geometry) { vn_toggleClosedSpline(static_cast<VN_Spline *>(geometry)); });
+        vn_changeDefinitions(node, [=](void *geometry) { vn_toggleClosed(model, geometry, 0); });
     } else if (model->type == VN_MODELTYPE_PATCH) {
         if (const int direction = askForDirection(static_cast<const VN_Patch *>(model->definition)))
-            vn_changeDefinitions(node, [=](void *geometry) {
-                auto *patch = static_cast<VN_Patch *>(geometry);
-                int16_t &closed = direction == 1 ? patch->uClosed : patch->vClosed;
-                closed = !closed;
-                VN_patchUpdateSurface(patch);
-            });
+            vn_changeDefinitions(node,
+                                 [=](void *geometry) { vn_toggleClosed(model, geometry, direction == 2); });
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
         closeNurbs(model);
     }

@@ -8,6 +8,7 @@
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
+#include "core/geometry/model_command/closing.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/current_scene.h"
@@ -69,39 +70,21 @@ static void close(__VN_NurbsCrv *curve, Closing how)
     curve->curveDraw = 1 << how.mode;
 }
 
-// Each operation tells only of its own numbers.
-void vn_clustersFollow(__VN_Model *model)
-{
-    if (!VN_gblIndex)
-        return;
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
-}
-
-static void swapDirections(__VN_Model *model, VN_NurbsSrf *srf)
-{
-    VN_nurbsSrfSwapUV(srf);
-    vn_clustersFollow(model);
-}
-
 static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how, Direction direction)
 {
-    // Knots are extended in u, everything else closes v.
-    const bool smooth = isSmooth(how, direction == U ? srf->uDir : srf->vDir);
-    const bool swaps = smooth == (direction == V);
-    if (swaps)
-        swapDirections(model, srf);
-    if (smooth) {
-        constexpr double shortest = 0.0001;
-        vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(how.first, shortest),
-                              std::max(how.middle, shortest), std::max(how.last, shortest));
-        joinKnots(srf->uDir);
-    } else {
-        VN_nurbsSrfClose(srf, how.mode);
-    }
+    if (!isSmooth(how, direction == U ? srf->uDir : srf->vDir))
+        return vn_nurbsSrfToggleClosed(model, srf, how.mode, direction == V);
+
+    // Knots are extended in u.
+    constexpr double shortest = 0.0001;
+    if (direction == V)
+        vn_nurbsSrfSwapFollowed(model, srf);
+    vn_nurbsSrfExtendKnot(srf, srf, srf->uDir.order - 1, std::max(how.first, shortest),
+                          std::max(how.middle, shortest), std::max(how.last, shortest));
+    joinKnots(srf->uDir);
     vn_clustersFollow(model);
-    if (swaps)
-        swapDirections(model, srf);
+    if (direction == V)
+        vn_nurbsSrfSwapFollowed(model, srf);
 }
 
 static void close(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how)
@@ -122,11 +105,6 @@ static void close(__VN_Model *model, void *geometry, const Closing &how)
         close(static_cast<__VN_NurbsCrv *>(geometry), how);
     else
         close(model, static_cast<VN_NurbsSrf *>(geometry), how);
-}
-
-void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV)
-{
-    close(model, geometry, {.mode = NORMAL, .direction = inV ? V : U});
 }
 
 // ---- The dialog ----
