@@ -145,7 +145,8 @@ TEST_F(Contacts, AnImpactTurnsTheSpeedByElasticityAndBrakesByFriction)
         {1, 0, {0, 10, 0}, {0, 0, 0}}, // it leaves already
         // Its lower face is stopped: that also turns it, for which 2/5 of the momentum is enough.
         {0, 1, {4, -10, 0}, {-12.8f, 80, 0}},
-        {0, 0.5f, {4, -10, 0}, {-6.4f, 80, 0}},
+        {0, 0.5f, {4, -10, 0}, {-12.8f, 80, 0}},
+        {0, 0.1f, {4, -10, 0}, {-8, 80, 0}}, // more than friction can hold
     };
     detect();
     entry->prevContactState = VN_CONTACT_NONE;

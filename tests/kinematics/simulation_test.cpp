@@ -123,6 +123,42 @@ TEST_F(Simulation, AWallOfBricksStandsStill)
         EXPECT_TRUE(near(places[i], bricks[i]->gtrs, 0.05f)) << i;
 }
 
+// A ball knocks over the first one near its top, and each the next.
+TEST_F(Simulation, DominoesFallInARow)
+{
+    __VN_Model *ground = floor();
+    for (const float friction : {0.9f, 0.3f}) {
+        std::vector<__VN_Model *> slabs;
+        for (int i = 0; i < 6; ++i) {
+            slabs.push_back(body(cube("slab", {1, 8, 4}, {4 * float(i), 4, 0})));
+            slabs.back()->phyProps->mu_s = friction;
+            slabs.back()->phyProps->mu_k = friction / 3;
+        }
+        __VN_Model *hit = ball("ball", 1, {-6, 7, 0});
+        fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+        for (const int frame : {1, 5})
+            VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 2 * float(frame) - 12.5f, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(x, elemOf(hit), chapter(VN_CHAP_MODELS), elemOf(hit)->index);
+        std::vector<__VN_Model *> all = slabs;
+        all.push_back(hit);
+        for (__VN_Model *each : all) {
+            stopBy(each, ground, VN_OBSTACLE_PLANE);
+            for (__VN_Model *other : all)
+                if (other != each)
+                    stopBy(each, other, other == hit ? VN_OBSTACLE_SPHERE : VN_OBSTACLE_BOX);
+        }
+
+        simulate(40);
+        at(40);
+        for (size_t i = 0; i < slabs.size(); ++i) {
+            EXPECT_LT(slabs[i]->grot[1][1], 0.5f) << "slab " << i << " stands, with friction " << friction;
+            EXPECT_LT(slabs[i]->gtrs.y, 4) << "slab " << i << " leapt, with friction " << friction;
+        }
+        for (__VN_Model *each : all)
+            each->chnVars->freeze = 1;
+    }
+}
+
 TEST_F(Simulation, AChainThatFallsLiesOnTheFloor)
 {
     __VN_Model *root = chain({0, 12, 0}, 5, 4, 0.4f, 1);

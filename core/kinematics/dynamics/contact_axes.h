@@ -65,13 +65,14 @@ class vn_ContactAxes
 
     VN_Vector worldToContact(VN_Vector v) const { return vn_turned<4>(frame, vn_directionInto(obstacle, v)); }
     VN_Vector toObstacle(VN_Vector contact) const { return vn_turnedBack<4>(frame, contact); }
+    VN_Vector contactToWorld(VN_Vector contact) const
+    {
+        return vn_directionOutOf(obstacle, toObstacle(contact));
+    }
 
     // Up from the chain to the contact, and down again
     VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
-    VN_Vector down(VN_Vector v) const
-    {
-        return vn_directionInto(chain, vn_directionOutOf(obstacle, toObstacle(v)));
-    }
+    VN_Vector down(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
 
   private:
     const __VN_Model *chain, *obstacle;

@@ -3,78 +3,74 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
+#include "core/kinematics/dynamics/matrix3.h"
 
-namespace
-{
-struct Mass {
-    float amount;
-    VN_Vector centre;
-    const float (*inertia)[3]; // about the centre
-};
-} // namespace
+// All in the axes of the contact from here on.
 
-static Mass massOf(const __VN_Model *body)
+// How far a point of the body gives way: the matrix, times an impulse there, is what changes of its velocity. point: in the world
+static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
-    if (const __VN_DynaChnVars *whole = body->chnVars)
-        return {whole->mass, whole->cdm, whole->inertieCdm};
-    return {body->phyProps->mass, body->phyProps->cdm, body->phyProps->inertieCdm};
+    const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
+    const vn_Matrix3 turned = {toBody({1, 0, 0}), toBody({0, 1, 0}), toBody({0, 0, 1})};
+    const vn_Matrix3 inertia =
+        vn_matrixFrom<3>(body->chnVars ? body->chnVars->inertieCdm : body->phyProps->inertieCdm);
+    VN_Vector lever = axes.worldToContact(point - vn_pointOutOf(body, vn_centreOfMass(body)));
+    vn_vectorClean(&lever, VN_CLEAN_LEVER);
+    const vn_Matrix3 about = vn_crossMatrix(toDouble(lever));
+    return vn_diagonal(1 / double(vn_massOf(body))) -
+           about * (turned * inverse(inertia) * transposed(turned)) * about;
 }
 
 namespace
 {
-// A body at its point of contact, in the axes of the contact
-struct Impact {
-    float mass;
-    VN_Vector inertia[3]; // columns; about the centre of mass
-    VN_Vector r;          // from the centre of mass to the point
-    VN_Vector u, w;       // velocity of the centre of mass, angular velocity
-    VN_Vector momentum;   // angular
-    float share = 1;      // of what has to change, that the body takes upon itself
-
-    VN_Vector speed() const { return u + cross(w, r); } // of the point
-    VN_Vector momentumOf(VN_Vector turning) const
-    {
-        return inertia[0] * turning.x + inertia[1] * turning.y + inertia[2] * turning.z;
-    }
+// Of the point against what it meets
+struct Meeting {
+    vn_Matrix3 yielding;
+    VN_Vector speed;
+    VN_Vector driven; // with what else drives it on in this step
 };
 } // namespace
 
-static Impact impactOf(const vn_ContactAxes &axes, const __VN_Model *body, const __VN_DynaJntVars &vars,
-                       VN_Vector point)
-{
-    const Mass mass = massOf(body);
-    const auto up = [&](VN_Vector v) { return axes.up(vn_turned<3>(vars.absRot, v)); };
-    Impact impact = {};
-    impact.share = 1;
-    impact.mass = mass.amount;
-    for (int i = 0; i < 3; ++i) {
-        VN_Vector axis = {};
-        (&axis.x)[i] = 1;
-        impact.inertia[i] = up(vn_turned<3>(mass.inertia, vn_turned<3>(vars.RIt, axes.down(axis))));
-    }
-    impact.r = up(point - mass.centre);
-    vn_dynaLinearSpeedCompute(body, vn_turned<3>(vars.absRot, mass.centre), &impact.u);
-    impact.u = axes.up(impact.u);
-    impact.w = up(body->kineInfo->w);
-    impact.momentum = up(vn_turned<3>(mass.inertia, body->kineInfo->w));
-    return impact;
-}
-
-// Two that are simulated both give way, by their masses. What only trembles on the other rests. 0: the body does nothing, since
-// the other one rests on it and holds itself
-static int meetPartner(Impact &impact, const vn_ContactAxes &axes, const __VN_Model *partner, VN_Vector point,
-                       bool stays, float slow, VN_Vector pull)
+// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. What leans on the other pushes
+// it, but what only trembles on top of it rests. False: the body does nothing, since the other one
+// rests on it and holds itself
+static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
+                        VN_Vector point, bool stays, float slow, VN_Vector pull)
 {
     const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
                     ride = axes.worldToContact(vn_rideOf(partner, point).v);
-    impact.u -= !stays || length(met - ride) > slow ? met : ride;
-    const bool isFast = length(impact.speed()) > slow;
-    if (!isFast && axes.up(pull).y > 0)
-        return 0;
-    const float other = massOf(partner).amount;
-    if (!stays || isFast)
-        impact.share = other / (impact.mass + other);
-    return 1;
+    const float weight = axes.up(pull).y; // against the other one, if it is below 0
+    const bool isBeside = fabsf(weight) < 0.7f * length(pull);
+    const VN_Vector its = !stays || isBeside || length(met - ride) > slow ? met : ride;
+    meeting.speed -= its;
+    meeting.driven -= its;
+    const bool isFast = length(meeting.speed) > slow;
+    if (!isFast && !isBeside && weight > 0)
+        return false;
+    if (!stays || isBeside || isFast) { // what drives the other one isn't known: both go by their speeds
+        meeting.yielding += yieldingOf(axes, partner, point);
+        meeting.driven = meeting.speed;
+    }
+    return true;
+}
+
+// The impulse that changes the velocity of the point by so much. Friction holds the point as long as it is pressed on hard enough;
+// else it slides, and is braked. False: there is none
+static bool findImpulse(const vn_Matrix3 &yielding, VN_Vector change, float friction, VN_Vector *impulse)
+{
+    const VN_Vector x = toFloat(yielding.x), y = toFloat(yielding.y), z = toFloat(yielding.z);
+    float system[3][4] = {{x.x, x.y, x.z, change.x}, {y.x, y.y, y.z, change.y}, {z.x, z.y, z.z, change.z}};
+    if (!vn_dynaSolveLinearSystem(system[0], 3, 4, 3))
+        return false;
+    *impulse = {system[0][3], system[1][3], system[2][3]};
+    const float along = sqrtf(impulse->x * impulse->x + impulse->z * impulse->z);
+    if (along <= friction * fmaxf(impulse->y, 0))
+        return true;
+
+    const VN_Vector slide = {impulse->x * friction / along, 1, impulse->z * friction / along};
+    const float answer = dot(y, slide);
+    *impulse = slide * (answer > 0 ? change.y / answer : 0); // else it would dig itself in
+    return true;
 }
 
 int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
@@ -85,57 +81,30 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     const vn_ContactAxes axes(chain, entry);
     const bool stays = entry->prevContactState != VN_CONTACT_NONE;
     const float slow = 10 * length(load.pull);
-    Impact impact = impactOf(axes, body, *vars, entry->point);
-    const VN_Vector point = vn_pointOutOf(body, entry->point);
-    if (!entry->partner) // animation moves it, whatever it meets
-        impact.u -= axes.worldToContact(vn_motionOf(entry->model, point).v);
-    else if (!meetPartner(impact, axes, entry->partner, point, stays, slow, load.pull))
+    const VN_Vector point = vn_pointOutOf(body, entry->point),
+                    lever = vn_turned<3>(vars->absRot, entry->point),
+                    toCentre = vn_turned<3>(vars->absRot, vn_centreOfMass(body));
+    Meeting meeting = {yieldingOf(axes, body, point), {}, {}};
+    vn_dynaLinearSpeedCompute(body, lever, &meeting.speed);
+    meeting.speed = axes.up(meeting.speed);
+    meeting.driven =
+        meeting.speed + axes.up(load.v + cross(vn_turned<3>(vars->absRot, load.w), lever - toCentre));
+    if (!entry->partner) { // animation moves it, whatever it meets
+        const VN_Vector its = axes.worldToContact(vn_motionOf(entry->model, point).v);
+        meeting.speed -= its;
+        meeting.driven -= its;
+    } else if (!meetPartner(meeting, axes, entry->partner, point, stays, slow, load.pull)) {
         return 1;
-    vn_vectorClean(&impact.r, VN_CLEAN_LEVER);
-    vn_vectorClean(&impact.u, VN_CLEAN_VELOCITY);
-    vn_vectorClean(&impact.w, VN_CLEAN_VELOCITY);
-    vn_vectorClean(&impact.momentum, VN_CLEAN_VELOCITY);
+    }
+    vn_vectorClean(&meeting.speed, VN_CLEAN_VELOCITY);
 
     // The point bounces by the speed that it has. What drives it on in this step is only stopped.
-    const VN_Vector before = impact.speed();
-    if (stays && -before.y < slow)
-        elasticity = 0;
-    const float kept = 1 - impact.share;
-    const VN_Vector after = {kept * before.x, (kept - impact.share * elasticity) * before.y, kept * before.z};
-    const VN_Vector u = impact.u + axes.up(load.v), r = impact.r, *inertia = impact.inertia;
-    const VN_Vector momentum =
-        impact.momentum + impact.momentumOf(axes.up(vn_turned<3>(vars->absRot, load.w)));
-
-    // Unknown are the impulse, the velocity of the centre of mass after it, and the angular velocity.
-    const float m = impact.mass;
-    float system[9][10] = {
-        // Velocity of the point of contact
-        {0, 0, 0, 1, 0, 0, 0, r.z, -r.y, after.x},
-        {0, 0, 0, 0, 1, 0, -r.z, 0, r.x, after.y},
-        {0, 0, 0, 0, 0, 1, r.y, -r.x, 0, after.z},
-        // Momentum
-        {1, 0, 0, m, 0, 0, 0, 0, 0, m * u.x},
-        {0, 1, 0, 0, m, 0, 0, 0, 0, m * u.y},
-        {0, 0, 1, 0, 0, m, 0, 0, 0, m * u.z},
-        // Angular momentum
-        {0, -r.z, r.y, 0, 0, 0, inertia[0].x, inertia[1].x, inertia[2].x, momentum.x},
-        {r.z, 0, -r.x, 0, 0, 0, inertia[0].y, inertia[1].y, inertia[2].y, momentum.y},
-        {-r.y, r.x, 0, 0, 0, 0, inertia[0].z, inertia[1].z, inertia[2].z, momentum.z},
-    };
-    if (!vn_dynaSolveLinearSystem(system[0], 9, 10, 9))
+    const float bounce = stays && -meeting.speed.y < slow ? 0 : elasticity;
+    VN_Vector impulse;
+    if (!findImpulse(meeting.yielding, VN_Vector{0, -bounce * meeting.speed.y, 0} - meeting.driven, friction,
+                     &impulse))
         return 0;
-
-    // The body gets the opposite of what it gives, and is never pulled back. More friction than sticks would throw it back.
-    const float grip = fminf(friction, 1);
-    VN_Vector impulse = {-grip * system[0][9], -system[1][9], -grip * system[2][9]};
-    if (vn_isCarriedOn(*entry)) { // else what lies on a cart would be knocked over when it starts
-        const float along = sqrtf(impulse.x * impulse.x + impulse.z * impulse.z), most = grip * impulse.y;
-        if (along > most && most >= 0) {
-            impulse.x *= most / along;
-            impulse.z *= most / along;
-        }
-    }
-    if (impulse.y >= 0)
+    if (impulse.y > 0) // it is never pulled back
         entry->force = axes.down(impulse) * float(1.0 / step);
     return 1;
 }

@@ -119,12 +119,30 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
     return ground;
 }
 
+// What has sunk in with an edge, by a depth, touches in a strip, and would stay balanced on it.
+static bool isEdge(const Ground &ground, float depth)
+{
+    const VN_Vector first = ground.points[0];
+    VN_Vector longest = {};
+    for (const VN_Vector &point : ground.points)
+        if (length(point - first) > length(longest))
+            longest = point - first;
+    const VN_Vector across = cross(ground.normal, longest);
+    float least = 0, most = 0;
+    for (const VN_Vector &point : ground.points) {
+        const float aside = dot(point - first, across);
+        least = fminf(least, aside);
+        most = fmaxf(most, aside);
+    }
+    return most - least <= 3 * depth * length(across);
+}
+
 int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry, VN_Vector force)
 {
     const Ground ground = groundOf(chain, body, *entry);
     const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
     const float press = -dot(push, ground.normal);
-    if (ground.points.empty() || !(press > 0.01f * length(push)))
+    if (ground.points.empty() || !(press > 0.01f * length(push)) || isEdge(ground, entry->surfContact->depth))
         return 0;
 
     // From where its weight meets the ground, in which directions is the body held? No side may be open.
@@ -147,5 +165,5 @@ int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConst
     float gap = angles.front() + 2 * float(M_PI) - angles.back();
     for (size_t i = 1; i < angles.size(); ++i)
         gap = fmaxf(gap, angles[i] - angles[i - 1]);
-    return gap < float(M_PI) + 0.01f;
+    return gap < float(M_PI) + 0.05f;
 }
