@@ -54,6 +54,8 @@ void VN_showSceneCamera();
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // what was hidden for the former size returns
 void vn_windowSizeBack(__VN_Grafport *view);                  // to normal; nothing when it is
+// The camera in that slot has its field of view for the size that the view says: it was read, or shows the same larger
+void vn_windowScaleHolds(const __VN_Grafport *view, int slot);
 void vn_windowHideCovered();                                  // by what the views say of their sizes
 
 void VN_windowZoomWin(__VN_Grafport *view);    // fills the view area

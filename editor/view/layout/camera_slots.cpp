@@ -75,12 +75,10 @@ void vn_windowPrepareKind(__VN_Grafport *view, int slot)
     VN_VantWindow &next = view->slots[slot];
     const VN_DisplayType display = next.displayType;
     const VN_Grafsize size = view->sizeMode;
-    const float fov = camera->fov;
     const int left = vn_windowSaveSlot(view);
     if (!view->zoomed && next.sizeMode != size) {
         VN_windowSizeSet(view, next.sizeMode);
         view->slots[left].sizeMode = size;
-        camera->fov = fov; // which belongs to the former size
     }
 
     // The display opens its window for the view that will be.

@@ -323,6 +323,9 @@ static void makeViews(LayoutFile *layout)
     VN_template.nbViews = NB_VIEWS;
     VN_mdlPers = &views[VN_SLOT_PERSPECTIVE];
     vn_layoutFrame = {views[0].frame.xmin, views[3].frame.xmax, views[0].frame.ymin, views[3].frame.ymax};
+    for (int i = 0; i < NB_VIEWS; ++i)
+        for (int slot = 0; slot < NB_VIEW_KINDS; ++slot)
+            vn_windowScaleHolds(&views[i], slot);
 }
 
 // The views' area and what else all modules share of their pages

@@ -66,6 +66,8 @@ void VN_windowRestoreAll()
     if (VN_standaloneRenderer)
         return;
 
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+        vn_windowScaleHolds(view, VN_camIdConvert(view->camera->viewType));
     vn_windowHideCovered();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
         restore(view);

@@ -269,14 +269,35 @@ static __VN_Grafport *covered(__VN_Grafport *view, VN_Grafsize size)
     return index < VN_template.nbViews ? &VN_template.views[index] : nullptr;
 }
 
-// A higher view shows more of the world, not the same larger.
-static void keepScale(__VN_Grafport *view, const VN_Irect &former, const VN_Irect &frame)
+// The height of the view for which each camera has its field of view
+static int scaledFor[NB_PLACES][NB_VIEW_KINDS];
+
+// Of what a view shows, or will show once it no longer fills the whole area
+static int heightOf(const __VN_Grafport *view)
 {
-    const float before = float(former.ymax - former.ymin - VN_titleHeight),
-                now = float(frame.ymax - frame.ymin - VN_titleHeight);
-    const bool followsPicture = vn_isOverPicture(*view) && !view->camera->pictureFit;
-    if (view->camera->viewType != VN_VIEW_PERSPECTIVE && !followsPicture && before > 0 && now > 0)
-        view->camera->fov *= now / before;
+    const auto &[applied, before] = enlarged[indexOf(view)];
+    const VN_Irect &frame = view->sizeMode == VN_SIZE_TALL ? vn_layoutFrame
+                            : applied == VN_SIZE_TALL      ? before
+                            : view->zoomed                 ? VN_template.zoomSaved
+                                                           : view->frame;
+    return frame.ymax - frame.ymin - VN_titleHeight;
+}
+
+void vn_windowScaleHolds(const __VN_Grafport *view, int slot)
+{
+    scaledFor[indexOf(view)][slot] = heightOf(view);
+}
+
+// A higher view shows more of the world, not the same larger.
+static void keepScale(__VN_Grafport *view)
+{
+    VN_Camera *camera = view->camera;
+    const int slot = VN_camIdConvert(camera->viewType);
+    const int before = scaledFor[indexOf(view)][slot], now = heightOf(view);
+    vn_windowScaleHolds(view, slot);
+    const bool followsPicture = vn_isOverPicture(*view) && !camera->pictureFit;
+    if (camera->viewType != VN_VIEW_PERSPECTIVE && !followsPicture && before > 0 && now > 0)
+        camera->fov *= float(now) / float(before);
 }
 
 void vn_windowSizeBack(__VN_Grafport *view)
@@ -286,9 +307,8 @@ void vn_windowSizeBack(__VN_Grafport *view)
     const VN_Grafsize size = std::exchange(applied, VN_SIZE_NORMAL);
     if (size == VN_SIZE_NORMAL)
         return;
-    const VN_Irect former = std::exchange(view->zoomed ? VN_template.zoomSaved : view->frame, before);
-    if (size == VN_SIZE_TALL)
-        keepScale(view, former, before);
+    (view->zoomed ? VN_template.zoomSaved : view->frame) = before;
+    keepScale(view);
     if (view->zoomed)
         return;
     frameChanged(view);
@@ -333,7 +353,6 @@ static void enlarge(__VN_Grafport *view, VN_Grafsize size)
     } else {
         view->frame.ymin = vn_layoutFrame.ymin;
         view->frame.ymax = vn_layoutFrame.ymax;
-        keepScale(view, before, view->frame);
     }
     frameChanged(view);
 }
@@ -344,6 +363,7 @@ static void applySize(__VN_Grafport *view, VN_Grafsize size)
         vn_windowSizeBack(view);
     else
         enlarge(view, size);
+    keepScale(view); // also where only another camera has come
 }
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size)
@@ -378,11 +398,10 @@ void vn_layoutFollow(const VN_Irect &area)
     for (auto &each : enlarged)
         follow(&each.before);
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
-        const VN_Irect before = view->frame;
         follow(&view->frame);
         if (view->zoomed)
             view->frame = areaInside();
-        keepScale(view, before, view->frame);
+        keepScale(view);
         frameChanged(view);
         fitPictureBehind(view);
     }

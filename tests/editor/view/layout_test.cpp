@@ -4,6 +4,7 @@
 
 #include "core/dialog/menu.h"
 #include "core/model/graflist/colour.h"
+#include "editor/view/gadgets.h"
 
 struct Layout : ScreenLayout {
     static void size(int i, VN_Grafsize size) { VN_windowSizeSet(&view(i), size); }
@@ -120,6 +121,48 @@ TEST_F(Layout, KeepsTheScaleOfAViewThatGrows)
     size(0, VN_SIZE_TALL);
     const float now = view(0).camera->fov / float(view(0).frame.ymax - view(0).frame.ymin - VN_titleHeight);
     EXPECT_NEAR(before, now, 1e-5f);
+}
+
+// A scene or a setup tells what a view showed in the size that it had.
+TEST_F(Layout, ShowsTheSameAfterEachLoad)
+{
+    for (const int slot : {0, int(VN_SLOT_FCURVES), int(VN_SLOT_PERSPECTIVE)})
+        for (const VN_Grafsize wanted : {VN_SIZE_NORMAL, VN_SIZE_WIDE, VN_SIZE_TALL})
+            for (const int filling : {0, 1}) {
+                vn_windowCameraMenuSet(&view(0), slot);
+                size(0, wanted);
+                if (filling)
+                    zoom(0);
+                const float shown = view(0).camera->fov;
+                for (int load = 0; load < 3; ++load) {
+                    VN_windowResetAll();
+                    view(0).camera->fov = shown;
+                    view(0).sizeMode = wanted;
+                    view(0).zoomed = filling;
+                    VN_windowRestoreAll();
+                    EXPECT_NEAR(shown, view(0).camera->fov, 1e-4f) << slot << wanted << filling;
+                }
+                VN_windowResetAll();
+            }
+}
+
+// Each kind of view keeps its own scale, whatever room the one before had.
+TEST_F(Layout, KeepsTheScaleOfEachKind)
+{
+    const float front = view(0).camera->fov, top = view(0).slots[1].camera->fov;
+    size(0, VN_SIZE_TALL);
+    zoom(0);
+    vn_windowPrepareKind(&view(0), 1);
+    vn_windowCameraMenuSet(&view(0), 1);
+    zoom(0);
+    EXPECT_EQ(VN_SIZE_NORMAL, view(0).sizeMode);
+    EXPECT_NEAR(top, view(0).camera->fov, 1e-4f);
+
+    vn_windowPrepareKind(&view(0), 0);
+    vn_windowCameraMenuSet(&view(0), 0);
+    EXPECT_EQ(VN_SIZE_TALL, view(0).sizeMode);
+    size(0, VN_SIZE_NORMAL);
+    EXPECT_NEAR(front, view(0).camera->fov, 1e-4f);
 }
 
 TEST_F(Layout, FollowsTheCornerThatIsDragged)

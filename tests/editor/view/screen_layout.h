@@ -87,8 +87,10 @@ struct FourViews {
         for (int i = 0; i < 4; ++i) {
             VN_template.views[i].prevSlot = VN_SLOT_SCHEMATIC;
             VN_template.views[i].displayType = VN_DISPLAY_WIRE;
-            for (int slot = 0; slot < NB_VIEW_KINDS; ++slot)
+            for (int slot = 0; slot < NB_VIEW_KINDS; ++slot) {
                 VN_cameraTransfer(&vn_camDefaults[slot], VN_template.views[i].slots[slot].camera);
+                vn_windowScaleHolds(&VN_template.views[i], slot);
+            }
         }
     }
     ~FourViews()
