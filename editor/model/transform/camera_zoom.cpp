@@ -24,8 +24,12 @@
 #include "editor/view/gadgets.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
-static constexpr float STEP = 1.05f, SMALLEST = 0.05f;
+// A click is a step. A held button goes on at twice the size a second, however fast or slowly the view is drawn; beyond the
+// widest angle a whole scene would be a dot.
+static constexpr float STEP = 1.05f, SMALLEST = 0.05f, WIDEST = 2.1f;
+static constexpr double LONGEST_PASS = 0.2; // s, that count
 
 static bool hasAxesOfItsOwn(const VN_Camera &camera)
 {
@@ -42,21 +46,23 @@ static VN_Vector underPointer(__VN_Grafport *view)
     return VN_screenToWorld(view, x, y, &point, 0, 0) == 0 ? point : view->camera->interest;
 }
 
-// The size becomes so many times as large, as far as it may.
-static float stepOf(float size, bool in, float largest)
+// The size becomes so many times as large, as far as it may. What is beyond that already stays.
+static float stepOf(float size, bool in, float step, float largest)
 {
-    const float next = in ? std::max(size / STEP, SMALLEST) : std::min(size * STEP, largest);
+    const float next =
+        in ? std::max(size / step, std::min(size, SMALLEST)) : std::min(size * step, std::max(size, largest));
     return size > 0 ? next / size : 1;
 }
 
-static void zoomView(CameraDrag &drag, bool in)
+static void zoomView(CameraDrag &drag, bool in, float step)
 {
     VN_Camera *camera = drag.camera;
     const bool isPerspective = camera->mode != VN_CAMERA_ORTHOGRAPHIC;
     const bool upOnly = hasAxesOfItsOwn(*camera) && VN_isSupraModeValid(VN_KEYMODE_VERTICAL_ZOOM);
     const bool acrossOnly =
         hasAxesOfItsOwn(*camera) && !upOnly && VN_isSupraModeValid(VN_KEYMODE_HORIZONTAL_ZOOM);
-    const float by = stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, isPerspective ? 3.1f : 1e9f);
+    const float by =
+        stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, step, isPerspective ? WIDEST : 1e9f);
     if (by == 1)
         return;
 
@@ -93,7 +99,7 @@ static float heightOfPicture(const __VN_Grafport &view)
 }
 
 // Of the picture that the camera makes, not of the scene
-static void zoomPicture(CameraDrag &drag, bool in)
+static void zoomPicture(CameraDrag &drag, bool in, float step)
 {
     __VN_Grafport *view = drag.view;
     VN_Camera *camera = drag.camera;
@@ -108,7 +114,7 @@ static void zoomPicture(CameraDrag &drag, bool in)
             camera->fov = whole * float(view->viewport.ymax - view->viewport.ymin) / height / camera->zoom;
         }
     } else {
-        camera->zoom = std::clamp(camera->zoom * (in ? STEP : 0.95f), 1.0f, 10000.0f);
+        camera->zoom = std::clamp(in ? camera->zoom * step : camera->zoom / step, 1.0f, 10000.0f);
     }
     drag.show({});
 }
@@ -117,12 +123,23 @@ static void zoom(CameraDrag &drag, bool in)
 {
     const bool ofPicture = drag.camera->pictureFit &&
                            (drag.camera->mode != VN_CAMERA_ORTHOGRAPHIC || vn_isOverPicture(*drag.view));
-    HeldButtons held;
-    do {
-        ofPicture ? zoomPicture(drag, in) : zoomView(drag, in);
+    // Over a picture each pixel of it covers whole ones of the screen: such steps need their time.
+    const bool inWholeSteps = ofPicture && vn_isOverPicture(*drag.view);
+    const auto isHeld = [in] {
         gl::gsync();
-        held = vn_heldButtons();
-    } while (in ? held.middle : held.right);
+        const HeldButtons held = vn_heldButtons();
+        return in ? held.middle : held.right;
+    };
+
+    float step = STEP;
+    for (bool goesOn = true; goesOn;) {
+        const double start = irix::now();
+        ofPicture ? zoomPicture(drag, in, step) : zoomView(drag, in, step);
+        goesOn = isHeld();
+        while (goesOn && inWholeSteps && irix::now() - start < LONGEST_PASS / 2)
+            goesOn = isHeld();
+        step = std::exp2(float(std::min(irix::now() - start, LONGEST_PASS)));
+    }
 }
 
 // ---- Drag ----

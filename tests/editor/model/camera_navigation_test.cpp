@@ -7,6 +7,7 @@
 #include "editor/model/transform.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/view.h"
+#include "platform/irix/clock.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 
@@ -132,8 +133,29 @@ TEST_F(Navigation, ZoomsOnThePointerWithinLimits)
     pointer->event.code = gl::RIGHTMOUSE;
     for (int i = 0; i < 200; ++i)
         VN_doCam(&pointer->event);
-    EXPECT_NEAR(camera->fov, 3.1f, 1e-5f);
+    EXPECT_NEAR(camera->fov, 2.1f, 1e-5f) << "a scene is still seen";
     VN_zoomONCursor = 0;
+}
+
+// However fast or slowly the view is drawn
+TEST_F(Navigation, ZoomsByTheTimeThatTheButtonIsHeld)
+{
+    static double now, pass;
+    for (const double each : {0.01, 0.05}) {
+        now = 0;
+        pass = each;
+        const irix::Clock former = irix::setClock({[] { return now += pass / 4; }, [](double) {}});
+        camera->fov = 0.5f;
+        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
+        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        gl::play({gl::polls(1), gl::press(gl::RIGHTMOUSE), gl::polls(100), gl::release(gl::RIGHTMOUSE)});
+        gl::getbutton(gl::RIGHTMOUSE);
+        pointer->event.code = gl::RIGHTMOUSE;
+        VN_doCam(&pointer->event);
+        const double seconds = now;
+        irix::setClock(former);
+        EXPECT_NEAR(std::log2(camera->fov / 0.5f), std::min(seconds, 2.07), 0.5) << pass;
+    }
 }
 
 TEST_F(Navigation, DragsAFlatViewLikePaper)
