@@ -174,6 +174,8 @@ void vn_toggleShown(VN_ShownPart part); // and the views show it
 // The mode that the held keys select; pressed: the newest of them, 0 none. count: length of its sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
 void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // by the keyboard: no help again
+VN_TSupraMode vn_startsHeldMode(int pressed,
+                                const int keys[4]); // one that lasts and gives clicks a meaning, or none
 void vn_enterHeldMode(); // of keys that went down while a menu, a dialog or a command had the keyboard
 void vn_leaveSupraMode(VN_TSupraMode mode);
 int vn_deactivateSupraMode(

@@ -2,6 +2,7 @@
 
 #include "platform/gl/gl.h"
 #include "platform/gl/input.h"
+#include "platform/gl/text_keys.h"
 
 // The keys: their device, the characters they type and, where it is another, their symbol on the display.
 namespace gl
@@ -89,6 +90,8 @@ static const Key keys[] = {
     {DOWNARROWKEY, 0, 0, XK_Down},
     {RIGHTARROWKEY, 0, 0, XK_Right},
     {UPARROWKEY, 0, 0, XK_Up},
+    {HOMEKEY, 0, 0, XK_Home},
+    {ENDKEY, 0, 0, XK_End},
     {F1KEY, 0, 0, XK_F1},
     {F1KEY + 1, 0, 0, XK_F2},
     {F1KEY + 2, 0, 0, XK_F3},

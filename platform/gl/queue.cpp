@@ -4,14 +4,13 @@
 
 #include "platform/gl/call.h"
 #include "platform/gl/input.h"
+#include "platform/gl/waiting.h"
 
 // The queue of input and the present state of the devices.
 namespace gl
 {
 
-struct Entry {
-    int device, value;
-};
+using Entry = Waiting;
 
 static constexpr int64_t MOST_QUESTIONS = 10000000; // before a loop is taken for one that never ends
 
@@ -301,6 +300,14 @@ int qtest()
     if (queueEmpty())
         return 0;
     return (input.posted.empty() ? input.waiting : input.posted).front().device;
+}
+
+std::vector<Waiting> waiting()
+{
+    const auto lock = lockScreen();
+    std::vector<Waiting> all(input.posted.begin(), input.posted.end());
+    all.insert(all.end(), input.waiting.begin(), input.waiting.end());
+    return all;
 }
 
 int qcontrol(int command, int inCount, const short *in, int outCount, short *out)

@@ -46,6 +46,8 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
 
 std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog); // its items that can be seen, from 1, as they are read
 int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: may be typed there
+bool vn_dialogReturnConfirms(
+    const __VN_Dialog *dialog); // it does so in the last text, and leads on from the others
 void vn_dialogForgetTyped();                                       // another event begins
 
 // Numbers can be typed as sums. The first one works out the active text edit

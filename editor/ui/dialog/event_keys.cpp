@@ -11,6 +11,7 @@
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/text_keys.h"
 
 enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };
 
@@ -44,40 +45,54 @@ void vn_dialogForgetTyped()
 
 // ---- From text to text
 
-// To the next one, or with way -1 to the one before; false when there is none. Colour sliders have several.
+// Where the next text stands, or with way -1 the one before; 0 for none. Colour sliders have several in a dialog of their own.
+static int textFrom(const __VN_Dialog *dialog, int active, int way)
+{
+    std::vector<int> order = vn_dialogReadingOrder(dialog);
+    if (way < 0)
+        std::reverse(order.begin(), order.end());
+    const auto here = std::find(order.begin(), order.end(), active + 1);
+    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
+        const VN_Scroll &item = dialog->items[*next - 1];
+        const auto *group = vn_dataOf<VN_StructColSliders>(&item);
+        if (item.state != VN_STATE_GHOSTED &&
+            (vn_dataOf<VN_TextEdit>(&item) ||
+             (group && group->subDialog && textFrom(group->subDialog, -1, way))))
+            return *next;
+    }
+    return 0;
+}
+
+// False: there is none.
 static bool goOn(__VN_Dialog *dialog, int way)
 {
     if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1))
         if (group->subDialog && goOn(group->subDialog, way))
             return true;
 
-    std::vector<int> order = vn_dialogReadingOrder(dialog);
-    if (way < 0)
-        std::reverse(order.begin(), order.end());
-    const auto here = std::find(order.begin(), order.end(), dialog->active + 1);
-    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
-        const int item = *next;
-        VN_Scroll *scroll = vn_dialogItem(dialog, item);
-        if (scroll->state == VN_STATE_GHOSTED)
-            continue;
-        if (auto *edit = vn_dataOf<VN_TextEdit>(scroll)) {
-            vn_dialogActivate(dialog, item);
-            vn_fieldSelect(edit, 0, edit->length);
-            edit->firstVisible = 0;
-            VN_scrollTextEditDraw(scroll, 1);
-            return true;
-        }
-        const auto *group = vn_dataOf<VN_StructColSliders>(scroll);
-        if (!group || !group->subDialog)
-            continue;
+    const int item = textFrom(dialog, dialog->active, way);
+    if (!item)
+        return false;
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(scroll)) {
         group->subDialog->active = -1;
-        if (goOn(group->subDialog, way)) {
-            vn_dialogActivate(dialog, item);
-            return true;
-        }
-        group->subDialog->active = -1;
+        goOn(group->subDialog, way);
+        vn_dialogActivate(dialog, item);
+        return true;
     }
-    return false;
+    auto *edit = vn_dataOf<VN_TextEdit>(scroll);
+    vn_dialogActivate(dialog, item);
+    vn_fieldSelect(edit, 0, edit->length);
+    edit->firstVisible = 0;
+    VN_scrollTextEditDraw(scroll, 1);
+    return true;
+}
+
+bool vn_dialogReturnConfirms(const __VN_Dialog *dialog)
+{
+    const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1);
+    return !textFrom(dialog, dialog->active, 1) &&
+           !(group && group->subDialog && textFrom(group->subDialog, group->subDialog->active, 1));
 }
 
 // ---- Typing
@@ -95,7 +110,7 @@ static void type(VN_Scroll *item, int character)
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     if (character == BACKSPACE || character == DELETE) {
         if (edit->selectionEnd == edit->cursor)
-            vn_fieldSelect(edit, edit->cursor, edit->cursor - 1);
+            vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
         vn_fieldType(edit, "");
     } else if (vn_textedAcceptChar(character, item)) {
         const char piece[] = {char(character), 0};
@@ -107,12 +122,28 @@ static void type(VN_Scroll *item, int character)
     redrawTyped(item);
 }
 
+// Where a key leads from there; -1 for any other key
+static int placeBy(int key, const VN_TextEdit &edit)
+{
+    switch (key) {
+    case gl::LEFTARROWKEY:
+        return std::max(edit.anchor - 1, 0);
+    case gl::RIGHTARROWKEY:
+        return edit.anchor + 1;
+    case gl::HOMEKEY:
+        return 0;
+    case gl::ENDKEY:
+        return edit.length;
+    default:
+        return -1;
+    }
+}
+
 // With Shift the end of the selection moves, without it the cursor.
-static void moveCursor(VN_Scroll *item, int way)
+static void moveCursor(VN_Scroll *item, int moving)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
-    const int moving = edit->anchor + way,
-              fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
+    const int fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
     vn_fieldSelect(edit, vn_shiftHeld() ? fixed : moving, moving);
     redrawTyped(item);
 }
@@ -152,7 +183,7 @@ int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event 
     if (device == gl::ESCKEY)
         return 1;
     VN_Scroll *item = vn_dialogActiveText(dialog);
-    if (item && (device == gl::LEFTARROWKEY || device == gl::RIGHTARROWKEY))
-        moveCursor(item, device == gl::LEFTARROWKEY ? -1 : 1);
+    if (const int place = item ? placeBy(device, *vn_dataOf<VN_TextEdit>(item)) : -1; place >= 0)
+        moveCursor(item, place);
     return 0;
 }

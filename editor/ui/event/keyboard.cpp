@@ -1,6 +1,9 @@
 #include "editor/ui/event/keyboard.h"
 
+#include <algorithm>
 #include <ctype.h>
+#include <set>
+#include <vector>
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
@@ -16,6 +19,8 @@
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/input.h"
+#include "platform/gl/text_keys.h"
+#include "platform/gl/waiting.h"
 #include "platform/gl/wheel.h"
 
 using namespace gl;
@@ -50,6 +55,7 @@ static constexpr int textKeys[] = {
     QUOTEKEY,       PADVIRGULEKEY,
     PADASTERKEY,    PADPLUSKEY,
     PADMINUS,       PADPERIOD,
+    HOMEKEY,        ENDKEY,
     WHEELUP,        WHEELDOWN,
 };
 
@@ -79,12 +85,33 @@ void VN_unqueueKeyboard()
         unqdevice(key);
 }
 
-// A short tap may be over before its press is read: the key that was pressed counts as held.
-static void keysHeld(int keys[4], int pressed)
+// What the program was too busy to read means what it meant when it was done: a key counts as it was before the entries
+// that wait. Those of other keys that follow at once are overlooked: a combination goes down, and up, one key after the
+// other. `direction` is 1 or 0, down or up.
+static void keysHeld(int keys[4], int pressed, int direction)
 {
+    std::set<int> held; // first as they are now: what happens meanwhile is found among the entries
+    for (int key : modeKeys)
+        if (getbutton(key))
+            held.insert(key);
+
+    const std::vector<Waiting> entries = waiting();
+    const auto isAnotherKey = [direction](const Waiting &entry) {
+        return entry.value == direction && std::ranges::find(modeKeys, entry.device) != std::end(modeKeys);
+    };
+    const auto first = std::ranges::find_if_not(entries, isAnotherKey);
+    for (auto entry = entries.end(); entry != first;) {
+        --entry;
+        if (entry->value)
+            held.erase(entry->device);
+        else
+            held.insert(entry->device);
+    }
+
+    held.insert(pressed); // by a short tap
     int count = 0;
     for (int key : modeKeys)
-        if (count < 4 && (key == pressed || getbutton(key)))
+        if (count < 4 && held.contains(key))
             keys[count++] = key;
     while (count < 4)
         keys[count++] = -1;
@@ -92,7 +119,18 @@ static void keysHeld(int keys[4], int pressed)
 
 void vn_getKeySequence(int keys[4])
 {
-    keysHeld(keys, -1);
+    keysHeld(keys, -1, 0);
+}
+
+bool vn_heldModeWaits()
+{
+    const std::vector<Waiting> entries = waiting();
+    if (entries.empty() || !entries[0].value ||
+        std::ranges::find(modeKeys, entries[0].device) == std::end(modeKeys))
+        return false;
+    int keys[4];
+    keysHeld(keys, entries[0].device, 1);
+    return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
 // ---- Repetition of held keys: it would enter and leave modes ----
@@ -213,7 +251,7 @@ int vn_keyDown(int device, int value)
     waitForOtherKeys();
 
     int keys[4], modeLength = 0, quickLength = 0;
-    keysHeld(keys, device);
+    keysHeld(keys, device, 1);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
     const bool isRepeated =

@@ -13,7 +13,9 @@ int vn_keyUp(int device);
 int vn_keyboardChar(int device, int character);
 void VN_keyboardToCar(int key, int shift, int caps, char *character); // '?' for keys without one
 
-void vn_getKeySequence(int keys[4]); // held now, as a _VN_supraKeysequence has them; the rest -1
+// Those that were held when the next entry of the queue came, as a _VN_supraKeysequence has them; the rest -1
+void vn_getKeySequence(int keys[4]);
+bool vn_heldModeWaits(); // the next entry is the press of a key that gives the clicks behind it a meaning
 void vn_setMnemonicMode(int type);   // while Alt or Ctrl is held, letters choose from the panel: VN_mnemonicsTypes
 
 // The user's auto-repeat is off while the program has the keys

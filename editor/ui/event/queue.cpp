@@ -98,8 +98,8 @@ static void inputChanged(int window)
 
 static bool isKey(int device)
 {
-    static constexpr int ranges[][2] = {{3, 3},   {5, 12},  {14, 59},   {61, 70},
-                                        {73, 76}, {80, 83}, {143, 157}, {167, 169}};
+    static constexpr int ranges[][2] = {{3, 3},   {5, 12},    {14, 59},   {61, 70},   {73, 76},
+                                        {80, 83}, {143, 157}, {162, 162}, {164, 164}, {167, 169}};
     return std::any_of(std::begin(ranges), std::end(ranges),
                        [device](const int *range) { return device >= range[0] && device <= range[1]; });
 }
@@ -269,12 +269,19 @@ VN_Event *vn_getNextEvent(int allowSwift)
     return &event;
 }
 
+// Nobody sees what a click hits while the program is busy. One with a held key is meant: it says what it is to do.
+static void dropClicksAhead()
+{
+    for (int next = gl::qtest(); next && !isWindowEvent(next) && !vn_heldModeWaits(); next = gl::qtest())
+        gl::qread(nullptr);
+}
+
 VN_Event *VN_getMainEvent(int allowSwift)
 {
     VN_stopActivity();
     vn_statusWorkDone();
     if (!VN_supraMode && !VN_standaloneRenderer) {
-        vn_dropTypedAhead();
+        dropClicksAhead();
         vn_enterHeldMode();
     }
     if (!pushed.empty()) {

@@ -2,6 +2,8 @@
 
 #include "editor/ui/keymode/keys.h"
 
+#include <string>
+
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
@@ -73,10 +75,21 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
     }
 }
 
+// What the press meant may lie behind something else. "" where it meant a part of an object
+static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model && (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL))
+        return "";
+    const char *name = model ? vn_pickedModel(press, model).whole->name : VN_grafnodeGetName(node);
+    return name ? name : "";
+}
+
 void vn_supraDelete(VN_Event *press)
 {
     __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
     if (node) {
+        const std::string name = nameOfPicked(*press, node);
         const int opened = VN_historyOpenCluster();
         const bool deleted = deleteNode(*press, node);
         if (opened)
@@ -85,6 +98,8 @@ void vn_supraDelete(VN_Event *press)
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
             vn_checkScene();
             VN_refreshAll(1);
+            if (!name.empty())
+                vn_printMessage(VN_SEVERITY_MESSAGE, "%s deleted.", name.c_str());
         }
     }
     VN_refreshAllControls();

@@ -104,7 +104,7 @@ static const FactoryMode factoryModes[] = {
      key(F11KEY, RIGHTSHIFTKEY)},
     {"MANIP5", "Fifth Manipulation Mode", -1, -1, key(F12KEY, LEFTSHIFTKEY), "Shift+F12",
      key(F12KEY, RIGHTSHIFTKEY)},
-    {"LEARNMODE", "Swift Key Learn Mode", -1, -1, key(F1KEY, LEFTSHIFTKEY), "Left Shift + F1",
+    {"LEARNMODE", "Quick Key Learn Mode", -1, -1, key(F1KEY, LEFTSHIFTKEY), "Left Shift + F1",
      key(F1KEY, RIGHTSHIFTKEY), "Right Shift + F1"},
     {"INTERACTIVE_UPDATE", "Interactive Update Mode", -1, -1, key(NKEY), "n"},
     {"CUSTOM_LAYOUT", "Custom window layout", -1, -1, key(WKEY), "w"},
@@ -409,14 +409,24 @@ bool vn_hasCtrlOrAlt(const int *keys)
            vn_hasKey(keys, RIGHTALTKEY);
 }
 
-int VN_isSupraModeValid(VN_TSupraMode mode)
+template <typename IsHeld>
+static bool anySequence(VN_TSupraMode mode, IsHeld isHeld)
 {
     if (!started || mode < 0 || mode >= VN_KEYMODE_COUNT)
-        return 0;
-    const auto &sequences = modes[mode].sequences;
-    return std::any_of(std::begin(sequences), std::end(sequences), [](const _VN_supraKeysequence &keys) {
-        return keys.keys[0] != -1 && vn_keysHeld(keys);
+        return false;
+    return std::ranges::any_of(modes[mode].sequences, [&](const _VN_supraKeysequence &keys) {
+        return keys.keys[0] != -1 && isHeld(keys);
     });
+}
+
+bool vn_isModeHeld(VN_TSupraMode mode, const int held[4])
+{
+    return anySequence(mode, [held](const auto &keys) { return vn_lengthIfHeld(keys, held) > 0; });
+}
+
+int VN_isSupraModeValid(VN_TSupraMode mode)
+{
+    return anySequence(mode, vn_keysHeld);
 }
 
 int vn_wantsToInterrupt()

@@ -23,6 +23,7 @@ int vn_keysHeld(_VN_supraKeysequence keys); // 1 all of them are down; 1 for non
 
 // The length of a sequence whose keys are all among those held, else 0
 int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4]);
+bool vn_isModeHeld(VN_TSupraMode mode, const int held[4]); // one of its sequences is
 bool vn_hasKey(const int *keys, int key);
 bool vn_areSameKeys(const _VN_supraKeysequence &a,
                     const _VN_supraKeysequence &b); // in any order; not for none

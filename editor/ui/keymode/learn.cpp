@@ -113,7 +113,7 @@ static const VN_Event *waitForAction()
 
 void vn_learnDirectKey()
 {
-    static const char message[] = "Learning Swift Key. ESC to exit learn mode";
+    static const char message[] = "Learning Quick Key. ESC to exit learn mode";
     vn_setLearnMode(1);
     VN_cursorChange(LEARNING_CURSOR);
     VN_statusDisplayMessage(message, VN_SEVERITY_STATUS);

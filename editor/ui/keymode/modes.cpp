@@ -333,8 +333,7 @@ static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_COPY, .showHelp = showCopyHelp, .click = {VN_KEYS_DELETE, vn_supraDuplicate}},
     {.mode = VN_KEYMODE_ZOOM,
      .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
-     .click = {VN_KEYS_CAMERA, VN_doCam, "Cannot zoom in a spreadsheet view"},
-     .leave = vn_dropTypedAhead}, // clicks that the last zoom was too slow for
+     .click = {VN_KEYS_CAMERA, VN_doCam, "Cannot zoom in a spreadsheet view"}},
     {.mode = VN_KEYMODE_RECTANGULAR_SELECT,
      .help = {"Select All Objects in Rectangle", "Select All Nodes", "Select All Branches",
               "Select All Trees"},
@@ -348,8 +347,7 @@ static constexpr Mode modes[] = {
      .leave = VN_modeBoxRefresh},
     {.mode = VN_KEYMODE_RECTANGULAR_ZOOM,
      .help = {"Rectangular Zoom", "Rect Zoom In", "Rect Zoom In", "Rect Zoom Out"},
-     .click = {VN_KEYS_CAMERA, VN_mdlrectzoom, "Cannot zoom in a spreadsheet view"},
-     .leave = vn_dropTypedAhead},
+     .click = {VN_KEYS_CAMERA, VN_mdlrectzoom, "Cannot zoom in a spreadsheet view"}},
     {.mode = VN_KEYMODE_TAG,
      .help = {"Rectangular Tagging", "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle"},
      .click = {VN_KEYS_EDIT, tag}},
@@ -428,7 +426,7 @@ static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_MANIP3, .enter = chooseTargetOfTransformation},
     {.mode = VN_KEYMODE_MANIP4, .enter = chooseTargetOfTransformation},
     {.mode = VN_KEYMODE_MANIP5, .enter = chooseTargetOfTransformation},
-    {.mode = VN_KEYMODE_LEARNMODE, .help = {"Learning Swift Key"}, .enter = learn},
+    {.mode = VN_KEYMODE_LEARNMODE, .help = {"Learning Quick Key"}, .enter = learn},
     {.mode = VN_KEYMODE_INTERACTIVE_UPDATE,
      .showHelp = showUpdateHelp,
      .enter = flipUpdate,
@@ -487,15 +485,21 @@ static bool lasts(const Mode &row)
     return row.click.act || row.enter == vn_transformWhileHeld || row.enter == flipUpdate;
 }
 
+VN_TSupraMode vn_startsHeldMode(int pressed, const int held[4])
+{
+    int length = 0, quickLength = 0;
+    const VN_TSupraMode mode = vn_findCurrentMode(pressed, held, &length);
+    const bool isQuickKey = vn_findDirectKey(pressed, held, &quickLength, 0) >= 0 && quickLength >= length;
+    return isQuickKey || !lasts(modeOf(mode)) ? VN_KEYMODE_NIL : mode;
+}
+
 void vn_enterHeldMode()
 {
-    int held[VN_KEYS_OF_SEQUENCE], length = 0, quickLength = 0;
+    int held[VN_KEYS_OF_SEQUENCE];
     vn_getKeySequence(held);
-    const VN_TSupraMode mode = vn_findCurrentMode(0, held, &length);
-    const bool isQuickKey = vn_findDirectKey(0, held, &quickLength, 0) >= 0 && quickLength >= length;
-    if (isQuickKey || !lasts(modeOf(mode)))
+    const VN_TSupraMode mode = vn_startsHeldMode(0, held);
+    if (mode == VN_KEYMODE_NIL)
         return;
-    vn_dropTypedAhead(); // its press may have come just now
     VN_supraMode = mode;
     vn_enterSupraMode(mode);
 }

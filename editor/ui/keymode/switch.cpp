@@ -44,7 +44,9 @@ int vn_deactivateSupraMode(VN_TSupraMode mode)
 {
     if (mode == VN_KEYMODE_NIL || mode == VN_KEYMODE_COLORBOX)
         return 0;
-    if (VN_isSupraModeValid(mode))
+    int held[VN_KEYS_OF_SEQUENCE], count = 0;
+    vn_getKeySequence(held);
+    if (vn_isModeHeld(mode, held))
         return 1;
 
     // Clears VN_supraMode, so that a mode with a group in the panel needs no leaving.
@@ -52,8 +54,6 @@ int vn_deactivateSupraMode(VN_TSupraMode mode)
         VN_deactiveSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
     vn_leaveSupraMode(VN_supraMode);
 
-    int held[VN_KEYS_OF_SEQUENCE], count = 0;
-    vn_getKeySequence(held);
     VN_supraMode = vn_findCurrentMode(0, held, &count);
     vn_enterSupraMode(VN_supraMode);
     return 0;

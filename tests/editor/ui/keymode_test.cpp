@@ -250,6 +250,44 @@ TEST_F(HeldKeysTyped, ActAlsoWhenTheyAreOnlyTapped)
     EXPECT_EQ(VN_KEYMODE_REFRESH_SCENE, VN_getEvent()->code);
 }
 
+// The program was busy, and all this waits before the first of it is read.
+TEST_F(HeldKeysTyped, MeanWhatTheyMeantWhenTheMouseWasPressed)
+{
+    struct Entry {
+        int device, value;
+    };
+    constexpr Entry down = {LEFTMOUSE, 1}, up = {LEFTMOUSE, 0};
+    const struct {
+        const char *what;
+        std::vector<Entry> entries;
+        int mode; // at the press; -1 it was forgotten
+    } cases[] = {
+        {"with a key", {{SPACEKEY, 1}, down, up, {SPACEKEY, 0}}, VN_KEYMODE_SELECT},
+        {"with two",
+         {{SPACEKEY, 1}, {LEFTCTRLKEY, 1}, down, up, {LEFTCTRLKEY, 0}, {SPACEKEY, 0}},
+         VN_KEYMODE_RECTANGULAR_SELECT},
+        {"before the other key",
+         {{SPACEKEY, 1}, down, up, {SPACEKEY, 0}, {ZKEY, 1}, {ZKEY, 0}},
+         VN_KEYMODE_SELECT},
+        {"without a key", {down, up}, -1},
+        {"after the key", {{SPACEKEY, 1}, {SPACEKEY, 0}, down, up}, -1},
+    };
+    for (const auto &each : cases) {
+        for (const auto &[device, value] : each.entries) {
+            qenter(device, value);
+            if (device == LEFTMOUSE)
+                for (const int valuator : {VN_coordx, VN_coordy})
+                    qenter(valuator, 400);
+        }
+        int mode = -1;
+        while (const VN_Event *event = VN_getEvent())
+            if (event->device == LEFTMOUSE && mode == -1)
+                mode = VN_supraMode;
+        EXPECT_EQ(each.mode, mode) << each.what;
+        EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode) << each.what;
+    }
+}
+
 // A menu, a dialog or a long command had the keyboard. What acts as it goes down has had its chance there: Return.
 TEST_F(HeldKeysTyped, CountWhoeverHasReadTheirPress)
 {
