@@ -158,7 +158,7 @@ static bool joinPicked(__VN_Model *father, __VN_Model *child)
     return true;
 }
 
-// A chain that is selected as a whole is taken at its end.
+// A chain that is selected as a whole is taken where it was clicked.
 static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 {
     std::vector<__VN_Model *> models;
@@ -166,7 +166,8 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
     for (const __VN_GrafNode *node = list->first; node; node = node->next) {
         if (!VN_grafNodeIsSelected(node))
             continue;
-        if (node->selected == VN_SELECTED_HEAD && last && vn_modelIsEffector(last)) {
+        if (node->selected == VN_SELECTED_HEAD && last && last != vn_grafnodeModel(node) &&
+            vn_modelIsSkeletonPart(last)) {
             models = {const_cast<__VN_Model *>(last)};
             VN_clearSelection(nullptr);
             break;
@@ -262,6 +263,5 @@ void VN_cutSelected()
     if (opened)
         VN_historyCloseCluster();
     VN_cleanUpGlist(0);
-    VN_refreshAllControls();
     VN_refreshAll(1);
 }

@@ -129,8 +129,9 @@ TEST_F(Selection, TogglesWhatWasPicked)
         const char *steps, *selected;
     } cases[] = {
         {0, 0, "an", "00100"},     {0, 0, "anan", "00000"}, {0, 0, "anab", "00320"},
-        {0, 0, "anabab", "00000"}, {0, 0, "ct", "03222"},   {0, 0, "rbbb", "03222"}, // a member alone stays
-        {1, 0, "lnct", "13222"},   {1, 1, "rbrb", "00000"},
+        {0, 0, "anabab", "00000"}, {0, 0, "ct", "03222"},   {0, 0, "rbbb", "00030"}, // in place of the whole
+        {0, 0, "rban", "00100"},   {0, 0, "rbrn", "01000"}, {1, 0, "rbbn", "01101"},
+        {1, 0, "rbab", "01001"},   {1, 0, "lnct", "13222"}, {1, 1, "rbrb", "00000"},
     };
     for (const auto &c : cases) {
         VN_graflistUnselectAll(list);

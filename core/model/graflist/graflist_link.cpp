@@ -63,8 +63,11 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     addToCounts(list, static_cast<__VN_Model *>(parent->data), child->nbSub + 1);
 
     if (select) {
-        parent->selected = VN_SELECTED_NODE;
-        VN_selectGrafnode(list, parent, VN_SELECT_BRANCH);
+        // The branch of a joint would be that of its chain's root, to which the next child would go.
+        const auto *father = static_cast<__VN_Model *>(parent->data);
+        const bool isInChain = vn_modelIsSkeletonPart(father) && !vn_modelIsChainRoot(father);
+        parent->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+        VN_selectGrafnode(list, parent, isInChain ? VN_SELECT_NODE : VN_SELECT_BRANCH);
     }
     relayout(child, VN_SCHEMATIC_LINKED);
     VN_dopeFlagsSet(1, 1, 1, 1);

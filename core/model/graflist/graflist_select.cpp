@@ -197,6 +197,29 @@ static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_Select
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
 }
 
+// Selected with a branch: alone it takes the branch's place. Where several can be selected it leaves the others, which are
+// selected one by one then, since what happens to the head of a branch happens to all of it.
+static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
+{
+    __VN_GrafNode *head = node;
+    while (head->selected != VN_SELECTED_HEAD && head->prev)
+        head = head->prev;
+    if (!list->multiSelect) {
+        VN_unselectGrafnode(list, head);
+        return VN_selectGrafnode(list, node, mode);
+    }
+
+    forBranch(head, [](__VN_GrafNode &part) {
+        if (part.selected == VN_SELECTED_MEMBER || part.selected == VN_SELECTED_HEAD)
+            part.selected = VN_SELECTED_NODE;
+    });
+    __VN_GrafNode *out = mode == VN_SELECT_NODE ? nullptr : headOfBranch(list, node, mode);
+    if (out)
+        forBranch(out, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
+    node->selected = VN_SELECTED_NOT;
+    selectionChanged();
+}
+
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     if (!list || !node)
@@ -218,6 +241,8 @@ void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
         toggleSelectedNode(list, node, mode);
     else if (node->selected == VN_SELECTED_HEAD && mode == VN_SELECT_BRANCH)
         VN_unselectGrafnode(list, node);
+    else
+        toggleInBranch(list, node, mode);
 }
 
 // ---- The whole list

@@ -10,14 +10,15 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/tag_points.h"
 #include "core/model/transform.h"
-#include "editor/model/duplicate.h"
 #include "editor/model/commands.h"
+#include "editor/model/duplicate.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -111,6 +112,23 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(a->father, nullptr);
     EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
+}
+
+// One selects a joint and picks its children one after the other.
+TEST_F(EditCommands, GiveAJointAllItsChildren)
+{
+    for (const int several : {0, 1}) {
+        list->multiSelect = int16_t(several);
+        __VN_Model *root = VN_chainCreate({}, {});
+        VN_chainAddJoint(root, 1, 0, {}, 5, VN_IKCNS_NONE);
+        __VN_Model *joint = root->son, *a = make("a", 1), *b = make("b", 2);
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(joint), VN_SELECT_NODE);
+        for (__VN_Model *child : {a, b}) {
+            VN_doFather(click(gl::LEFTMOUSE, child));
+            EXPECT_EQ(child->father, joint) << child->name << several;
+        }
+    }
 }
 
 TEST_F(EditCommands, TagThePointsOfAllShapes)
