@@ -226,7 +226,7 @@ static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
             findCommand(client, vn_commandOfEntry(client.module, choice.value, choice.code)))
         run(client, *command, event);
     else if (VN_getCurrentSwiftKey() >= 0)
-        vn_printMessage(VN_SEVERITY_WARNING, "Swift key %s not valid in %s",
+        vn_printMessage(VN_SEVERITY_WARNING, "Quick key %s not valid in %s",
                         VN_getQuickDescription(VN_getCurrentSwiftKey()), VN_activeCanvas->name);
     if (choice.subCode)
         client.customEffect(choice.value, choice.code);
@@ -330,6 +330,8 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
 {
     const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
     untilGivenUp([&] { act(client, event); });
+    if (sharesCommands(client))
+        VN_refreshAllControls(); // whatever is selected by now
     if (!begun)
         return;
     if (!vn_wasGivenUp())
@@ -374,6 +376,8 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             enter(client);
             break;
         case VN_EVENT_LEAVE:
+            if (*client.mode)
+                vn_clientSetMode(client, 0, 0);
             return 1;
         case VN_EVENT_CLEAN:
             return 0;

@@ -190,7 +190,6 @@ static void drawCurveClick(VN_Event **event)
     vn_addSpline(curveType);
     setMode(INSERT_POINT);
     vn_insertPoint(*event);
-    VN_refreshAllControls();
 }
 
 static void drawMeshClick(VN_Event **event)

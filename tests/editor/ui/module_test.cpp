@@ -199,6 +199,32 @@ TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
     pages[0].groupCount1 = 0;
 }
 
+// What a mode shows for its time goes with it.
+TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
+{
+    static int ended;
+    ended = 0;
+    static constexpr VN_ModuleCommand commands[] = {{"parent", 6}};
+    static constexpr VN_ModuleMode modes[] = {
+        {.mode = 6, .text = "", .left = "", .middle = "", .right = "", .click = nullptr, .followed = [] {
+             ++ended;
+         }}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, commands, modes, &mode, nullptr};
+    VN_Group group = {};
+    group.id = 520;
+    pages[0].groups1 = &group;
+    pages[0].groupCount1 = 1;
+    vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_GROUP, 520, -1, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MODEL, 0); // which comes first
+    VN_Event *event = nullptr;
+    EXPECT_EQ(1, vn_clientRun(client, &event));
+    EXPECT_EQ(1, ended);
+    EXPECT_EQ(0, mode);
+    pages[0].groupCount1 = 0;
+}
+
 // "Copy F-curves" waits for an object to copy from, and the status line promises that the right button ends that.
 TEST_F(Modules, LeaveAModeWithTheRightButton)
 {
