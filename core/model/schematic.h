@@ -18,6 +18,9 @@ void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after structural edit
 // What changes of the scene mean for the places of boxes is put off until they are needed: call it before you read them.
 void vn_schematicSettle();
 
+// The user clicked at that box: it stays under the pointer when others need more room, or less, until the next one is clicked
+void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
+
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
 void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // places a new one

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/anim/dopesheet.h"
+#include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
@@ -15,6 +16,7 @@
 #include "core/model/graflist.h"
 #include "core/model/graflist/selection_change.h"
 #include "core/model/model.h"
+#include "core/model/schematic.h"
 #include "core/model/view.h"
 #include "core/system/parallel.h"
 #include "draw/view_projection.h"
@@ -238,6 +240,14 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
     return loose == nodes.end() ? nullptr : *loose;
 }
 
+static __VN_GrafNode *clickedNode(__VN_Grafport *view, bool onlySelected, int x, int y)
+{
+    __VN_GrafNode *node = nodeAt(view, onlySelected, x, y);
+    if (node && view->camera->viewType == VN_VIEW_SCHEMATIC)
+        vn_schematicHold(view, VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr));
+    return node;
+}
+
 static bool isMetaSystem(const __VN_GrafNode *node)
 {
     return vn_graftypeIsModel(node->type) &&
@@ -251,7 +261,7 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
 
     int x, y;
     vn_getPressPlace(view, &x, &y);
-    __VN_GrafNode *node = nodeAt(view, onlySelected != 0, x, y);
+    __VN_GrafNode *node = clickedNode(view, onlySelected != 0, x, y);
     if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
         return node;
     const PartOfView part(view, around(view, x, y, REACH));
@@ -278,7 +288,7 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
-        __VN_GrafNode *node = nodeAt(view, false, area.xmin, area.ymin);
+        __VN_GrafNode *node = clickedNode(view, false, area.xmin, area.ymin);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)

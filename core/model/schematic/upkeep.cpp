@@ -131,10 +131,32 @@ static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_G
         redraw(view);
 }
 
+// ---- What stays under the pointer
+
+static struct {
+    __VN_Grafport *view;
+    const __VN_Elem *elem; // may be gone by now
+} held;
+
+void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
+{
+    held = {view, elem};
+}
+
+static void follow(float x, float y)
+{
+    if (!held.view || !held.view->camera || held.view->camera->viewType != VN_VIEW_SCHEMATIC)
+        return;
+    for (VN_Vector *point : {&held.view->camera->position, &held.view->camera->interest}) {
+        point->x += x;
+        point->y += y;
+    }
+}
+
 // ---- All changes at once
 
-// Laid out anew where it stands. Its first edge stays, so the root moves by what is answered, and the trees behind it by
-// what it needs more than before.
+// Laid out anew where it stands. Its first edge stays, so the tree moves by what is answered, and those behind it by what it
+// needs more than before.
 static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *growths)
 {
     const __VN_Elem *root = tree[0].elem;
@@ -156,15 +178,15 @@ static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *grow
     return former.start - now.start;
 }
 
-// Answers the way of the root of one element's tree.
-static VN_Vector settle(const __VN_Elem *followed, __VN_Grafport *slidesIn)
+// slidesIn: the view where the user sees it, or null
+static void settle(__VN_Grafport *slidesIn)
 {
     if (!pending.dict)
-        return {};
+        return;
     Pending work = std::exchange(pending, {});
     VN_ElemDict **const end = VN_elemDicts + VN_nbElemDicts;
     if (std::find(VN_elemDicts, end, work.dict) == end || !work.dict->live || !work.dict->chapters)
-        return {}; // gone or emptied by now
+        return; // gone or emptied by now
 
     Trees trees = vn_SchematicWalk(work.dict).allTrees();
     const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
@@ -173,12 +195,15 @@ static VN_Vector settle(const __VN_Elem *followed, __VN_Grafport *slidesIn)
     std::vector<Growth> &growths = work.gone;
     std::vector<Strip> strips;
     std::vector<float> ways;
-    size_t place = trees.size();
+    const __VN_Elem *clicked = nullptr;
+    VN_Vector place = {}; // where it was
     for (const vn_SchematicTree &tree : trees) {
         vn_schematicHideFolded(tree);
         const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
-        if (followed && has([=](const vn_SchematicNode &node) { return node.elem == followed; }))
-            place = ways.size();
+        if (held.elem && has([](const vn_SchematicNode &node) { return node.elem == held.elem; })) {
+            clicked = held.elem;
+            place = {clicked->schemX, clicked->schemY, 0};
+        }
         const Strip former(tree[0].elem->schemBox);
         const bool isChanged = !work.changed.empty() && has([&](const vn_SchematicNode &node) {
             return work.changed.count(node.elem) != 0;
@@ -197,12 +222,13 @@ static VN_Vector settle(const __VN_Elem *followed, __VN_Grafport *slidesIn)
     if (std::any_of(ways.begin(), ways.end(), [](float way) { return way != 0; }))
         moveTrees(trees, ways, slidesIn);
     vn_schematicBoxScene(work.dict, trees);
-    return place < trees.size() ? along(ways[place]) : VN_Vector{};
+    if (clicked && vn_schematicShows(clicked))
+        follow(clicked->schemX - place.x, clicked->schemY - place.y);
 }
 
 void vn_schematicSettle()
 {
-    settle(nullptr, nullptr);
+    settle(nullptr);
 }
 
 // ---- Changes
@@ -243,18 +269,7 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
     if (!wasPart)
         gone.push_back({root, strip, strip.start - strip.end - gap});
     if (view)
-        settle(nullptr, view);
-}
-
-// What the user clicked at stays under the pointer.
-static void follow(__VN_Grafport *view, const VN_Vector &way)
-{
-    if (!view || view->camera->viewType != VN_VIEW_SCHEMATIC)
-        return;
-    for (VN_Vector *point : {&view->camera->position, &view->camera->interest}) {
-        point->x += way.x;
-        point->y += way.y;
-    }
+        settle(view);
 }
 
 static int fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter, bool on)
@@ -267,7 +282,8 @@ static int fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int cha
         return 0;
     elem->schemFlags ^= VN_SCHEM_COLLAPSED;
     pendingOf(dict).changed.insert(elem);
-    follow(view, settle(elem, nullptr));
+    vn_schematicHold(view, elem);
+    settle(nullptr);
     return 1;
 }
 

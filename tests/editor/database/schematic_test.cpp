@@ -148,6 +148,7 @@ struct SchematicOfScene : Schematic {
     }
     void TearDown() override
     {
+        vn_schematicHold(nullptr, nullptr); // the view goes
         VN_historyDispose();
         Schematic::TearDown();
         VN_uniqueNameFlag = 1;
@@ -203,6 +204,24 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_EQ(x(last), start + 2.5f);
     models.erase(models.begin() + 1); // the history had it
     models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
+}
+
+// Whatever makes room, or closes up, because of it
+TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
+{
+    __VN_GrafNode *first = make("first"), *ball = make("ball"), *last = make("last");
+    make("part", first);
+    for (__VN_GrafNode *clicked : {ball, last}) {
+        vn_schematicHold(&view, elemOf(clicked));
+        const float before = x(clicked), onScreen = before - camera.position.x;
+        if (clicked == last)
+            VN_modelCreateParent(first, last, 0);
+        else
+            make("another part", first);
+        EXPECT_NE(before, x(clicked));
+        EXPECT_NEAR(onScreen, x(clicked) - camera.position.x, 1e-4f);
+    }
+    std::erase(models, vn_grafnodeModel(last));
 }
 
 TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
