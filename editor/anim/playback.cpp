@@ -12,6 +12,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
@@ -24,8 +25,8 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/dopesheet/keys.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/status.h"
 #include "editor/view/fastplay.h"
@@ -219,6 +220,17 @@ static void searchNodes(KeySearch &search, const VN_GrafList *list)
     }
 }
 
+// Nothing is selected in the scene viewer: all curves of its scene count.
+static void searchScene(KeySearch &search, VN_ElemDict *scene)
+{
+    search.examined = true;
+    const VN_ElemList &curves = vn_chapterOfKind(scene, VN_CHAP_ANIMATION);
+    for (int i = 0; i < curves.nbElems; ++i)
+        if (curves.elems[i]->deleteState == VN_ELEM_LIVE && curves.elems[i]->hierLevel > 0)
+            search.found |= vn_fcvNextBestKey(static_cast<fcurve *>(curves.elems[i]->data), search.next,
+                                              search.wrap, search.low, search.high, &search.best) != 0;
+}
+
 static bool hasSelection(const VN_GrafList *list)
 {
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
@@ -231,7 +243,8 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
 {
     if (VN_playBoxMode == OFF)
         return 1;
-    if (VN_playBoxMode != SCENE)
+    VN_ElemDict *const viewed = VN_playBoxMode == SCENE ? nullptr : VN_viewerGetScene();
+    if (VN_playBoxMode != SCENE && !viewed)
         return 0;
 
     const int before = VN_frameCurrent;
@@ -241,7 +254,9 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
         search.high = VN_dopeSh.endFrame - 1;
         VN_frameCurrent = std::clamp(VN_frameCurrent, search.low - 1, search.high + 1);
     }
-    if (VN_windowCamActive(VN_VIEW_FCURVES) && hasSelection(VN_scngl)) {
+    if (viewed) {
+        searchScene(search, viewed);
+    } else if (VN_windowCamActive(VN_VIEW_FCURVES) && hasSelection(VN_scngl)) {
         VN_displayStatus("Browsing through selected fcurves");
         searchNodes(search, VN_scngl);
     } else {
@@ -252,7 +267,7 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
     VN_frameCurrent = before;
     if (search.found && search.best >= search.low && search.best <= search.high) {
         VN_frameCurrent = search.best;
-        refresh ? VN_sceneFrameUpdate(search.best) : showKeys(search.best);
+        refresh && !viewed ? VN_sceneFrameUpdate(search.best) : showKeys(search.best);
     }
     updateDialogs();
     return search.examined;

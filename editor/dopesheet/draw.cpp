@@ -223,25 +223,35 @@ static int colourOf(int marks)
 
 static void drawKeys(const vn_DopeArea &area, const vn_DopeRow &row)
 {
-    std::map<int, int> marks; // by frame: many curves have keys together
+    struct Mark {
+        int kinds = 0, structureKey = -1;
+    };
+    std::map<int, Mark> marks; // by frame: many curves have keys together
     vn_dopeEachCurve(row,
                      [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
                          drawInactive(relation, curve, row);
                          const fcurve *fcv = vn_dopeFcurve(curve);
                          for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
                              const int frame = VN_fkeyFrame(&fcv->keys[i]);
-                             if (float(frame) < area.frames.y && float(frame + 1) > area.frames.x)
-                                 marks[frame] |= fcv->keys[i].keyType & VN_KEY_MARKS;
+                             if (float(frame) >= area.frames.y || float(frame + 1) <= area.frames.x)
+                                 continue;
+                             Mark &mark = marks[frame];
+                             mark.kinds |= fcv->keys[i].keyType & VN_KEY_MARKS;
+                             mark.structureKey = std::max(mark.structureKey, int(fcv->keys[i].spare));
                          }
                      });
     const bool outlined = area.pixelsOfFrame() > 3;
-    for (const auto &[frame, kinds] : marks) {
+    for (const auto &[frame, mark] : marks) {
         const float x = float(frame), bottom = float(row.bottom), top = float(row.top);
-        VN_winColour(colourOf(kinds));
+        VN_winColour(colourOf(mark.kinds));
         gl::rectf(x, bottom, x + 1, top);
         if (outlined) {
             VN_winColour(VN_dopeDialogFore);
             gl::rect(x, bottom, x + 1, top);
+        }
+        if (outlined && mark.structureKey >= 0) {
+            gl::cmov2(x, top + 0.1f);
+            gl::charstr(std::to_string(mark.structureKey).c_str());
         }
     }
 }

@@ -192,25 +192,30 @@ static std::vector<__VN_GrafNode *> selectedNodes()
     return nodes;
 }
 
+struct Item {
+    __VN_GrafNode *node;
+    __VN_GrafNode *selected; // that stands for it
+};
+
 // Those that the page is about. A root has no matter itself: it stands for the joints of its chain.
-static std::vector<__VN_GrafNode *> nodesFor(const Page &page)
+static std::vector<Item> itemsFor(const Page &page)
 {
-    std::vector<__VN_GrafNode *> nodes;
-    const auto add = [&](__VN_GrafNode *node) {
+    std::vector<Item> items;
+    const auto add = [&](__VN_GrafNode *node, __VN_GrafNode *selected) {
         if (node && page.fits(vn_grafnodeModel(node)) &&
-            std::find(nodes.begin(), nodes.end(), node) == nodes.end())
-            nodes.push_back(node);
+            std::ranges::find(items, node, &Item::node) == items.end())
+            items.push_back({node, selected});
     };
     for (__VN_GrafNode *node : selectedNodes()) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (page.number == 6110 && vn_modelIsChainRoot(model))
             vn_eachBody(model, [&](__VN_Model *joint) {
-                add(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL));
+                add(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL), node);
             });
         else
-            add(node);
+            add(node, node);
     }
-    return nodes;
+    return items;
 }
 
 static bool isAnythingSelected()
@@ -305,8 +310,8 @@ static int checkValidity(int number)
     oneByOne = false;
     std::vector<float> first;
     bool isAny = false;
-    for (const __VN_GrafNode *node : nodesFor(page)) {
-        const std::vector<float> values = valuesOf(page, vn_grafnodeModel(node));
+    for (const Item &item : itemsFor(page)) {
+        const std::vector<float> values = valuesOf(page, vn_grafnodeModel(item.node));
         oneByOne |= isAny && values != first;
         if (!isAny)
             first = values;
@@ -340,11 +345,15 @@ int vn_dynadialogCheckValidity(int number)
 
 enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
 
-static Answer ask(const Page &page, __VN_Model *model)
+// named: whose name the title tells
+static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
 {
     __VN_Dialog *dialog = VN_dialogOpen(page.number);
     if (!dialog)
         return LEAVE;
+    const std::string title = dialog->title ? dialog->title : "";
+    const char *name = VN_grafnodeGetName(named);
+    VN_setTitle(dialog, (title + ": " + (name ? name : "")).c_str());
 
     if (page.number == 6110) {
         VN_dynaGeometryUpdate(model);
@@ -371,6 +380,7 @@ static Answer ask(const Page &page, __VN_Model *model)
             dialog->source = nullptr;
             dialog->sourceKind = VN_SOURCE_NONE;
             VN_dialogClose(dialog);
+            VN_setTitle(dialog, title.c_str());
             return answer;
         }
         if (item == buttons.standard) {
@@ -392,16 +402,19 @@ void vn_doDialogDynamics(int number)
 {
     const Page &page = pageOf(number);
     Answer answer = LEAVE;
-    for (__VN_GrafNode *node : nodesFor(page)) {
+    const __VN_GrafNode *answered = nullptr;
+    for (const auto &[node, selected] : itemsFor(page)) {
         __VN_Model *model = vn_grafnodeModel(node);
-        if (answer != TAKE_FOR_ALL) {
+        // The joints of a chain that are alike are one question.
+        if (answer != TAKE_FOR_ALL && (oneByOne || selected != answered)) {
+            answered = selected;
             if (oneByOne)
                 page.show(model);
             // It shows unselected while its dialog is open.
             const VN_SelectState state = node->selected;
             node->selected = VN_SELECTED_NOT;
             VN_refreshAll(1);
-            answer = ask(page, model);
+            answer = ask(page, model, oneByOne ? node : selected);
             node->selected = state;
         }
         if (answer == TAKE || answer == TAKE_FOR_ALL) {

@@ -262,13 +262,10 @@ class Flipbook
         gl::winset(VN_sysid);
         switch (VN_activeCanvas ? VN_fndCanvasPart(VN_activeCanvas, x, y) : VN_CANVAS_NONE) {
         case VN_CANVAS_PLAYBOX:
-            return VN_playBox(device, 1, x, y);
+            return VN_playBox(device, x, y);
         case VN_CANVAS_TIMELINE:
             return VN_setTimeline(x);
-        case VN_CANVAS_FRAMEBOX: // reads the press again
-            gl::qenter(device, 1);
-            gl::qenter(VN_coordx, x);
-            gl::qenter(VN_coordy, y);
+        case VN_CANVAS_FRAMEBOX:
             return VN_handleCurrentFrame();
         default:
             return;

@@ -148,7 +148,7 @@ class ColumnsDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : attributes)
             texts.push_back(row.text);
-        attributeRows.set(texts);
+        attributeRows.set(texts, nullptr, true); // a group is opened where it is seen
     }
 
     void showColumns(const std::vector<int> &selected = {})

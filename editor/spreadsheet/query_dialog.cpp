@@ -123,15 +123,16 @@ class QueryDialog
             setup.name = name;
             edited = true;
         }
-        if (edited) {
+        if (edited)
             vn_sprdMarkEdited(&setup);
+        if (edited || wasSaved)
             setup.saved = isInFile;
-        }
         return true;
     }
 
     VN_SprdSetup setup;
-    bool edited = false; // differs from that of the view
+    bool edited = false;   // differs from that of the view
+    bool wasSaved = false; // here
 
   private:
     void change()
@@ -217,7 +218,7 @@ class QueryDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : fields)
             texts.push_back(row.text);
-        fieldRows.set(texts);
+        fieldRows.set(texts, nullptr, true);
         fieldRows.mark([&](int row) { return fields[size_t(row)].name == name; });
     }
 
@@ -421,7 +422,7 @@ class QueryDialog
             tell(written ? "Saved." : "Cannot save selected file.");
             if (written) {
                 VN_setTexed(dialog, NAME, nameOf(name).c_str());
-                isInFile = true;
+                isInFile = wasSaved = true;
             }
         }
         free(name);
@@ -544,7 +545,7 @@ void VN_sprdQueryDialogue(VN_SprdSetup **setup)
     bool isChanged;
     {
         QueryDialog query(dialog, **setup);
-        isChanged = query.run() && query.edited;
+        isChanged = query.run() && (query.edited || query.wasSaved);
         accepted = query.setup;
     }
     VN_dialogClose(dialog);

@@ -71,9 +71,16 @@ static void run(__VN_Grafport *view, VN_ElemDict *dict)
     view->sheet->build(setup->root, valid ? vn_sprdRun(dict, setup->root) : std::vector<vn_SprdFound>());
     view->sheet->changes = dict ? dict->changes : 0;
     setup->dirty = 0;
+}
+
+static void tellWhatWasFound(const __VN_Grafport *view)
+{
+    if (!view->sheet || !view->sprdSetup)
+        return;
     if (!view->sheet->nbFound)
-        return VN_statusDisplayMessage(valid ? "SPREADSHEET : No elements found with current query."
-                                             : "SPREADSHEET : The query has a mistake.",
+        return VN_statusDisplayMessage(vn_sprdInvalidQuery(&view->sprdSetup->root)
+                                           ? "SPREADSHEET : The query has a mistake."
+                                           : "SPREADSHEET : No elements found with current query.",
                                        VN_SEVERITY_WARNING);
     const std::string found =
         "SPREADSHEET : Main Query found " + std::to_string(view->sheet->nbFound) + " elements.";
@@ -85,6 +92,7 @@ void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int isRedrawn)
     if (!isSpreadsheet(view))
         return;
     run(view, dict);
+    tellWhatWasFound(view);
     if (isRedrawn)
         redraw(view);
 }

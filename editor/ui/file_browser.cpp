@@ -152,7 +152,8 @@ static VN_Textlist *ask(__VN_Dialog *dialog, vn_FileView *files, bool checksWrit
         const bool isClick = event->type == VN_EVENT_DIALOG_ITEM;
         if (isClick && event->code == CANCEL)
             return nullptr;
-        if (files->handle(event) != vn_FileView::CHOSEN && !(isClick && event->code == OK))
+        const bool isOk = isClick && event->code == OK;
+        if ((files->handle(event) != vn_FileView::CHOSEN && !isOk) || (isOk && files->openMarked()))
             continue;
         VN_Textlist *chosen = files->chosenFiles();
         if (!chosen || !checksWriting || mayWrite(chosen->entries[0].text, files->suffix()))

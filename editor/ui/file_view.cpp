@@ -92,6 +92,37 @@ void vn_FileView::setName(const string &path)
     VN_setTexed(dialog, NAME, VN_shortName(path.c_str()));
 }
 
+void vn_FileView::openListed(const char *folder)
+{
+    char *path = VN_pathNameNew(stringCopy(listed), stringCopy(folder));
+    if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
+        names = list;
+        VN_strSet(&listed, path);
+        VN_setItemTitle(dialog, MESSAGE, "");
+    }
+    free(path);
+}
+
+bool vn_FileView::openMarked()
+{
+    if (nameBefore != vn_typedText(dialog, NAME))
+        return false;
+    if (showsIcons()) {
+        __VN_Icon *icon = vn_iconEnvGetSelection(view->env);
+        while (icon && !(icon->selected && icon->kind == VN_ICONTAG_DIRECTORY))
+            icon = icon->next;
+        if (icon)
+            VN_dirIconStdAction(icon, view);
+        return icon != nullptr;
+    }
+    for (int row = 0; names && row < names->count; ++row)
+        if (names->entries[row].selected && names->entries[row].kind) {
+            openListed(names->entries[row].text);
+            return true;
+        }
+    return false;
+}
+
 vn_FileView::Answer vn_FileView::clickName(const VN_Event *event)
 {
     const int row = event->x;
@@ -103,16 +134,9 @@ vn_FileView::Answer vn_FileView::clickName(const VN_Event *event)
         setName(entry.text);
         return isDouble && !vn_shiftHeld() ? CHOSEN : NAMED;
     }
-    if (!isDouble)
-        return NOTHING;
-
-    char *path = VN_pathNameNew(stringCopy(listed), stringCopy(entry.text));
-    if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
-        names = list;
-        VN_strSet(&listed, path);
-        VN_setItemTitle(dialog, MESSAGE, "");
-    }
-    free(path);
+    nameBefore = vn_typedText(dialog, NAME);
+    if (isDouble)
+        openListed(entry.text);
     return NOTHING;
 }
 
@@ -121,6 +145,8 @@ vn_FileView::Answer vn_FileView::clickIcon(VN_Event *event)
     const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
     __VN_Icon *icon = VN_dirViewHandleEvent(view, event);
     const string path = icon && icon->value ? taken(icon->value(icon)) : "";
+    if (icon && icon->kind == VN_ICONTAG_DIRECTORY)
+        nameBefore = vn_typedText(dialog, NAME);
     if (path.empty())
         return NOTHING;
     setName(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);

@@ -26,6 +26,9 @@ class vn_FileView
     enum Answer { NOTHING, NAMED, CHOSEN };
     Answer handle(VN_Event *event);
 
+    // Opens the folder that is marked. False: none is, or a name was typed since
+    bool openMarked();
+
     std::string directory() const;    // where the user is
     std::string path() const;         // of the name in item 4, without the suffix; "" nothing stands there
     VN_Textlist *chosenFiles() const; // new: the marked ones, or the named one; null: none
@@ -37,11 +40,13 @@ class vn_FileView
     Answer clickName(const VN_Event *event);
     Answer clickIcon(VN_Event *event);
     void setName(const std::string &path);
+    void openListed(const char *folder);
 
     __VN_Dialog *dialog;
     VN_DirView *view;
     VN_Textlist *names = nullptr;
     char *listed; // directory of the names
+    std::string nameBefore; // in item 4 when a folder was marked
     const bool isMultiple;
 };
 

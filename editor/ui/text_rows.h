@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "core/dialog/items.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
@@ -15,11 +16,14 @@ class vn_TextRows
     vn_TextRows(const vn_TextRows &) = delete;
     ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
 
-    // As many rows as before stay scrolled as they are. drawMark: behind the text of each, a __VN_Textnode::drawMark
+    // As many rows as before stay scrolled as they are, and with `stays` any number. drawMark: behind the text of each, a
+    // __VN_Textnode::drawMark
     void set(std::vector<std::string> rows,
-             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr)
+             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr, bool stays = false)
     {
         const bool isSameCount = rows.size() == texts.size();
+        const auto *view = vn_dataOf<VN_TextView>(dialog, item);
+        const int top = stays && view ? view->topRow : 0;
         texts = std::move(rows);
         entries.assign(texts.size(), {});
         for (size_t i = 0; i < texts.size(); ++i) {
@@ -29,7 +33,7 @@ class vn_TextRows
         if (isSameCount)
             VN_setTexViewList(dialog, item, entries.data());
         else
-            VN_setTexview(dialog, item, int(entries.size()), entries.data());
+            VN_setTexView(dialog, item, int(entries.size()), entries.data(), top);
     }
 
     // Redraws the rows as they are to be: selected(row), greyed(row)

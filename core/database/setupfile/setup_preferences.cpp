@@ -138,12 +138,15 @@ static void applyPreference(int32_t *setting, int value)
     }
     vn_setMarked(setting, value);
 
-    if (setting == &manip.rotateMode && value == VN_MANIP_REF) {
+    // A reference object isn't in the file, and the texture's own way was once stored as that of objects.
+    constexpr int OF_TEXTURE = 5;
+    const bool isLost = value == VN_MANIP_REF || value == OF_TEXTURE;
+    if (setting == &manip.rotateMode && isLost) {
         manip.rotateMode = VN_MANIP_ADD;
     } else if (setting == &manip.translateMode) {
-        // The modes that no longer exist became dragging, which has an input of its own.
-        if (value == VN_MANIP_REF)
+        if (isLost)
             manip.translateMode = VN_MANIP_DRG;
+        // Dragging has an input of its own.
         manip.inputKind = manip.translateMode == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
     }
 }

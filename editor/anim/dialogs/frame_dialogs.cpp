@@ -1,13 +1,16 @@
 // Dialogs that ask for frames: how the scene is played, and when something is to happen in it.
 
 #include <algorithm>
+#include <cmath>
 #include <string>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
@@ -94,11 +97,30 @@ static void tellWhatKeepsItsTime()
         VN_displayStatusMessage("Only keys were moved: waves and expressions of time go on as before.");
 }
 
+// The scene's last one, or that of a key behind it
+static int lastAnimatedFrame()
+{
+    float last = VN_frameToSec(VN_frameEnd);
+    const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
+    for (int i = 0; i < curves.nbElems; ++i) {
+        const __VN_Elem *elem = curves.elems[i]; // on the highest level stand the animations of hierarchies
+        const auto *curve = elem->hierLevel > 0 ? static_cast<const fcurve *>(elem->data) : nullptr;
+        if (elem->deleteState == VN_ELEM_LIVE && curve && curve->nbKeys > 0)
+            last = std::max(last, curve->keys[curve->nbKeys - 1].time);
+    }
+    return int(std::ceil(last * VN_frameRate - 0.001f));
+}
+
 void vn_sequenceDialogBox(int wholeScene)
 {
     enum : int { SEQUENCE = 7020, OFFSET = 4, SCALE = 6, FIRST, PIVOT, LAST };
-    const auto nothing = [](auto...) {};
-    vn_runDialog(SEQUENCE, nothing, nothing, [=](__VN_Dialog *dialog) {
+    const auto propose = [](__VN_Dialog *dialog) {
+        const int first = VN_frameStart, last = std::max(first, lastAnimatedFrame());
+        const int pivot = std::clamp(VN_getTexedLong(dialog, PIVOT), first, last);
+        for (const auto &[item, frame] : {std::pair(int(FIRST), first), {PIVOT, pivot}, {LAST, last}})
+            VN_setTexed(dialog, item, std::to_string(frame).c_str());
+    };
+    const auto accept = [=](__VN_Dialog *dialog) {
         const float offset = VN_getTexedFloat(dialog, OFFSET) / VN_frameRate;
         const float scale = VN_getTexedFloat(dialog, SCALE);
         const int first = VN_getTexedLong(dialog, FIRST), pivot = VN_getTexedLong(dialog, PIVOT),
@@ -108,7 +130,9 @@ void vn_sequenceDialogBox(int wholeScene)
         vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
         if (wholeScene)
             tellWhatKeepsItsTime();
-    });
+    };
+    vn_runDialog(
+        SEQUENCE, propose, [](auto...) {}, accept);
 }
 
 // ---- On a path

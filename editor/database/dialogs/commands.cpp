@@ -31,7 +31,7 @@ static bool isModel(const VN_DbPane &pane)
 }
 
 // Binary ones by a program outside the system, if it is there.
-static bool isReadable(const VN_DbPane &pane)
+bool vn_dbContentsAreReadable(const VN_DbPane &pane)
 {
     return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, 0) ||
            (VN_dbIsChapterWithAsciiFile(pane.chapter, 1) &&
@@ -78,7 +78,7 @@ static constexpr Command commands[] = {
     {VN_DBMODE_MANAGER, VN_DBLEVEL_DATABASES, 15, "Default DB", vn_dbSetDefaultDatabase},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_CHAPTERS, 11, "Set #versions", vn_dbSetVersions},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 11, "View", vn_dbViewFiles, isViewable},
-    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 12, "See Content", vn_dbShowContents, isReadable},
+    {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 12, "See Content", vn_dbShowContents, vn_dbContentsAreReadable},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 13, "See Info", vn_dbShowFileInformation},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 14, "See Unused", vn_dbSelectUnused, isUsed},
     {VN_DBMODE_MANAGER, VN_DBLEVEL_ELEMENTS, 15, "Who Uses?", vn_dbShowUsers, isUsed},

@@ -21,6 +21,7 @@ void vn_dbSetVersions(VN_DbPane &pane);        // how many each of the selected 
 
 void vn_dbViewFiles(VN_DbPane &pane);
 void vn_dbShowContents(VN_DbPane &pane);
+bool vn_dbContentsAreReadable(const VN_DbPane &pane);
 void vn_dbShowFileInformation(VN_DbPane &pane);
 void vn_dbSelectUnused(VN_DbPane &pane);
 void vn_dbShowUsers(VN_DbPane &pane);

@@ -112,8 +112,9 @@ void Exchange::showPlaces()
     }
     for (const int item : {MOVE, COPY})
         VN_setStateGhost(dialog, item, !canTransfer());
-    for (const int item : {OPTIONS, FIND, CONTENTS, DELETE})
+    for (const int item : {OPTIONS, FIND, DELETE})
         VN_setStateGhost(dialog, item, !left.list());
+    VN_setStateGhost(dialog, CONTENTS, !left.list() || !vn_dbContentsAreReadable(left));
     const bool isUsed = left.level == VN_DBLEVEL_ELEMENTS && left.chapter != VN_cid.id[VN_CHAP_SCENES] &&
                         !vn_dbIsPictureChapter(left.chapter);
     VN_setStateGhost(dialog, UNUSED, !isUsed);

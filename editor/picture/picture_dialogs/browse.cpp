@@ -74,7 +74,7 @@ static void browse(__VN_Dialog *dialog)
             vn_sequenceIconFrame = shownFrame = typed;
         const vn_FileView::Answer answer = files.handle(event);
         follow();
-        if (answer == vn_FileView::CHOSEN || item == SHOW)
+        if (answer == vn_FileView::CHOSEN || (item == SHOW && !files.openMarked()))
             show(dialog, files);
     }
 }

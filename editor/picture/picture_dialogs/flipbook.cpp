@@ -68,7 +68,7 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
             VN_setTexed(dialog, LAST, std::to_string(last).c_str());
         if (step > 1) // else the user may want to leave some out
             VN_setTexed(dialog, STEP, std::to_string(step).c_str());
-        if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY)) {
+        if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY && !files.openMarked())) {
             *book = read(dialog, files);
             if (isPlayable(*book)) {
                 VN_strSet(&VN_flipbookPath, files.directory().c_str());

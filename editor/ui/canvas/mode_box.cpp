@@ -31,9 +31,6 @@ using namespace gl;
 enum Row : int { TARGET, SCALE, ROTATE, TRANSLATE };
 static constexpr int COLUMNS = 5;
 
-// With the texture as target, turns and moves have one way only.
-static constexpr int OF_TEXTURE = 5;
-
 static const struct {
     const char *labels[COLUMNS]; // null: no choice
     int32_t *setting;
@@ -50,6 +47,7 @@ static int activeRow()
     return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(TARGET);
 }
 
+// It has one way only, and objects keep theirs meanwhile.
 static bool isOfTexture(int row)
 {
     return (row == ROTATE || row == TRANSLATE) && VN_glbManip.target == VN_MANIP_TXT;
@@ -237,9 +235,11 @@ static void chooseTarget(int target)
 
 static void chooseMode(int row, int mode)
 {
+    if (isOfTexture(row))
+        return;
     int32_t &setting = *rows[row].setting;
     const int32_t before = setting;
-    setting = isOfTexture(row) ? OF_TEXTURE : mode;
+    setting = mode;
     drawBox();
     picksReference = row != SCALE && setting == VN_MANIP_REF;
     if (picksReference && !pickReference() && picksReference)

@@ -18,6 +18,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/numbers.h"
+#include "editor/ui/event.h"
 #include "editor/ui/spreadsheet.h"
 #include "platform/gl/gl.h"
 
@@ -52,6 +53,16 @@ int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     dialog->defaultItem = defaultItem;
     VN_rgbmode = rgbmode;
     return code != CANCEL;
+}
+
+int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
+{
+    if (!dialog)
+        return 0;
+    gl::qenter(gl::RIGHTMOUSE, 1);
+    gl::qenter(VN_coordx, (place.xmin + place.xmax) / 2);
+    gl::qenter(VN_coordy, (place.ymin + place.ymax) / 2);
+    return vn_editInPlace(dialog, place);
 }
 
 void vn_typePanelValue(VN_Group *group, VN_Control *control)

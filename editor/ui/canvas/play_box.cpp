@@ -193,7 +193,7 @@ void VN_playBoxHandle(int first)
     int32_t &frame = first ? VN_frameStart : VN_frameEnd;
     put(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME, frame);
     __VN_Dialog *dialog = VN_dialogGet(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME);
-    if (vn_editInPlace(dialog, numberPlace(button))) {
+    if (vn_replaceInPlace(dialog, numberPlace(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
         if (isRange) {
@@ -216,7 +216,7 @@ void VN_handleCurrentFrame()
     if (VN_playBoxMode == -1 || !dialog)
         return;
     put(VN_DIALOG_CURRENT_FRAME, VN_frameCurrent);
-    if (vn_editInPlace(dialog, frameNumberPlace())) {
+    if (vn_replaceInPlace(dialog, frameNumberPlace())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {
             vn_printMessage(VN_SEVERITY_ERROR, "The last frame is %d.", VN_frameEnd);
@@ -261,7 +261,7 @@ static VN_Playback runOf(bool forward)
     return runs[run][forward];
 }
 
-void VN_playBox(int device, int value, int x, int y)
+void VN_playBox(int device, int x, int y)
 {
     static const char *const names[] = {"end", "start", "loop", "frame", "back", "forward", "keyframe"};
     const int button = VN_playBoxButton(x, y);
@@ -270,9 +270,6 @@ void VN_playBox(int device, int value, int x, int y)
     switch (button) {
     case FIRST_FRAME:
     case LAST_FRAME:
-        qenter(device, value);
-        qenter(VN_coordx, x);
-        qenter(VN_coordy, y);
         VN_playBoxHandle(button == FIRST_FRAME);
         break;
     case BACK:

@@ -121,7 +121,7 @@ bool vn_exitAgreed()
 static int chooseExit()
 {
     if (vn_learnMode()) {
-        VN_statusDisplayMessage("Exit can't have a swift key. Escape ends learning.", VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("Exit can't have a quick key. Escape ends learning.", VN_SEVERITY_WARNING);
         vn_groupDeactivateCanvas(VN_activeCanvas, 1);
         setEvent(VN_EVENT_NONE);
         return 0;
@@ -245,11 +245,10 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         pressColourBox(x, y);
         break;
     case VN_CANVAS_PLAYBOX:
-        VN_playBox(device, value, x, y);
+        VN_playBox(device, x, y);
         break;
     case VN_CANVAS_FRAMEBOX:
         setEvent(VN_EVENT_BOX);
-        putBack(device, value, x, y);
         VN_handleCurrentFrame();
         break;
     case VN_CANVAS_STATUSBOX:

@@ -264,8 +264,12 @@ void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog)
     const auto *view = static_cast<VN_TextView *>(item->data);
     if (!view || entry < view->topRow || entry >= view->topRow + view->visibleRows)
         return;
-    if (!inDialog)
-        return drawRow(item, view, entry, lookOf(item, 0));
+    if (!inDialog) {
+        const int face = getfont();
+        font(VN_appf); // as in drawRowsAndBar: in a larger one names would reach beyond the list
+        drawRow(item, view, entry, lookOf(item, 0));
+        return font(face);
+    }
     const vn_DialogDrawing drawing(item);
     drawRow(item, view, entry, lookOf(item, 1));
 }

@@ -263,8 +263,14 @@ static bool isLaidOver(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
+// It is asked about what is there now.
+static bool isQuestion(const __VN_Dialog *dialog)
+{
+    return dialog->number >= VN_DIALOG_FIRST_QUESTION && dialog->number <= VN_DIALOG_LAST_QUESTION;
+}
+
 // The frame may be changed while a dialog is open.
-static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device, int value)
+static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
     if (!VN_dialogActive)
         return;
@@ -272,6 +278,8 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device, int v
         vn_dialogCommit(dialog);
         return choose(event, dialog->defaultItem);
     }
+    if (isQuestion(dialog))
+        return gl::ringbell();
 
     const int32_t mode = std::exchange(VN_dialogActive, 0);
     const int part = VN_activeCanvas ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y) : VN_CANVAS_NONE;
@@ -281,13 +289,10 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device, int v
         VN_setTimeline(event->x);
         break;
     case VN_CANVAS_PLAYBOX:
-        VN_playBox(device, value, event->x, event->y);
+        VN_playBox(device, event->x, event->y);
         break;
     case VN_CANVAS_FRAMEBOX:
         VN_activeEvent->type = VN_EVENT_BOX;
-        gl::qenter(device, value);
-        gl::qenter(VN_coordx, event->x);
-        gl::qenter(VN_coordy, event->y);
         VN_handleCurrentFrame();
         break;
     default:
@@ -307,7 +312,7 @@ static void buttonDown(__VN_Dialog *dialog, VN_Event *event, int device, int val
 
     const int x = event->x, y = event->y;
     if (x < dialog->x1 || x > dialog->x2 || y < dialog->y1 || y > dialog->y2 + TITLE_HEIGHT)
-        pressOutside(dialog, event, device, value);
+        pressOutside(dialog, event, device);
     else if (y <= dialog->y2)
         vn_dialogPress(dialog, event, device);
     else if (!isLaidOver(dialog) && dialog->number >= 0)
@@ -463,6 +468,17 @@ static void waitForEntry()
         gl::qenter(gl::WAKEUP, 0);
 }
 
+// Another text is active: Return may confirm now, or no more.
+static void drawDefaultButton(__VN_Dialog *dialog)
+{
+    VN_Scroll *button = vn_dialogItem(dialog, dialog->defaultItem);
+    if (!button || button->type != VN_ITEM_BUTTON)
+        return;
+    const vn_DialogDrawing drawing(dialog);
+    vn_itemDraw(button, 0);
+    vn_dialogDefaultButtonMark(dialog);
+}
+
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
 {
     VN_stopActivity();
@@ -478,8 +494,11 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     vn_dialogForgetTyped();
 
     const int window = gl::winget();
+    const VN_Scroll *const active = vn_dialogActiveText(dialog);
     vn_uiDisableRedraw();
     vn_dialogFilterEvent(dialog, event, device, value);
+    if (vn_dialogActiveText(dialog) != active)
+        drawDefaultButton(dialog);
     vn_uiEnableRedraw();
     vn_uiHandleWindowEvent(dialog, event, device, value);
     gl::winset(window);

@@ -9,6 +9,7 @@
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
 // The last row for an item counts.
@@ -48,11 +49,11 @@ int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc be
     return 1;
 }
 
-// The button that Return chooses has a second outline.
+// The button that Return chooses now has a second outline.
 void vn_dialogDefaultButtonMark(__VN_Dialog *dialog)
 {
     const VN_Scroll *item = vn_dialogItem(dialog, dialog->defaultItem);
-    if (!item || item->type != VN_ITEM_BUTTON || !item->visible)
+    if (!item || item->type != VN_ITEM_BUTTON || !item->visible || !vn_dialogReturnConfirms(dialog))
         return;
 
     constexpr int inset = 2, corner = 3;

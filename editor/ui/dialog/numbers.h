@@ -4,6 +4,8 @@
 enum VN_DialogNumber : int {
     VN_DIALOG_EFFECT = 100,
     VN_DIALOG_VIEW_ANGLE = 1114,
+    VN_DIALOG_FIRST_QUESTION = 1380, // core/system/question.cpp has those between
+    VN_DIALOG_LAST_QUESTION = 1410,
     VN_DIALOG_FIRST_FRAME = 1510,
     VN_DIALOG_LAST_FRAME = 1520,
     VN_DIALOG_CURRENT_FRAME = 1525, // also where a cell of the spreadsheet is typed

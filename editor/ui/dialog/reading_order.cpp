@@ -3,23 +3,25 @@
 #include <algorithm>
 
 #include "core/dialog/dialog.h"
+#include "core/system/hardware.h"
 #include "editor/ui/dialog/event.h"
 
 struct Placed {
     int item, left, right, top, bottom; // top and bottom grow downwards
+    bool isLabel;
 };
 
 using Items = std::vector<Placed>;
 
-// Where a straight gap runs through all of them, from above or from the left
-static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end)
+// Where a straight gap runs through all of them, from above or from the left, that is wider than so many pixels
+static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end, int gap = 0)
 {
     std::stable_sort(items.begin(), items.end(),
                      [begin](const Placed &a, const Placed &b) { return a.*begin < b.*begin; });
     std::vector<Items> parts;
     int reached = 0;
     for (const Placed &item : items) {
-        if (parts.empty() || item.*begin > reached) {
+        if (parts.empty() || item.*begin > reached + gap) {
             parts.emplace_back();
             reached = item.*end;
         }
@@ -29,10 +31,27 @@ static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end)
     return parts;
 }
 
-// Recursive X-Y cut: a block is read to its end before the one beside it, though their rows don't meet.
+// Blocks stand side by side with more room between them than the cells of a row have. Labels belong to what follows them.
+static std::vector<Items> cutIntoBlocks(const Items &items)
+{
+    constexpr int BETWEEN_BLOCKS = 22;
+    std::vector<Items> blocks;
+    for (const Items &part : cut(items, &Placed::left, &Placed::right, BETWEEN_BLOCKS))
+        if (!blocks.empty() && std::ranges::all_of(blocks.back(), &Placed::isLabel))
+            blocks.back().insert(blocks.back().end(), part.begin(), part.end());
+        else
+            blocks.push_back(part);
+    return blocks;
+}
+
+// Recursive X-Y cut: a block is read to its end before the one beside it, whether their rows meet or not.
 static void read(const Items &items, std::vector<int> *order)
 {
-    std::vector<Items> parts = cut(items, &Placed::top, &Placed::bottom);
+    const int betweenGroups = VN_screenRes == 1 ? 10 : 13;
+    std::vector<Items> parts = cutIntoBlocks(items);
+    for (const int gap : {betweenGroups, 0})
+        if (parts.size() == 1)
+            parts = cut(items, &Placed::top, &Placed::bottom, gap);
     if (parts.size() == 1)
         parts = cut(items, &Placed::left, &Placed::right);
     if (parts.size() > 1) {
@@ -53,7 +72,7 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog)
         const auto [left, right] = std::minmax(item.x1, item.x2);
         const auto [bottom, top] = std::minmax(item.y1, item.y2);
         if (item.visible && item.type != VN_ITEM_PLACEHOLDER)
-            items.push_back({i + 1, left, right, -top, -bottom});
+            items.push_back({i + 1, left, right, -top, -bottom, item.type == VN_ITEM_LABEL});
     }
     std::vector<int> order;
     read(items, &order);

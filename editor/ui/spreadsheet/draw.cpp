@@ -3,6 +3,7 @@
 #include <stdio.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
@@ -35,7 +36,9 @@ static std::string shownText(const vn_SheetCell &cell, vn_CellKind kind)
     char number[64];
     if (kind == vn_CellKind::TEXT)
         return cell.text;
-    snprintf(number, sizeof number, kind == vn_CellKind::FLOAT ? "%.3f" : "%.0f", cell.number);
+    const bool isFloat = kind == vn_CellKind::FLOAT;
+    const bool isZero = std::fabs(cell.number) < (isFloat ? 0.0005 : 0.5); // no "-0.000"
+    snprintf(number, sizeof number, isFloat ? "%.3f" : "%.0f", isZero ? 0 : cell.number);
     return number;
 }
 

@@ -151,11 +151,8 @@ void vn_Sheet::edit(vn_CellPlace place, bool onlyChecks)
     if (!pressed.valid || !pressed.editable)
         return VN_statusDisplayMessage("Cell is not editable", VN_SEVERITY_WARNING);
     if (!pressed.selected) {
+        deselectAll(); // those aren't meant
         select(place, true);
-        if (!pressed.selected) { // it doesn't go with the others
-            deselectAll();
-            select(place, true);
-        }
         draw(true);
     }
     if (editsItself(place))
@@ -246,9 +243,8 @@ void vn_Sheet::typeValue(vn_CellPlace place)
     VN_setTexed(dialog, TEXT, shown.c_str());
     constexpr int MARGIN = 15;
     const VN_Irect box = boxOf(place);
-    for (const int value : {1, (box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2})
-        gl::qenter(gl::RIGHTMOUSE, value); // marks all that stands there
-    const int accepted = vn_editInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
+    const int accepted =
+        vn_replaceInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;
     if (!accepted || typed == shown)

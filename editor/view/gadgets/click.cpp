@@ -202,8 +202,14 @@ static int indexOfList(const VN_GrafList *list)
     return -1;
 }
 
+static bool hasOwnButtons(const __VN_Grafport *view)
+{
+    return view->camera->viewType == VN_VIEW_SPREADSHEET || view->camera->viewType == VN_VIEW_DOPESHEET;
+}
+
 static void showKind(__VN_Grafport *view, int slot)
 {
+    const bool hadOwnButtons = hasOwnButtons(view);
     VN_setCurrentCam(view, slot);
     VN_windowSizeSet(view, view->sizeMode);
     if (slot == VN_SLOT_FCURVES)
@@ -216,6 +222,8 @@ static void showKind(__VN_Grafport *view, int slot)
         vn_sprdShowButtons();
     } else if (view->camera->viewType == VN_VIEW_DOPESHEET) {
         vn_dopeShowButtons();
+    } else if (hadOwnButtons) {
+        VN_displayMessages(VN_supraMode);
     }
 }
 

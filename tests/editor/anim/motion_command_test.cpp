@@ -231,6 +231,19 @@ TEST_F(MotionCommands, PlotsStayInTheScene)
     }
 }
 
+TEST_F(MotionCommands, TimingBeginsWithAllKeysOfTheFilm)
+{
+    fcurve *fcv = animate(shown("ball"), VN_FCV_MODEL_TRANSLATION_X);
+    PresentUser user;
+    for (const int last : {30, 130}) {
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(last, 1, 0, 0, 1));
+        user.dialogs = {{{2}}};
+        vn_sequenceDialogBox(1);
+        EXPECT_EQ("1", user.seen.back()[7]);
+        EXPECT_EQ(std::to_string(std::max(last, VN_frameEnd)), user.seen.back()[9]);
+    }
+}
+
 TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
 {
     __VN_Model *ball = shown("ball");

@@ -344,6 +344,30 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_template = screen;
 }
 
+// With the middle button, in a cell that wasn't selected with the others
+TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
+{
+    const PresentUser user;
+    for (const char *name : {"car", "ship", "plane"})
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0);
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD");
+    group.fields = {{attribute("name"), 12}};
+    ShownSheet shown(dict, group);
+    shown.view.viewport = {0, 799, 0, 599};
+    __VN_StructSpdsheet &sheet = *shown.view.sheet;
+    sheet.measure();
+    sheet.select({0, 0}, true);
+    sheet.select({1, 0}, true);
+    VN_Event press = {};
+    press.code = gl::MIDDLEMOUSE;
+    press.x = 100;
+    while (press.y < 599 && sheet.placeAt(press.x, press.y).row != 2)
+        ++press.y;
+    sheet.press(press); // and nothing is typed
+    EXPECT_FALSE(sheet.cell({0, 0}).selected || sheet.cell({1, 0}).selected);
+    EXPECT_TRUE(sheet.cell({2, 0}).selected);
+}
+
 TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
 {
     VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);

@@ -277,10 +277,8 @@ TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)
     VN_frameStart = 1;
     VN_frameEnd = 100;
     VN_eventInitPos();
-    const VN_Irect &box = vn_screenZones.frameBox;
-    gl::play({gl::pointer((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2), gl::press(gl::LEFTMOUSE),
-              gl::release(gl::LEFTMOUSE), gl::type('7'), gl::press(gl::RETKEY), gl::release(gl::RETKEY)});
+    gl::play({gl::type('7'), gl::press(gl::RETKEY), gl::release(gl::RETKEY)});
     VN_handleCurrentFrame();
     vn_playedInstead = nullptr;
-    EXPECT_TRUE(shown == 17 || shown == 71) << shown << ": typed beside the 1";
+    EXPECT_EQ(7, shown) << "in place of the 1";
 }

@@ -4,6 +4,7 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
 #include <initializer_list>
 #include <string>
 #include <vector>
@@ -11,7 +12,9 @@
 #include "core/system/process.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
+#include "platform/gl/text_keys.h"
 #include "platform/gl/wheel.h"
 #include "platform/irix/clock.h"
 #include "tests/editor/module_pages.h"
@@ -217,6 +220,23 @@ TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInT
     EXPECT_EQ("6 5 3 4 1", answers(typed("\r\r\r\r\r")));
 }
 
+// Blocks that stand side by side, with rows at the same heights
+TEST(ReadingOrder, GoesDownTheColumnsOfDialogs)
+{
+    modulePages(); // with the dialogs
+    const struct {
+        int dialog;
+        std::vector<int> texts;
+    } cases[] = {
+        {9001, {37, 41, 45, 20, 24}}, {2089, {6, 7, 14, 16}}, {1130, {2, 4, 8, 41}}, {1090, {19, 20, 21}}};
+    for (const auto &each : cases) {
+        std::vector<int> order = vn_dialogReadingOrder(VN_dialogGet(each.dialog));
+        std::erase_if(order,
+                      [&](int item) { return std::ranges::find(each.texts, item) == each.texts.end(); });
+        EXPECT_EQ(each.texts, order) << each.dialog;
+    }
+}
+
 TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
 {
     open({"5,\"one two three\",10,50,190,76,0,MIN,MAX,0"});
@@ -238,6 +258,8 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
          " t"},
         {"back again", shifted(key(gl::LEFTARROWKEY)), " "},
         {"the cursor alone", key(gl::LEFTARROWKEY), "(null)"},
+        {"to the end", at(place(8), y) + shifted(key(gl::ENDKEY)), "three"},
+        {"from the start", key(gl::HOMEKEY) + shifted(key(gl::RIGHTARROWKEY)), "o"},
     };
     for (const auto &c : cases) {
         answers(c.steps);
@@ -248,6 +270,8 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
     }
     answers(drag(place(7), y, {{place(2), y}}) + typed("X"));
     EXPECT_EQ("onX three", text(1));
+    answers(key(gl::HOMEKEY) + typed("\177\177") + key(gl::ENDKEY) + typed("\b\177"));
+    EXPECT_EQ("X thre", text(1)) << "Delete takes what is behind the cursor";
 }
 
 struct DialogLists : DialogEvents {

@@ -69,7 +69,10 @@ TEST_F(FileBrowser, GivesWhatIsTypedOrClicked)
                  {"clicked without its suffix", ".pic", {{NAMES, 3}, {OK}}, "b"},
                  {"double click", "all", {{NAMES, 4}, {NAMES, 4}}, "c.txt"},
                  {"in a folder", ".pic", {{NAMES, 4}, {NAMES, 4}, {NAMES, 2}, {OK}}, "in/d"},
-                 {"back again", ".pic", {{NAMES, 1}, {NAMES, 1}, {OK}}, "mine"}};
+                 {"back again", ".pic", {{NAMES, 1}, {NAMES, 1}, {OK}}, "mine"},
+                 {"OK on a marked folder opens it", ".pic", {{NAMES, 4}, {OK}, {NAMES, 2}, {OK}}, "in/d"},
+                 {"a name typed after that counts", ".pic", {{NAMES, 1}, typed(NAME, "new"), {OK}}, "in/new"},
+                 {"out of the folder", ".pic", {{NAMES, 1}, {OK}, {OK}}, "mine"}};
     for (const auto &test : cases)
         EXPECT_EQ(test.answer, ask(test.suffix, test.actions)) << test.what;
     EXPECT_EQ(folder, VN_cwd) << "the next one begins where the last one ended";

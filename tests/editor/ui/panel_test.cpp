@@ -113,6 +113,21 @@ TEST_F(Panel, ChoosesWhatTheMouseTransforms)
     }
 }
 
+// Textures have one way only, and the objects' own comes back.
+TEST_F(Panel, ChoosesNoOtherWayForObjectsWhileTexturesAreMoved)
+{
+    const VN_Manipulation former = VN_glbManip;
+    enum { TARGET, ROTATE = 2, TRANSLATE };
+    VN_glbManip.rotateMode = VN_MANIP_GBL;
+    VN_glbManip.translateMode = VN_MANIP_PAR;
+    const int choices[][2] = {{TARGET, VN_MANIP_TXT}, {ROTATE, 0}, {TRANSLATE, 0}, {TARGET, VN_MANIP_OBJ}};
+    for (const auto &[row, choice] : choices)
+        vn_modeBoxActivate(row, choice);
+    EXPECT_EQ(VN_MANIP_GBL, VN_glbManip.rotateMode);
+    EXPECT_EQ(VN_MANIP_PAR, VN_glbManip.translateMode);
+    VN_glbManip = former;
+}
+
 TEST_F(Panel, ButtonsThatModulesKeepLitStaySo)
 {
     VN_buttonKeepHilite(10);
@@ -422,7 +437,7 @@ struct TypedNumbers : Panel {
     {
         std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE),
                                        gl::release(gl::LEFTMOUSE)};
-        for (const char c : "\b\b\b" + text) // in place of what stands there
+        for (const char c : text) // in place of what stands there
             steps.push_back(gl::type(c));
         play(steps);
     }
@@ -439,6 +454,16 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     EXPECT_EQ(100, VN_frameEnd) << "given up";
     type(1146, 60, "50\r");
     EXPECT_EQ(50, VN_frameCurrent);
+}
+
+// It asks about what is there now: another frame would change what is answered.
+TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
+{
+    VN_frameCurrent = 5;
+    gl::play({gl::pointer(1146, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::type('8'),
+              gl::type('\r'), gl::type('\r')});
+    EXPECT_EQ(0, VN_dialogRequest2("Replace shape #3", "", "", "Replace", "Cancel"));
+    EXPECT_EQ(5, VN_frameCurrent);
 }
 
 // ---- Play box and mode box ----
@@ -538,7 +563,7 @@ TEST_F(PanelOfSelection, TakesNumbersAndSums)
     for (const auto &each : cases) {
         a->trans = {1, 2, 3};
         VN_refreshAllControls();
-        TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, "\b\b\b\b" + std::string(each.typed));
+        TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, std::string(7, '\b') + each.typed);
         EXPECT_EQ(each.place, a->trans.y) << each.typed;
         EXPECT_EQ(1, a->trans.x);
     }

@@ -3,6 +3,9 @@
 #include <functional>
 #include <utility>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/deform/wave.h"
@@ -18,6 +21,7 @@
 #include "core/picture/picture.h"
 #include "core/system/hardware.h"
 #include "draw/view_projection.h"
+#include "editor/anim/playback.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/fastplay.h"
@@ -449,6 +453,13 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
     VN_modelSetState(leader, &unit, &none, &place);
     ASSERT_EQ(0, square->gtrs.x);
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(leader, &index);
+    fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
+    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), index, 0);
+    VN_fcurveAddKey(height, VN_fkeyFrameCreate(7, 0, 0, 0, 1));
+    static int jumpedTo;
+    jumpedTo = 0;
 
     const int own = VN_procData->dictIndex, other = VN_elemdictAdd();
     VN_elemdictLoadChapters(VN_elemDicts[other], &VN_cid, 1);
@@ -467,7 +478,12 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
         eyes.push_back(shown->position);
         interest = shown->interest;
         scene = VN_procData->dictIndex;
+        if (!jumpedTo) {
+            VN_nextKeyDisplay(1, 0, 1);
+            jumpedTo = VN_frameCurrent;
+        }
     });
+    EXPECT_EQ(7, jumpedTo) << "the next key of that scene";
     EXPECT_EQ(1, answer);
     EXPECT_EQ(own, scene);
     EXPECT_EQ(other, VN_procData->dictIndex);
