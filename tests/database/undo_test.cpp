@@ -26,6 +26,8 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
@@ -153,6 +155,7 @@ struct Undo : SavedScene {
             const Files after = saved();
             EXPECT_NE(before, after);
             for (const int redo : {0, 1, 0}) {
+                SCOPED_TRACE(redo ? "redone" : "undone");
                 EXPECT_TRUE(VN_historyUndoRedo(redo));
                 EXPECT_STREQ(vn_sceneFault(), nullptr);
                 expectSame(saved(), redo ? after : before);
@@ -264,6 +267,36 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                        VN_graflistDeleteNode(list, nodeOf(rider), 1);
                        VN_graflistDeleteNode(list, nodeOf(arm), 1);
                    }}});
+}
+
+// A chain whose joints carry solids
+TEST_F(Undo, BringsBackThePhysicsOfChains)
+{
+    __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
+    std::vector<__VN_Model *> joints, solids;
+    for (int i = 0; i < 2; ++i) {
+        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+        joints.push_back(end->father);
+    }
+    for (__VN_Model *joint : joints) {
+        __VN_Model *solid = show("solid");
+        VN_modelAddDefinition(solid, VN_MODELTYPE_MESH, cube());
+        VN_modelCreateParent(nodeOf(joint), nodeOf(solid), 0);
+        solids.push_back(solid);
+    }
+    const auto giveMatter = [&](const std::vector<__VN_Model *> &models) {
+        for (__VN_Model *model : models) {
+            vn_modelSaveHistoryDynamics(nodeOf(model));
+            EXPECT_TRUE(vn_dynaConfigurationCheck(model));
+        }
+    };
+    evaluate();
+    expectUndone({{"a chain with its joints", [&] { giveMatter({root, joints[0], joints[1]}); }}});
+
+    giveMatter({root, joints[0], joints[1], solids[0], solids[1]});
+    evaluate();
+    expectUndone({{"a solid in the middle", [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), 1); }},
+                  {"a solid at the end", [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), 1); }}});
 }
 
 // Both hold on by the interest's element.

@@ -114,12 +114,12 @@ static void convertInternals(__VN_Model *model, bool force)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
-    if (model->phyProps || model->chnVars)
+    if (model->chnVars) // else it is a part of a body, or none
         VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 
     convertAppearance(model, force);
 
-    if (model->phyProps)
+    if (model->chnVars)
         VN_dynaLinkRootToGravity(model);
     if (model->nbNodeLat > 0)
         VN_edAddLattice(model, 0);

@@ -82,6 +82,9 @@ int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball: it
 
 void vn_dynaPropertiesRemove(__VN_Model *model); // with those of all that belongs to its body
 
+// For undo, which joins them as they were: nobody is asked
+void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child);
+
 // A joint's body moves with the joint, a skin with its skeleton: neither is simulated by itself
 int vn_isMovedByChain(const __VN_Model *model);
 

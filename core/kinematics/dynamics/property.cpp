@@ -95,6 +95,15 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
     return 1;
 }
 
+void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child)
+{
+    if (!child->chnVars || !parent->phyProps || vn_modelIsChainRoot(child) || vn_modelIsEffector(parent))
+        return;
+    VN_dynaSimulationDispose(child, 0);
+    VN_dynaTransitionCrvDispose(child);
+    becomePart(child);
+}
+
 // ---- Properties come
 
 static void becomeChain(__VN_Model *model, int posLock)

@@ -11,6 +11,7 @@
 
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
@@ -96,7 +97,14 @@ void vn_modelSaveHistoryDynamics(__VN_GrafNode *node)
 {
     if (!records() || !commandIsOpen() || !node || !vn_grafnodeModel(node))
         return;
+    __VN_Model *root = vn_grafnodeModel(node);
+    for (__VN_Model *joint = vn_modelIsChainRoot(root) ? root->son : nullptr; joint;
+         joint = VN_modelNextSon(root, joint)) // they get theirs with it
+        if (joint->type == VN_MODELTYPE_JOINT)
+            save(std::make_unique<Dynamics>(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL)));
     save(std::make_unique<Dynamics>(node));
-    vn_modelSaveHistoryRelations(node, VN_REL_MODEL_DYNAMICS);
+    __VN_Model *holder = vn_dynamicsHolder(root); // of a chain its end
+    vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), holder, VN_GRAF_MODEL),
+                                 VN_REL_MODEL_DYNAMICS);
     vn_modelSaveHistoryRelations(node, VN_REL_DEFAULT_GRAVITY);
 }

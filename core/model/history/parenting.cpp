@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/body.h"
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -62,9 +62,10 @@ class Parenting : public State
             behind = nodeOf(model->brother);
             held.keepIfTied(model);
             vn_modelCutFromFather(childNode);
-        } else if (model->father || VN_dynaPhyPropsValidateParent(parent, model) != 1) {
+        } else if (model->father) {
             return false;
         } else {
+            vn_dynaBecomePartAgain(parent, model);
             VN_modelCreateParent(fatherNode, childNode, 0);
             vn_modelPlaceBefore(model, behind ? behind->model() : nullptr);
         }
