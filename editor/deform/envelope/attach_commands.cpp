@@ -204,9 +204,13 @@ void vn_chainAttach(VN_Event *event, int global)
         return;
 
     const vn_HistoryStep step;
-    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) // the new joints take points from its own
+    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take points from its own
         for (__VN_Model *skin : vn_skinsOfSkeleton(other))
             vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
+        for (; other; other = other->brother) // which may become deeper
+            if (VN_envelopLevel(other) == 0 && !vn_isLocalRoot(other))
+                vn_modelSaveHistorySkeleton(other);
+    }
     vn_modelSaveHistorySkeleton(skeleton);
     VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, 0);
     VN_modelCreateParent(envelopeNode, skeletonNode, 1);

@@ -303,6 +303,8 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
     bar->envRole = VN_ENV_GLOBAL;
     VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
+    __VN_Model *eye = addBar(); // comes later, so it is no part of the skeleton
+    VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), 0);
     const VN_Vector turn = {0, 0, 1}, none = {};
     VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
     VN_envelopHierUpdate(first);
@@ -313,14 +315,21 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     VN_Event event = clickOn(second);
     user.begin();
     user.dialogs = {{{4}, {1}}};
+    vn_historyBeginCommand("Select Chain to Envelop");
     vn_chainAttach(&event, 1);
+    vn_historyEndCommand();
     user.end();
     EXPECT_EQ(bar->son, second);
     EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
 
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_TRUE(isAt(pointOf(bar, end), bent.x, bent.y, bent.z));
+    EXPECT_EQ(VN_envelopLevel(eye), 2);
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        EXPECT_EQ(VN_envelopLevel(eye), redo ? 2 : -1);
+        const VN_Vector &place = redo ? rest : bent;
+        EXPECT_TRUE(isAt(pointOf(bar, end), place.x, place.y, place.z));
+    }
     VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
     VN_envelopHierUpdate(first);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
