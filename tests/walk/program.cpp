@@ -37,15 +37,26 @@ static WalkedProgram start()
         VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, "walk", (home / "walk").c_str(),
                             home.c_str(), 0);
     if (!db)
-        return {home, project, false};
+        return {home, project, false, false};
 
+    const std::string wanted = getenv("WALK_SCENE") ? getenv("WALK_SCENE") : "";
+    const bool isPlain = wanted.empty();
+    if (const size_t colon = wanted.find(':'); colon != wanted.npos) {
+        options.database = wanted.substr(0, colon);
+        options.scene = wanted.substr(colon + 1);
+        if (!loadScene(options))
+            return {home, project, false, false};
+    }
     VN_pDbiin = VN_pDbiout = db;
-    makeWalkedScene(home);
+    if (wanted == "tied")
+        makeTiedScene(home);
+    else if (isPlain)
+        makeWalkedScene(home);
     VN_standaloneRenderer = 1; // nobody answers yet
     vn_edGetDirtyFlags(vn_currentDict());
     const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
     VN_standaloneRenderer = 0;
-    return {home, project, isSaved};
+    return {home, project, isSaved, isPlain};
 }
 
 const WalkedProgram &walkedProgram()

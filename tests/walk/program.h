@@ -9,7 +9,7 @@
 // scene does it in a process of its own.
 struct WalkedProgram {
     std::filesystem::path home, project; // where commands write, and where the tests were started
-    bool isReady;
+    bool isReady, isPlain; // isPlain: the scene of makeWalkedScene
 };
 const WalkedProgram &walkedProgram();
 

@@ -1,5 +1,7 @@
 #include "tests/walk/scene.h"
 
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <sstream>
 
@@ -7,11 +9,14 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
+#include "core/channel/channel.h"
 #include "core/database/dbdir.h"
+#include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
@@ -28,8 +33,10 @@
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
 #include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
@@ -195,6 +202,35 @@ std::string nameInScene(const __VN_Elem *elem)
     return (prefix && *prefix ? std::string(prefix) + "-" : "") + elem->listNode->name;
 }
 
+// Each relation in words, with its data. The description has them too, but by numbers
+static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files)
+{
+    const auto nameOf = [dict](int chapter, const __VN_Elem *elem) {
+        return std::string(dict->chapters[chapter].name) + "/" +
+               (elem && elem->listNode && elem->listNode->name ? elem->listNode->name : "nothing");
+    };
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int k = 0; k < dict->chapters[chapter].nbElems; ++k) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[k];
+            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
+                for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+                    VN_ARelation *rel = elem->forward.groups[group].rels[i];
+                    if (rel->id < 0)
+                        continue;
+                    VN_elemdictStoreRelationData(chapter, elem, rel);
+                    char *text = nullptr;
+                    size_t size = 0;
+                    FILE *file = open_memstream(&text, &size);
+                    VN_elemdictWriteRelationData(file, chapter, rel);
+                    fclose(file);
+                    files["TIE " + nameOf(chapter, elem) + "=" + std::to_string(rel->id) + "=" +
+                          nameOf(rel->chapter, VN_elemdictGetElem(dict, rel->chapter, rel->elem))] +=
+                        std::string(rel->active ? "on" : "off") + text;
+                    free(text);
+                }
+        }
+}
+
 std::map<std::string, std::string> writtenScene()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -227,6 +263,24 @@ std::map<std::string, std::string> writtenScene()
         scene->dirty = dirty;
     });
 
+    addTies(dict, files);
+
+    // What lies in one file for the whole scene, and is written only to a path
+    const std::string path = std::string(getenv("HOME")) + "/setup";
+    const auto filed = [&path](const char *name, const auto &write) {
+        std::error_code error;
+        std::filesystem::remove(path, error);
+        write(path.c_str());
+        std::ifstream file(path, std::ios::binary);
+        return std::pair<std::string, std::string>(name,
+                                                   std::string((std::istreambuf_iterator<char>(file)), {}));
+    };
+    files.insert(filed("EXPRESSIONS", [dict](const char *to) { VN_elemdictWriteExpressions(to, dict); }));
+    if (VN_chnGetChannelSetup() && !VN_chnSetupDefault())
+        files.insert(filed("SETUP_CHANNELS", [](const char *to) { VN_chnSetupSave(to); }));
+    if (!VN_particleSetupDefault())
+        files.insert(filed("SETUP_FLOCK", [](const char *to) { VN_particleSetupSave(to); }));
+
     // Of the settings only what one sees in pictures of the scene
     const VN_RenControl &control = VN_defaultControl;
     const VN_Fade &fade = control.fade;
@@ -239,4 +293,35 @@ std::map<std::string, std::string> writtenScene()
         air << value << " ";
     files["ATMOSPHERE"] = air.str();
     return files;
+}
+
+std::map<std::string, std::string> shownScene()
+{
+    std::map<std::string, std::string> shown;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+        if (!model || model->father)
+            continue;
+        bool hasCurve = false;
+        for (__VN_Model *each = model; each; each = VN_modelNextSon(model, each)) {
+            hasCurve |= each->type == VN_MODELTYPE_SPLINE;
+            std::string &text = shown[std::string("SHOWN/") + VN_grafnodeGetName(node) + "/" + each->name];
+            for (int row = 0; row < 4; ++row)
+                for (int column = 0; column < 4; ++column) {
+                    char number[32]; // where it stands, but for the last digits
+                    snprintf(number, sizeof number, "%.3f ", double(each->gmat[row][column]) + 1e-7);
+                    text += number;
+                }
+        }
+        if (hasCurve)
+            continue; // their copies have numbers of their own
+        char *bytes = nullptr;
+        size_t size = 0;
+        FILE *file = open_memstream(&bytes, &size);
+        VN_modelBinaryWriteNode(file, model, 1, 0, 0, 1);
+        fclose(file);
+        shown[std::string("SHAPE/") + VN_grafnodeGetName(node)] = std::string(bytes, size);
+        free(bytes);
+    }
+    return shown;
 }

@@ -4,9 +4,17 @@
 #include <string>
 
 struct __VN_Elem;
+struct wave_list_struct;
 
 // A small scene that has one of everything, in which the walk runs its commands.
 void makeWalkedScene(const std::string &pictures);
+// Another one, of bodies, constraints, live surfaces, effects and devices, and of objects with keys of all they can have
+void makeTiedScene(const std::string &pictures);
+void addAnimatedObjects(const std::string &pictures);
+void keyAll(wave_list_struct *wave); // all that can be animated but its path
+
+// What is seen of the models of the current scene once it is evaluated: where they stand, and their deformed geometry
+std::map<std::string, std::string> shownScene();
 
 // What a save would write of the current scene, by chapter and name; "SCENES" has the description. It changes nothing
 std::map<std::string, std::string> writtenScene();

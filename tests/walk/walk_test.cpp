@@ -5,15 +5,21 @@
 //
 // Commands that may take long are also given up in the middle.
 //
+// There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
+// saved one. meant_objects.cpp tells with which objects a command is tried.
+//
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
-// WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these.
+// WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these;
+// WALK_LOG=1 tells of each trial as it ends.
 
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sched.h>
 #include <signal.h>
 #include <stdlib.h>
+#include <string.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -44,6 +50,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/unsaved.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -60,6 +67,7 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
+#include "tests/walk/meant_objects.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 #include "vant/application.h"
@@ -404,12 +412,10 @@ bool act(const Command &command, Visitor &visitor)
     return true;
 }
 
-int undoAll()
+void undoAll()
 {
-    const int steps = vn_historySteps();
-    for (int i = 0; i < steps; ++i)
-        VN_historyUndoRedo(0);
-    return steps;
+    while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
+        ;
 }
 
 // Escape either comes too late, or the command has never been.
@@ -432,35 +438,85 @@ void giveUp(const Trial &trial, std::ostream &broken)
         broken << "LEAVES:" << difference(after, before) << "; " << vn_historySteps() << " steps\n";
 }
 
+// What would be written, and what is seen
+struct Seen {
+    Written written, shown;
+    bool operator==(const Seen &) const = default;
+};
+
+Seen present()
+{
+    evaluate();
+    return {writtenScene(), shownScene()};
+}
+
+std::string difference(const Seen &now, const Seen &then)
+{
+    const std::string text = difference(now.written, then.written);
+    return text.empty() ? " seen:" + difference(now.shown, then.shown) : text;
+}
+
+bool isPlainScene; // the other one is larger: there pixels aren't compared, and nothing is loaded
+Seen unchanged;    // as all trials find it
+
+// Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps.
+void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
+{
+    const int steps = vn_historySteps();
+    std::vector<Seen> between(size_t(steps) + 1);
+    between.front() = before;
+    between.back() = after;
+    for (const bool isAgain : {false, true}) {
+        for (int i = steps; i-- > 0;) {
+            VN_historyUndoRedo(0);
+            const Seen now = present();
+            if ((i == 0 || isAgain) && now != between[size_t(i)]) {
+                broken << (isAgain ? "SECOND UNDO:" : "UNDO:") << difference(now, between[size_t(i)]) << "\n";
+                return;
+            }
+            between[size_t(i)] = now;
+        }
+        for (int i = 1; i <= steps; ++i) {
+            VN_historyUndoRedo(1);
+            if (const Seen now = present(); now != between[size_t(i)]) {
+                broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[size_t(i)]) << "\n";
+                return;
+            }
+        }
+    }
+}
+
 // In the process of the trial. One line for each broken promise
 void tryOut(const Trial &trial, std::ostream &broken)
 {
     const Command &command = trial.command;
     select(trial.selected);
     evaluate();
-    VN_refreshAll(1);
+    // Once for each command: pixels take most of the time.
+    const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
+    if (looks)
+        VN_refreshAll(1);
     clearMarks();
     VN_historyDispose();
     if (trial.escapes)
         return giveUp(trial, broken);
-    const Written before = writtenScene();
+    const Seen &before = unchanged;
+    vn_noteAllSaved();
     vn_statusUserGoesOn();
-    const Image window = image(VN_sysid);
+    const Image window = looks ? image(VN_sysid) : Image();
 
     Visitor visitor(trial.reaction);
     if (!act(command, visitor))
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
     const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // that tells enough
-    const bool isSilent =
-        !isMarked && visitor.dialogs == 0 && visitor.gestures == 0 && image(VN_sysid).pixels == window.pixels;
+    const bool isSilent = looks && !isMarked && visitor.dialogs == 0 && visitor.gestures == 0 &&
+                          image(VN_sysid).pixels == window.pixels;
     if (visitor.isAtALoss)
         broken << "SPEECHLESS: " << (VN_currentMsg ? VN_currentMsg : "") << "\n";
     if (visitor.dialogs > 0)
         broken << "DIALOG: " << visitor.dialogs << "\n";
 
-    const bool looks =
-        trial.selected == std::vector<std::string>{"crate"}; // once for each command: it takes long
     if (const std::string views = looks ? unlikeRedraw() : ""; !views.empty())
         broken << "SCREEN:" << views << "\n";
     const std::string mouse = mouseLine();
@@ -468,15 +524,16 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (const std::string now = mouseLine(); now != mouse)
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     const Written raw = writtenScene();
-    evaluate();
-    const Written after = writtenScene();
-    if (raw != after)
-        broken << "EVALUATED:" << difference(raw, after) << "\n";
+    const Seen after = present();
+    if (raw != after.written)
+        broken << "EVALUATED:" << difference(raw, after.written) << "\n";
     if (VN_currentMsg && strstr(VN_currentMsg, "lease wait"))
         broken << "MESSAGE: " << VN_currentMsg << "\n";
 
     const int steps = vn_historySteps();
-    if (after == before) {
+    if (after.written == before.written) {
+        if (after.shown != before.shown)
+            broken << "ONLY SHOWN:" << difference(after.shown, before.shown) << "\n";
         if (steps > 0)
             broken << "EMPTY STEP: " << steps << "\n";
         if (isSilent)
@@ -486,24 +543,18 @@ void tryOut(const Trial &trial, std::ostream &broken)
     broken << "CHANGED:" << difference(after, before) << "; " << steps << " steps\n";
     if (visitor.hasCancelled)
         broken << "CANCEL:" << difference(after, before) << "\n";
-    if (const std::string forgotten = unmarked(after, before); !forgotten.empty())
+    if (const std::string forgotten = unmarked(after.written, before.written); !forgotten.empty())
         broken << "SAVE:" << forgotten << "\n";
     if (steps == 0) {
         broken << "NO STEP:" << difference(after, before) << "\n";
         return;
     }
-    undoAll();
-    const Written undone = writtenScene();
-    if (undone != before) {
-        broken << "UNDO:" << difference(undone, before) << "\n";
+    std::ostringstream wrong;
+    undoAndRedo(before, after, wrong);
+    broken << wrong.str();
+    if (!isPlainScene || !wrong.str().empty())
         return;
-    }
-    for (int i = 0; i < steps; ++i)
-        VN_historyUndoRedo(1);
-    const Written again = writtenScene();
-    if (again != after)
-        broken << "REDO:" << difference(again, after) << "\n";
-    else if (const std::string lost = lostBySaving(); !lost.empty())
+    if (const std::string lost = lostBySaving(); !lost.empty())
         broken << "LOAD:" << lost << "\n";
 }
 
@@ -516,6 +567,7 @@ struct Walk : testing::Test {
         ASSERT_TRUE(program.isReady);
         home = program.home;
         project = program.project;
+        isPlainScene = program.isPlain;
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
         for (int module = 0; module < VN_MODULE_COUNT; ++module) {
             enter(module);
@@ -590,7 +642,7 @@ struct Exceptions {
 struct Running {
     Trial trial;
     pid_t process;
-    int output;
+    int core, output;
     std::string said;
 };
 
@@ -612,16 +664,24 @@ class Trials
         while (running.size() >= atOnce)
             wait();
         ++count;
+        int core = 0;
+        const auto isTaken = [this](int which) {
+            return std::any_of(running.begin(), running.end(),
+                               [which](const Running &each) { return each.core == which; });
+        };
+        while (isTaken(core))
+            ++core;
         int ends[2];
         ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0); // programs that a command starts may stay
         const pid_t process = fork();
         ASSERT_GE(process, 0);
         if (process == 0) {
             close(ends[0]);
+            workOn(core);
             work(trial, ends[1]);
         }
         close(ends[1]);
-        running.push_back({trial, process, ends[0], ""});
+        running.push_back({trial, process, core, ends[0], ""});
     }
     void finish()
     {
@@ -642,6 +702,15 @@ class Trials
 
   private:
     static constexpr size_t atOnce = 8;
+
+    // With one core to itself a process starts no threads, which would cost more here than they help.
+    static void workOn(int core)
+    {
+        cpu_set_t own;
+        CPU_ZERO(&own);
+        CPU_SET(core % sysconf(_SC_NPROCESSORS_ONLN), &own);
+        sched_setaffinity(0, sizeof own, &own);
+    }
 
     [[noreturn]] void work(const Trial &trial, int output) const noexcept
     {
@@ -742,7 +811,7 @@ class Trials
 };
 
 // Kinds of objects, and several together
-const std::vector<std::vector<std::string>> selections = {
+const Selections selections = {
     {},         {"crate"}, {"wire"},  {"crate", "ball"}, {"bowl"},         {"vase"},  {"rail"},
     {"skin"},   {"plate"}, {"wheel"}, {"group"},         {"wire", "rope"}, {"lid"},   {"meta"},
     {"lamp1"},  {"spot1"}, {"paint"}, {"camera"},        {"caged"},        {"bent"},  {"held"},
@@ -856,22 +925,31 @@ TEST_F(Walk, FindsNoBrokenPromise)
     Trials trials(home, all || !one.empty());
     size_t number = 0;
     int module = -1;
+    const bool isThorough = all || !one.empty();
+    const Selections kinds = isPlainScene ? selections : oneOfEachKind();
     for (const Command &command : commands) {
         ++number;
-        if (module != command.module)
+        if (module != command.module) {
             enter(module = command.module);
+            select({});
+            unchanged = present();
+        }
         if (one.empty() ? exceptions.has(command.name, "WALK") : !(command.name + ",").starts_with(one))
             continue;
-        if (all || !one.empty()) {
-            for (const auto &selection : selections)
-                for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
+        Selections those = meantFor(command.name);
+        if (isThorough)
+            those.insert(those.end(), kinds.begin(), kinds.end());
+        else if (those.empty())
+            those.push_back(kinds[number % kinds.size()]);
+        if (isPlainScene && !isThorough && !__asan_init)
+            those.push_back({"crate"}); // with which all is looked at
+        std::sort(those.begin(), those.end());
+        those.erase(std::unique(those.begin(), those.end()), those.end());
+        for (const auto &selection : those)
+            for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
+                if (reaction == CONFIRMS || isThorough)
                     if (isWanted(selection))
                         trials.start({command, selection, reaction});
-            continue;
-        }
-        for (const size_t i : __asan_init ? std::vector<size_t>{number % selections.size()}
-                                          : std::vector<size_t>{1, number % selections.size()})
-            trials.start({command, selections[i], CONFIRMS});
     }
     trials.finish();
     std::cout << commands.size() << " commands, " << trials.count << " trials\n";

@@ -1,0 +1,213 @@
+// For the commands that work on f-curves: in each family of these entries an object has keys of all that they name.
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+#include <string>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/settings.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/shape.h"
+#include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture3d.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/thread.h"
+#include "samples/bodies.h"
+#include "tests/database/sample_models.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+__VN_Model *box(const char *name, VN_Vector place)
+{
+    Faces faces;
+    addBox(faces, {}, {0.4f, 0.4f, 0.4f});
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place));
+}
+
+// Two keys for each value that can be animated. A place goes by a path or by numbers, never by both: here by numbers.
+void keyAll(__VN_Elem *elem, int chapter)
+{
+    static const std::set<int> places = {VN_FCV_MODEL_PATH, VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
+                                         VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH};
+    check(elem == nullptr, "an animated object");
+    VN_ElemIdentity identity = {chapter, elem->index, -1, elem};
+    for (int a = 0; a < VN_ATD.nbAttribs; ++a) {
+        const VN_Attribute &attribute = VN_ATD.attribs[a];
+        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || !(attribute.access & VN_ACCESS_ANIMATE))
+            continue;
+        VN_AttGrpIndex index = attribute.index;
+        for (int &part = index.component = 0; part < attribute.nbFcvs; ++part) {
+            VN_AttributeValue value = {};
+            const int type = attribute.fcvIds[part];
+            if (places.count(type) || VN_edElementAttValueGet(&identity, &index, &value) != 1)
+                continue;
+            const bool isWhole = value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD;
+            const float now =
+                value.type == VN_TYP_ENUMERATED ? float(value.value.pair[1]) : VN_getAttrValInFloat(&value);
+            if (fcurve *curve = VN_fcurveCheckAdd(elem, type))
+                for (const int frame : {1, 20})
+                    VN_fcurveAddKey(curve,
+                                    VN_fkeyFrameCreate(frame, now + (frame == 20 && !isWhole ? 0.125f : 0), 0,
+                                                       0, VN_INTERP_LINEAR));
+        }
+    }
+}
+
+template <class Object>
+void keyAll(Object *object, __VN_Elem *(*find)(Object *, int *), VN_ChapKind chapter)
+{
+    keyAll(find(object, nullptr), VN_cid.id[chapter]);
+}
+
+void keyAll(__VN_Model *model)
+{
+    keyAll(model, VN_edGetElemFromModel, VN_CHAP_MODELS);
+}
+
+__VN_Texture3D *marble(const char *name)
+{
+    __VN_Texture3D *texture = VN_texture3DAllocate();
+    VN_strSet(&texture->name, name);
+    texture->kind = 1;
+    VN_updTxt3dTurb(texture);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    return texture;
+}
+
+void addLooks(const std::string &pictures)
+{
+    __VN_Model *puppet = box("puppet", {-10, 9, 0});
+    __VN_Material *dress = newMaterial("dress", {0.6f, 0.2f, 0.3f}, 0.5f);
+    const std::string picture =
+        writePicture(pictures + "/cloth", 8, [](double x, double y) { return vector(x, 0.5, y); });
+    __VN_LclMap *cloth = addPicture(dress, picture, VN_T2D_XY);
+    __VN_Texture3D *grain = marble("grain"), *cloud = marble("cloud");
+    vn_texture3Dlassociate(dress, grain);
+    VN_materialAssociate(puppet, dress, 1, 0, 0);
+    vn_texture3Dgassociate(puppet, cloud);
+
+    __VN_LclMap *wrap = VN_textureAllocate();
+    VN_strSet(&wrap->name, "wrap");
+    VN_strSet(&wrap->picName, picture.c_str());
+    VN_graflistAddData(vn_currentGrafList(), wrap, VN_GRAF_TEXTURE2D, 0);
+    vn_textureLink(&puppet->txt, &puppet->gTxt, &puppet->nbTxt, wrap);
+    VN_edModelSetGTexture2D(puppet, wrap);
+    VN_global2dMapInsert(wrap, 1);
+    dress->staticBlur = 1;
+    puppet->matte = 0.5f;
+    puppet->matteMode = 1;
+    puppet->renderFlags = 3;
+    puppet->renderMode = 1;
+    puppet->pathParam[0] = 0.5f;
+    keyAll(puppet);
+    keyAll(dress, VN_edGetElemFromMaterial, VN_CHAP_MATERIALS);
+    keyAll(cloth, VN_edGetElemFromTexture2D, VN_CHAP_TEXTURES2D);
+    keyAll(grain, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
+    keyAll(cloud, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
+}
+
+// Each on a model of its own, since one kind of keys keeps those of others from working
+void addDeformations()
+{
+    __VN_Model *boxed = box("boxed", {-8, 9, 0});
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    for (const int branch : {0, 1}) {
+        vn_modelPutIntoLattice(boxed, branch, vn_latticeAround(boxed, branch, cells, kinds));
+        for (const float time : {0.0f, 0.5f})
+            vn_latticeInsertKey(boxed, branch, time);
+    }
+
+    __VN_Model *morph = box("morph", {-6, 9, 0});
+    vn_shapeInsertKey(morph, 0);
+    vn_shapeInsertKey(morph, 0.5f);
+
+    __VN_Model *pinched = box("pinched", {-4, 9, 0});
+    int16_t on = 1;
+    for (const int point : {1, 2, 5})
+        VN_ctrlVertexGetSetTagged(pinched, point, 0, &on);
+    kluster *cluster = VN_klusterAddToList(pinched, strdup("grip"), 1);
+    vn_klusterSetFromTagged(pinched, cluster);
+    for (const float time : {0.0f, 0.5f})
+        vn_clusterInsertKey(pinched, cluster, time);
+
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
+    const auto sheet = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
+    __VN_Model *line = show(newModel("groove", VN_MODELTYPE_SPLINE, splineThrough(points), {-3, 9, 0}));
+    __VN_Model *shell = show(newModel("shell", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {2, 9, 0}));
+    for (const int branch : {0, 1}) {
+        __VN_Model *curled = box(branch ? "curled_branch" : "curled", {-2, 9, 0});
+        vn_modelFitToCurve(curled, line, branch);
+        keyAll(curled);
+        __VN_Model *wrapped = box(branch ? "wrapped_branch" : "wrapped", {2, 9, 0});
+        vn_modelFitToSurface(wrapped, shell, branch);
+        keyAll(wrapped);
+    }
+}
+
+void addOthers()
+{
+    __VN_Model *drop = vn_newMetaballModel();
+    const __VN_Model *group = vn_newMetaSystemModel();
+    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);
+    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, 0),
+                           static_cast<VN_MetaSystem *>(group->definition));
+    VN_modelChangeName(drop, "drip");
+    keyAll(drop);
+
+    keyAll(makeBody(box("weight", {8, 9, 0})));
+
+    __VN_Model *gum = box("gum", {10, 9, 0});
+    const int index = VN_edGetElemFromModel(gum, nullptr)->index;
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
+                                   VN_QuickStretchCreateData(nullptr), 1);
+    keyAll(gum);
+
+    light *panel = addLight("panel", VN_LIGHT_POINT, {-3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);
+    panel->area = 1;
+    VN_lightValidateAreaLight(panel);
+    keyAll(panel, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
+    keyAll(addLight("noon", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, false), VN_edGetElemFromLight,
+           VN_CHAP_LIGHTS);
+
+    light *torch = addLight("torch", VN_LIGHT_SPOT, {3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);
+    torch->interest = {20, 12, 0}; // not where the walk clicks
+    keyAll(torch, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
+    keyAll(VN_procData->camera, VN_edGetElemFromCamera, VN_CHAP_CAMERAS);
+    keyAll(VN_elemdictCreateDefaultDsc(vn_currentDict()), VN_cid.id[VN_CHAP_SCENES]);
+}
+
+} // namespace
+
+void keyAll(wave_list_struct *wave)
+{
+    keyAll(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES]);
+}
+
+void addAnimatedObjects(const std::string &pictures)
+{
+    addLooks(pictures);
+    addDeformations();
+    addOthers();
+}

@@ -1,0 +1,95 @@
+// The walk proves something only of what its scenes have. So each type of relation and each field of a model's file has to
+// occur in one of them: who adds a new one adds an object that has it, to makeTiedScene.
+
+#include <gtest/gtest.h>
+
+#include <set>
+#include <sstream>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/model_record.h"
+#include "core/database/elementfile/records.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/scene_info.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "tests/walk/program.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+// Relations by their names in the dictionary, fields by their numbers: those in which a model differs from a new one
+std::set<std::string> occurring()
+{
+    std::set<std::string> found;
+    const VN_ElemDict *dict = vn_currentDict();
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
+                for (int k = 0; k < elem->forward.groups[group].nbRels; ++k)
+                    found.insert("relation " + std::to_string(elem->forward.groups[group].rels[k]->id));
+        }
+
+    __VN_Model *made = VN_modelAllocate("made");
+    const vn_ModelRecord plain = vn_modelRecordOf(made);
+    VN_modelDispose(&made, 0);
+    vn_FieldSet fields = 0;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            fields |= vn_modelRecordDiffers(vn_modelRecordOf(model), plain);
+    for (int field = 0; field < 64; ++field)
+        if (fields & vn_field(field))
+            found.insert("field " + std::to_string(field));
+    return found;
+}
+
+// Relations that only older files, shader libraries, the evaluation and the spreadsheet know
+const std::set<int> elsewhere = {VN_REL_IK_GOAL,          VN_REL_IK_ORDER,           VN_REL_MOVED_POINTS,
+                                 VN_REL_MOVED_DEFINITION, VN_REL_REFLECTION_TEXTURE, VN_REL_SHADER_INSTANCE,
+                                 VN_REL_SHADER_REFERENCE, VN_REL_USER_TAG_MEMBER,    VN_REL_CONTROL_VERTICES,
+                                 VN_REL_ANY_FCURVE,       VN_REL_FCURVE_KEYS};
+
+// No scene has these yet: a line goes with an object that has it.
+const std::set<std::string> missing = {"relation 206",   "relation 256",   "relation 260",
+                                       "relation 10000", "relation 11000", "field 22",
+                                       "field 29",       "field 31",       "field 34"};
+
+// An attribute that can't be animated has a number in place of a relation.
+bool isOfAttribute(int id)
+{
+    return id >= 4000 && id < VN_REL_SELECTION_MEMBER;
+}
+
+} // namespace
+
+TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
+{
+    const WalkedProgram &program = walkedProgram();
+    ASSERT_TRUE(program.isReady);
+    std::set<std::string> found = occurring();
+    found.insert(missing.begin(), missing.end());
+    std::istringstream told(toldByChild([&](std::ostream &text) {
+        VN_deleteAll();
+        makeTiedScene(program.home);
+        for (const std::string &each : occurring())
+            text << each << "\n";
+    }));
+    for (std::string line; getline(told, line);)
+        found.insert(line);
+
+    for (int i = 0; i < VN_RD.count; ++i)
+        if (const VN_RelRule &rule = VN_RD.rules[i];
+            rule.id > 0 && !isOfAttribute(rule.id) && !elsewhere.count(rule.id))
+            EXPECT_TRUE(found.count("relation " + std::to_string(rule.id))) << rule.id << " " << rule.name;
+    // Geometry has tests of its own, and father and brother no record. What is written twice is looked for once.
+    const std::set<int> others = {0x02, 0x03, 0x0A, 0x0B, 0x1C, 0x1E, 0x20};
+    for (const uint16_t code : recordCodes(recordLayout(RECORD_MODEL), 1000))
+        if (const int field = code & 0xFF; !others.count(field))
+            EXPECT_TRUE(found.count("field " + std::to_string(field))) << field;
+}

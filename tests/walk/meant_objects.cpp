@@ -1,0 +1,170 @@
+#include "tests/walk/meant_objects.h"
+
+#include <iterator>
+#include <set>
+#include <sstream>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+
+// With the names of both scenes: a semicolon between objects that are tried in turn, a plus between those selected together.
+// The first row counts whose words the command begins with. "*": one of each kind
+static const struct {
+    const char *command, *objects;
+} rows[] = {
+    {"Delete, Selection", "*"},
+    {"Duplicate, Duplicate", "*"},
+    {"Duplicate, Options", "puppet"},
+    {"Duplicate, ", "block; puppet; twister"},
+    {"Parent", "a; block; pebble"},
+    {"Cut", "jnt; part; lid"},
+    {"Curve, Open", "profile; rib1; cutter; track"},
+    {"Curve, Cut", "profile; cutter"},
+    {"Curve, Zip", "zipped; support"},
+    {"Curve, Trim", "uncut; cutter"},
+    {"Curve, Project", "uncut"},
+    {"Curve, Delete", "trimmed"},
+    {"Curve, Merge", "profile; uncut"},
+    {"Curve, ", "profile; trimmed"},
+    {"Surface, ", "profile; contour; rib1"},
+    {"Point, ", "profile; clustered; morph; pinched"},
+    {"Tag, ", "clustered; zipped"},
+    {"Effect, Waves", "wave1; raft; sea"},
+    {"Effect, Freeze, Construction", "extruded; revolved; skinned; carved; trimmed; zipped"},
+    {"Effect, Freeze", "following; block; jelly"},
+    {"Effect, ", "clustered; extruded; pinched; target"},
+    {"Boolean, ", "carved; whole; target+block"},
+    {"Deform, Curve, Model", "curled; bent"},
+    {"Deform, Curve, Branch", "curled_branch"},
+    {"Deform, Surface, Model", "wrapped"},
+    {"Deform, Surface, Branch", "wrapped_branch"},
+    {"Deform, Lattice", "boxed; caged"},
+    {"Meta-Clay", "drip; meta"},
+    {"Custom", "twister; column"},
+    {"Light", "only1+a; beam1; lamp1"},
+    {"Camera", "camera; target"},
+    {"Key Type", "left; puppet; wheel"},
+    {"Timing", "left; puppet; wheel"},
+    {"Plot", "left; following; wheel"},
+    {"Path", "left; guided; rider"},
+    {"Express", "steered; driven"},
+    {"Shape, Cluster", "pinched"},
+    {"Shape, Save Cluster", "pinched"},
+    {"Shape, Set Cluster", "pinched"},
+    {"Shape, Delete Cluster", "pinched"},
+    {"Shape, Lattice", "boxed"},
+    {"Shape", "morph; shaped"},
+    {"Constrain, Position Limit", "bounded"},
+    {"Constrain, Rotation Limit", "turning"},
+    {"Constrain, Symmetry", "left; right"},
+    {"Constrain, Relax", "between; spanned; clustered; following; right; beam1"},
+    {"Constrain", "a; looking; tied"},
+    {"Channel", "steered"},
+    {"Physics", "block; jnt; pebble"},
+    {"Control", "block; jnt"},
+    {"Obstacle", "block; jnt"},
+    {"Simulate", "block; jnt"},
+    {"Stretch", "jelly"},
+    {"Skeleton", "jnt; jnt1"},
+    {"Envelope", "skin; jnt1"},
+    {"Material", "puppet; crate"},
+    {"Polygon", "puppet; crate"},
+    {"Texture", "puppet; crate"},
+    {"2D Texture", "puppet; crate"},
+    {"Associate", "puppet; crate"},
+    {"Edge", "puppet; crate"},
+    {"Info", "puppet; morph; wave1; torch1"},
+};
+
+// For "Save Key", "F-curve", "Copy" and "Reset", which have entries of the same names
+static const struct {
+    const char *entry, *objects;
+} animated[] = {
+    {"Model, Node Curve", "curled"},
+    {"Model, Branch Curve", "curled_branch"},
+    {"Model, Node Surface", "wrapped"},
+    {"Model, Branch Surface", "wrapped_branch"},
+    {"Model, Shape", "morph"},
+    {"Model, Cluster", "pinched"},
+    {"Model, Node Lattice", "boxed"},
+    {"Model, Branch Lattice", "boxed"},
+    {"Model, Path", "rider; guided"},
+    {"Camera", "camera"},
+    {"Light", "torch1"},
+    {"Wave", "wave1"},
+    {"Metaball", "drip"},
+    {"Dynamics", "weight"},
+    {"Quick Stretch", "gum"},
+    {"", "puppet; wheel"},
+};
+
+static std::string objectsOf(const std::string &command)
+{
+    for (const char *family : {"Save Key, ", "F-curve, ", "Copy, ", "Reset, "})
+        if (command.starts_with(family))
+            for (const auto &row : animated)
+                if (command.substr(std::string(family).size()).starts_with(row.entry))
+                    return row.objects;
+    for (const auto &row : rows)
+        if (command.starts_with(row.command))
+            return row.objects;
+    return "";
+}
+
+static bool isInScene(const std::string &name)
+{
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (const char *own = VN_grafnodeGetName(node);
+            node->type == VN_GRAF_CAMERA ? name == "camera" : own && name == own)
+            return true;
+    return false;
+}
+
+Selections meantFor(const std::string &command)
+{
+    const std::string objects = objectsOf(command);
+    if (objects == "*")
+        return oneOfEachKind();
+    Selections found;
+    std::istringstream choices(objects);
+    for (std::string choice; getline(choices, choice, ';');) {
+        std::istringstream together(choice);
+        std::vector<std::string> names;
+        bool isThere = true;
+        for (std::string name; getline(together >> std::ws, name, '+');)
+            isThere &= isInScene(names.emplace_back(name));
+        if (isThere)
+            found.push_back(names);
+    }
+    return found;
+}
+
+Selections oneOfEachKind()
+{
+    Selections found = {{}};
+    std::set<std::string> seen;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        const char *name = VN_grafnodeGetName(node);
+        std::ostringstream kind;
+        kind << node->type;
+        if (const __VN_Model *model = vn_grafnodeModel(node)) {
+            kind << " " << model->type << " " << (model->father != nullptr) << (model->phyProps != nullptr);
+            std::set<int> ties;
+            const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+            for (const VN_Relations *side : {&elem->forward, &elem->backward})
+                for (int group = 0; group < side->nbGroups; ++group)
+                    for (int i = 0; i < side->groups[group].nbRels; ++i)
+                        if (const int id = side->groups[group].rels[i]->id;
+                            id > 0 && (id < VN_REL_SELECTION_MEMBER || id >= VN_REL_CUSTOM_EFFECT))
+                            ties.insert(side == &elem->forward ? id : -id);
+            std::copy(ties.begin(), ties.end(), std::ostream_iterator<int>(kind, " "));
+        }
+        if (name && seen.insert(kind.str()).second)
+            found.push_back({node->type == VN_GRAF_CAMERA ? "camera" : name});
+    }
+    return found;
+}
