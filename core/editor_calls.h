@@ -67,7 +67,8 @@ VN_AssMthd vn_askAssignment(int *levels);
 
 int vn_askProjection(); // VN_T2D_, from which a mesh gets the coordinates of its texture; 0 none
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data); // a new record with the choice, also after a cancel
-int VN_doSubregion(); // drags the sub-region of VN_defaultControl; 0 cancelled
+// Drags the sub-region of VN_defaultControl, in a picture of that many pixels; 0 cancelled
+int VN_doSubregion(int width, int height);
 
 // 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);

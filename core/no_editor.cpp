@@ -70,7 +70,10 @@ void VN_menuwindow(__VN_Dialog *) {}
 void vn_showPart(const vn_ShownPicture &, int, int, const vn_PicturePart &, const uint32_t *) {}
 void vn_waitForClick() {}
 int VN_abortion() { return 0; }
-int VN_doSubregion() { return 0; }
+int VN_doSubregion(int, int)
+{
+    return 0;
+}
 void vn_camRefreshViews(VN_Camera *) {}
 void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
 void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}

@@ -268,6 +268,7 @@ int Lumacast::runMentalRayTracer()
 
     const std::string file = tracerFile();
     words.push_back(file);
+    vn_mrAddShaderWords(&words);
     std::vector<const char *> arguments;
     for (const std::string &word : words)
         arguments.push_back(word.c_str());

@@ -225,6 +225,8 @@ int main(int count, char **arguments)
         const std::string word = arguments[i];
         if (word == "-imgpipe" && i + 1 < count) {
             tiles = atoi(arguments[++i]);
+        } else if (word == "-c_compiler" || word == "-c_flags" || word == "-ld_flags") {
+            break; // for shaders, which are none of its affair; nothing else follows
         } else if (word.starts_with('-')) {
             ++i; // of the real one; all have a value
         } else {

@@ -215,8 +215,7 @@ int VN_shaderIsActive(VN_CustomShader *shader)
 
 int VN_shaderSetActive(VN_CustomShader *shader, int active)
 {
-    VN_shaderGetDialog(shader);
-    if (!shader || !shader->chapterInfo || shader->builds.empty())
+    if (!shader || !shader->chapterInfo || !VN_shaderGetDialog(shader))
         return 0;
 
     if (active)

@@ -125,7 +125,7 @@ int VN_shaderGetSymbolType(VN_CustomShader *shader, const char *symbol, int *com
 
 int VN_shaderIsActive(VN_CustomShader *shader);
 
-// counts up or down; 0 for a shader without build lines: it never gets active
+// counts up or down; 0 for a shader whose description can't be read: it never gets active
 int VN_shaderSetActive(VN_CustomShader *shader, int active);
 void VN_shaderResetActive(); // all counts to 0
 

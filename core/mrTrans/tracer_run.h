@@ -123,6 +123,9 @@ int VN_mrfileGetExecFullpath(const char *name, char **fullPath);
 
 // The program and its options that VN_MI_TRACER names; false: it names no program
 bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words);
+
+// What the shaders in use give its compiler and linker. They come last: nobody can tell where a list of such words ends
+void vn_mrAddShaderWords(std::vector<std::string> *words);
 int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed
 
 // bounded copy, target may be source; always 1

@@ -182,7 +182,9 @@ static void writeEmptyPicture()
 {
     vn_renInterruptPoll();
     VN_sample();
-    VN_warning("no visible triangles", " ", 2);
+    VN_warning("no visible triangles");
+    if (VN_ren.renmode == 1) // there is nothing to look at
+        snprintf(VN_renMessage, sizeof VN_renMessage, "no visible triangles");
 }
 
 // False when the picture is there already, or another render makes it.
@@ -343,7 +345,7 @@ static void showCurrentFrame()
 void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
 {
     vn_renNoSpecAlpha = getenv("VN_REN_NO_SPEC_ALPHA") != nullptr;
-    VN_renMessage[0] = 0;
+    vn_forgetRenderMessages();
     VN_database = {};
     VN_database.camera = *camera;
     VN_database.lights = lights;

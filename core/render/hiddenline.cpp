@@ -114,7 +114,7 @@ class ViewDrawing
 // A click can be too short to be seen while it is held: then its press still waits.
 static void waitForButton()
 {
-    VN_displayStatusMessage("Press a mouse button to continue...");
+    VN_displayStatus("Press a mouse button to continue...");
     while (gl::inputPossible() && vn_buttonHeld())
         irix::pause(0.01);
     gl::qreset();

@@ -17,8 +17,9 @@
 void VN_sequenceRender()
 {
     VN_previewSelectionCall = 0;
-    if (VN_defaultControl.rndsbfrm && VN_defaultControl.rnddwsub && !VN_standaloneRenderer &&
-        !VN_doSubregion())
+    const VN_RenControl &control = VN_defaultControl;
+    if (control.rndsbfrm && control.rnddwsub && !VN_standaloneRenderer &&
+        !VN_doSubregion(control.xres, control.yres))
         return;
     const VN_Camera *camera = VN_getRenderCamera(0);
     if (!camera)
@@ -35,5 +36,5 @@ void VN_sequenceRender()
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
     else if (VN_ren.outtofil)
-        vn_tellWritten(VN_ren);
+        vn_tellWritten(VN_ren, true);
 }

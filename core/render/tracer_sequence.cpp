@@ -155,10 +155,11 @@ static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
         return tell("No models visible", VN_SEVERITY_WARNING, 2);
 
     const Cleared cleared(&VN_defaultControl.prvsbfrm);
-    if (!batch && VN_defaultControl.rndsbfrm && VN_defaultControl.rnddwsub && !VN_doSubregion())
+    const VN_RenControl &wanted = VN_defaultControl;
+    if (!batch && wanted.rndsbfrm && wanted.rnddwsub && !VN_doSubregion(wanted.xres, wanted.yres))
         return;
 
-    VN_RenControl control = VN_defaultControl;
+    VN_RenControl control = wanted;
     chooseOutput(&control, batch);
     std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
     if (!file.ends_with(".mi"))
@@ -219,7 +220,8 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     RenderDictionary dictionary;
     const Cleared cleared(&VN_defaultControl.rndsbfrm);
-    if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion())
+    const VN_RenSwitches &own = VN_defaultControl.prv;
+    if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion(own.xres, own.yres))
         return;
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",

@@ -16,13 +16,13 @@
 #include "core/system/status.h"
 #include "platform/gl/gl.h"
 
-// All three mouse buttons at once
+// The press that stops the frames means nothing else.
 static bool isStopped()
 {
-    if (VN_standaloneRenderer)
+    if (VN_standaloneRenderer || !VN_abortion())
         return false;
-    VN_tabletGetData();
-    return vn_isPressed(gl::RIGHTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::LEFTMOUSE);
+    gl::qreset();
+    return true;
 }
 
 void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
@@ -32,7 +32,7 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     bool goesOn = true;
     const int step = std::max<int>(control.rfrminc, 1);
     int frame = control.rstrtfrm;
-    for (int index = 0; goesOn && frame <= control.rendfrm && !isStopped(); frame += step, ++index) {
+    for (int index = 0; goesOn && frame <= control.rendfrm; frame += step, ++index) {
         vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", frame);
         if (control.outtofil)
             vn_runFrameScript(control, control.prescrpt, frame, index, 1);
@@ -43,10 +43,11 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
+        goesOn = goesOn && !isStopped();
     }
     if (goesOn && !control.outtofil)
         vn_waitForClick();
-    else if (goesOn && frame > control.rendfrm)
+    else if (goesOn)
         vn_tellWritten(control);
 
     if (std::exchange(VN_frameCurrent, current) != current)

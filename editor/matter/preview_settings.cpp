@@ -120,7 +120,7 @@ static void dragRegion(__VN_Dialog *dialog)
     const Size size = sizeOf(dialog);
     vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
     VN_dialogClose(dialog);
-    const int isChanged = VN_doSubregion();
+    const int isChanged = VN_doSubregion(size.width, size.height);
     VN_dialogOpen(SETTINGS_DIALOG);
     if (isChanged)
         showRegion(dialog);

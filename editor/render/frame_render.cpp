@@ -96,11 +96,16 @@ static int isShownAndSelected(const __VN_GrafNode *node)
 
 static void renderInto(__VN_Dialog *dialog, int allVisible)
 {
-    if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion())
-        return;
-
-    VN_ren = VN_defaultControl;
-    usePreviewSettings(dialog != nullptr);
+    const auto takeSettings = [=] {
+        VN_ren = VN_defaultControl;
+        usePreviewSettings(dialog != nullptr);
+    };
+    takeSettings();
+    if (VN_ren.prvsbfrm && VN_ren.prvdwsub) {
+        if (!VN_doSubregion(VN_ren.xres, VN_ren.yres))
+            return;
+        takeSettings();
+    }
     if (VN_ren.prvsbfrm)
         VN_updateSubregionValues(&VN_ren);
     const vn_ShownPicture shown = vn_shownPicture(VN_ren);

@@ -122,10 +122,11 @@ Label labelAt(float x, float y, Point corner, bool isLeft, const Rectangle &view
 class SubregionTool
 {
   public:
-    explicit SubregionTool(const __VN_Grafport *view)
+    // `aspect` of the picture
+    SubregionTool(const __VN_Grafport *view, float aspect)
         : settings(VN_defaultControl), widthBefore(1 - settings.rgtsfo - settings.lftsfo),
           heightBefore(1 - settings.topsfo - settings.botsfo), seen(insideOf(view)),
-          frame(pictureFrame(view, seen))
+          frame(pictureFrame(seen, aspect / view->camera->aspect)), room(frame.within(seen))
     {
         const auto place = [](int from, float part, int size) {
             return from + int(part * float(size) + 0.5f);
@@ -134,7 +135,7 @@ class SubregionTool
                                   place(frame.left, 1 - settings.rgtsfo, frame.width()),
                                   place(frame.low, settings.botsfo, frame.height()),
                                   place(frame.low, 1 - settings.topsfo, frame.height())};
-        box = wanted.within(frame);
+        box = wanted.within(room);
         xResized = !(box == wanted);
     }
 
@@ -178,17 +179,13 @@ class SubregionTool
         return {port.xmin, port.xmax, port.ymin, port.ymax};
     }
 
-    // Where the view shows the picture
-    static Rectangle pictureFrame(const __VN_Grafport *view, const Rectangle &whole)
+    // What the picture takes of the scene: as high as the view, and narrower or wider than it
+    static Rectangle pictureFrame(const Rectangle &view, float widening)
     {
-        const VN_RenControl &control = VN_defaultControl;
-        const float ratio = control.yres ? float(control.xres) / float(control.yres) : 0;
-        if (control.yres == 0 || control.resautoy || view->camera->aspect == ratio)
-            return whole;
-        const float centre = float(whole.left + whole.right) / 2, half = float(whole.height()) * ratio / 2;
-        const Rectangle narrow = {int(centre - half + 0.5f), int(centre + half + 0.5f), whole.low,
-                                  whole.high};
-        return narrow.within(whole);
+        if (!(std::fabs(widening - 1) > 0.005f)) // whole pixels don't give the camera's aspect exactly
+            return view;
+        const float centre = float(view.left + view.right) / 2, half = float(view.width()) * widening / 2;
+        return {int(floorf(centre - half + 0.5f)), int(floorf(centre + half + 0.5f)), view.low, view.high};
     }
 
     // What is taken away is what was drawn, whatever has changed since.
@@ -269,16 +266,16 @@ class SubregionTool
             *y += dy;
             yResized = true;
         }
-        box = box.within(frame);
+        box = box.within(room);
         draw(true);
     }
 
-    // As far as the frame lets it in each direction
+    // As far as there is room in each direction
     void move(int dx, int dy)
     {
-        if (box.left + dx < frame.left || box.right + dx > frame.right)
+        if (box.left + dx < room.left || box.right + dx > room.right)
             dx = 0;
-        if (box.low + dy < frame.low || box.high + dy > frame.high)
+        if (box.low + dy < room.low || box.high + dy > room.high)
             dy = 0;
         moved = true;
         change({box.left + dx, box.right + dx, box.low + dy, box.high + dy});
@@ -286,7 +283,7 @@ class SubregionTool
 
     VN_RenControl &settings;
     const float widthBefore, heightBefore; // fractions
-    const Rectangle seen, frame;           // the view, and the picture in it
+    const Rectangle seen, frame, room;     // the view, the picture, and what they have in common
     Rectangle box;
     std::array<Label, 2> labels;
     bool moved = false, xResized = false, yResized = false;
@@ -333,7 +330,7 @@ void waitForRelease()
 
 } // namespace
 
-int VN_doSubregion()
+int VN_doSubregion(int width, int height)
 {
     __VN_Grafport *view = gl::inputPossible() ? perspectiveView() : nullptr;
     if (!view)
@@ -342,7 +339,13 @@ int VN_doSubregion()
     bool isAccepted;
     {
         const Overlay overlay(view);
-        SubregionTool tool(view);
+        const VN_Camera &camera = *view->camera;
+        const float pixel = VN_defaultControl.ratio > 0 ? VN_defaultControl.ratio : 1;
+        const bool followsCamera =
+            camera.projPlaneActive || !(camera.aspect > 0); // it has one picture, whatever its shape
+        SubregionTool tool(view, followsCamera || width < 1 || height < 1
+                                     ? camera.aspect
+                                     : float(width) / float(height) * pixel);
         isAccepted = tool.run();
         if (isAccepted)
             tool.store();

@@ -3,6 +3,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
+#include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
@@ -19,7 +20,7 @@
 
 namespace
 {
-// A view that is as large as the picture, in the display type asked for
+// A view that is as large as the picture, and of its shape, in the display type asked for
 class PictureView
 {
   public:
@@ -30,6 +31,9 @@ class PictureView
     {
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         *view->gprops = props;
+        formerAspect = view->camera->aspect;
+        formerScale = view->camera->aspectScale;
+        takeShape();
 
         // What a render fades, the views show as fog.
         const VN_Fade &fade = VN_defaultControl.fade;
@@ -56,6 +60,8 @@ class PictureView
     {
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         *view->gprops = formerLook;
+        view->camera->aspect = formerAspect;
+        view->camera->aspectScale = formerScale;
         VN_defaultControl.fog = formerFog;
         VN_playBackRun = formerPlayBack;
         view->frame = formerFrame;
@@ -70,7 +76,20 @@ class PictureView
     bool isReady = false;
 
   private:
+    // Perspective cameras have the aspect of the picture that they take. The others follow the view's size, which tells
+    // nothing of the form of the pixels.
+    void takeShape() const
+    {
+        const VN_RenControl &control = VN_defaultControl;
+        const float pixel = control.ratio > 0 ? control.ratio : 1;
+        if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
+            view->camera->aspect = float(control.xres) / float(std::max<int>(control.yres, 1)) * pixel;
+        else
+            view->camera->aspectScale *= pixel;
+    }
+
     __VN_Grafport *const view;
+    float formerAspect, formerScale;
     const VN_DisplayType former, formerOther;
     const int formerPlayBack;
     const VN_Fog formerFog;

@@ -3,6 +3,10 @@
 #include <chrono>
 
 #include "core/anim/fcurve_types.h"
+#include "core/database/dbdir.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/shader.h"
+#include "core/matter/udf.h"
 #include "tests/mrTrans/tracer_scene.h"
 #include "tests/render/rendered_scene.h"
 
@@ -46,6 +50,50 @@ TEST_F(TracerRun, SharedSequencesComeToAnEnd)
     setScript("cat > /dev/null; ls " + folder + " >&2");
     EXPECT_NE(std::string::npos, run().find("shot.2.pic.sema")) << "nobody else takes it meanwhile";
     EXPECT_FALSE(exists("shot.2.pic.sema"));
+}
+
+// The tracer may have the code of a shader: then its description names nothing to build.
+TEST_F(TracerRun, ShadersInUseTakePart)
+{
+    VN_DbInfo *library =
+        VN_dbDirAddDatabase(&VN_dbdir, stringCopy("glazes"), stringCopy(path("glazes").c_str()));
+    library->type = VN_DB_SHADER_LIBRARY;
+    std::filesystem::create_directory(path("glazes"));
+    __VN_Material *red = materials.back();
+    const auto wear = [&](const char *name, VN_ChapKind kind, const std::string &links) {
+        const std::string file = std::string(name) + "." + VN_getCustomSuffix(chapter(kind));
+        std::ofstream(path("glazes/" + file))
+            << "SDAT 1.0\n_FILETYPE\nDEFAULT ON\n_END\n_SHADER_DECLARE\ndeclare " << name
+            << "\nscalar strength\n_END\n"
+            << links;
+        __VN_UDF *instance = VN_udfAllocate();
+        VN_udfSetName(instance, name);
+        instance->chapterId = chapter(kind);
+        VN_CustomShader *shader = VN_shaderAllocate();
+        VN_shaderInitialize(shader, file.c_str(), "glazes", vn_shdChapInfoFromChapId(chapter(kind)));
+        vn_udfSetShader(instance, shader);
+        VN_udfSetActive(instance, 1);
+        VN_edAddUDF(red, chapter(VN_CHAP_MATERIALS), instance);
+        return instance;
+    };
+    red->materialShader = wear("glow", VN_CHAP_MATERIAL_SHADERS, "");
+    red->volumeShader = wear("mist", VN_CHAP_VOLUME_SHADERS,
+                             "_SHADER_LINKS\nCFLAGS -DGLOW=1\nCFLAGS -O\nLDFLAGS -lglow\nCCOMP gcc\n_END\n");
+
+    setScript("echo \"words: $*\" >&2; cat > " + path("text"));
+    EXPECT_NE(std::string::npos,
+              run().find("words: -core on -c_compiler gcc -c_flags -DGLOW=1 -O -ld_flags -lglow"));
+    std::stringstream text;
+    text << std::ifstream(path("text")).rdbuf();
+    for (const char *part : {"declare \"glow\"", "material \"red\" \"glow\" ("})
+        EXPECT_NE(std::string::npos, text.str().find(part)) << part << text.str();
+    setTracer(built("flat_tracer"));
+    run();
+    EXPECT_TRUE(exists("shot.1.pic"));
+
+    red->materialShader = red->volumeShader = nullptr;
+    VN_udfDisposeAll();
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], 0, 0, 0, nullptr);
 }
 
 TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <stdio.h>
 #include <string>
+#include <vector>
 
 #include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
@@ -38,26 +39,34 @@ void vn_fatal(const char *text1, const char *text2, int seconds)
     throw vn_RenderStopped();
 }
 
-void VN_warning(const char *text1, const char *text2, int seconds)
-{
-    const std::string text = std::string(text1) + text2;
-    if (VN_standaloneRenderer)
-        return displayStatusWarning(text.c_str());
+static std::vector<std::string> warnings;
 
-    if (VN_ren.renmode == 1)
-        keepMessage(text);
-    vn_tellOverPicture(text.c_str(), seconds);
+void VN_warning(const char *text)
+{
+    if (std::find(warnings.begin(), warnings.end(), text) != warnings.end())
+        return;
+    warnings.emplace_back(text);
+    displayStatusWarning(text);
 }
 
-void vn_tellWritten(const VN_RenControl &control)
+void vn_forgetRenderMessages()
+{
+    VN_renMessage[0] = 0;
+    warnings.clear();
+}
+
+void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 {
     if (VN_standaloneRenderer)
         return;
     const int step = std::max<int>(control.rfrminc, 1), count = (control.rendfrm - control.rstrtfrm) / step + 1;
     std::error_code error;
     const std::string folder = std::filesystem::absolute(control.rleprefx, error).parent_path();
-    vn_printMessage(VN_SEVERITY_MESSAGE, count == 1 ? "%d frame written into %s" : "%d frames written into %s",
-                    count, folder.c_str());
+    std::string notes;
+    for (const std::string &warning : warnings)
+        notes += "; " + warning;
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%d %s written into %s%s", count, count == 1 ? "frame" : "frames",
+                    folder.c_str(), withWarnings ? notes.c_str() : "");
 }
 
 // ---- The user's stop

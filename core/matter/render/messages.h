@@ -1,6 +1,7 @@
 #pragma once
 
 #include <exception>
+#include <string>
 
 struct VN_RenControl;
 
@@ -18,11 +19,13 @@ struct vn_RenderStopped : std::exception {
 // The last one, empty at the start of a render. Without a screen they are printed
 extern char VN_renMessage[1024];
 
-// As vn_fatal, but the render goes on
-void VN_warning(const char *text1, const char *text2, int seconds);
+// What the user should know of the pictures: told once a render, which goes on meanwhile
+void VN_warning(const char *text);
+void vn_forgetRenderMessages(); // a render begins
 
-// How many frames of a sequence have been written, and where; nothing without a screen
-void vn_tellWritten(const VN_RenControl &control);
+// How many frames of a sequence have been written, and where; nothing without a screen. withWarnings: and what VN_warning has
+// told of them
+void vn_tellWritten(const VN_RenControl &control, bool withWarnings = false);
 
 // Asks the user whether to stop. 0 go on; a stop doesn't return, but for status 9, which gives 1. useStatusLine 1: the
 // question stands there, else over the picture

@@ -93,6 +93,7 @@ bool Run::startTracer()
     }
     if (std::find(words.begin(), words.end(), "-core") == words.end())
         words.insert(words.end(), {"-core", "on"});
+    vn_mrAddShaderWords(&words);
 
     std::vector<const char *> arguments;
     for (const std::string &word : words) {

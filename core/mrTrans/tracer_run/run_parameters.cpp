@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "core/matter/udf.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
@@ -74,6 +75,16 @@ bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words)
     (*words)[0] = path;
     free(path);
     return true;
+}
+
+void vn_mrAddShaderWords(std::vector<std::string> *words)
+{
+    char **found = nullptr;
+    int count = 0;
+    for (const auto generate : {VN_udfGenerateCcomp, VN_udfGenerateCflags, VN_udfGenerateLDflags})
+        generate(&found, &count);
+    words->insert(words->end(), found, found + count);
+    VN_strListDestroy(found, count);
 }
 
 void vn_mrshowProgress(int batch, int severity, const char *text)

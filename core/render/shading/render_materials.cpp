@@ -61,7 +61,7 @@ void vn_initJitter(int count, VN_Jitter *jitter)
 {
     const int sampling = VN_ren.sampling;
     if (sampling < 4)
-        VN_warning("irresponsible use of jitter: sampling < 4", "", 2);
+        VN_warning("irresponsible use of jitter: sampling < 4");
 
     const int each = (2 * sampling - 1) * (2 * sampling - 1);
     using Offset = float[2];

@@ -205,7 +205,7 @@ class LinePlayer
     void playSteps()
     {
         if (!options.hasTitle)
-            VN_displayStatusMessage("Click or press Escape to exit.");
+            VN_displayStatus("Click or press Escape to exit.");
         std::string pictures = options.pictures;
         for (int frame = options.start; frame <= options.end;) {
             if (options.hasTitle)

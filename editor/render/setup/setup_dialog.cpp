@@ -96,6 +96,12 @@ struct Antialias {
 };
 Antialias keptAntialias;
 
+struct FrameRange {
+    int first = 1, last = 100; // as settings come from the factory
+    bool operator==(const FrameRange &) const = default;
+};
+FrameRange acceptedFrames, sceneThen; // the frames that were last accepted, and those that the scene had
+
 struct Setup {
     __VN_Dialog *dialog;
     VN_RenControl &control = VN_defaultControl;
@@ -259,11 +265,21 @@ void Setup::fitFrames(int changed)
     }
 }
 
+// Who has chosen no part of the scene gets all of it, however long it has become.
+static FrameRange proposedFrames(const VN_RenControl &control)
+{
+    const FrameRange chosen = {control.rstrtfrm, control.rendfrm};
+    if (chosen == (chosen == acceptedFrames ? sceneThen : FrameRange()))
+        return {VN_frameStart, VN_frameEnd};
+    return {std::max(chosen.first, VN_frameStart), std::min(chosen.last, VN_frameEnd)};
+}
+
 void Setup::show()
 {
     VN_setSliderMinMaxi(dialog, STEP, 1, std::max(VN_frameEnd - VN_frameStart, 1));
-    number(dialog, FIRST_FRAME, std::max<int>(control.rstrtfrm, VN_frameStart));
-    number(dialog, LAST_FRAME, std::min<int>(control.rendfrm, VN_frameEnd));
+    const FrameRange frames = proposedFrames(control);
+    number(dialog, FIRST_FRAME, frames.first);
+    number(dialog, LAST_FRAME, frames.last);
     number(dialog, STEP, control.rfrminc);
     VN_setStateItem(dialog, SAVE, control.outtofil);
     VN_setTexed(dialog, OUTPUT, control.rleprefx ? control.rleprefx : "");
@@ -520,6 +536,10 @@ void Setup::handle(int item)
 bool Setup::store()
 {
     std::string output = vn_typedText(dialog, OUTPUT);
+    if (vn_itemIsOn(dialog, SAVE) && (output.empty() || output.ends_with('/'))) {
+        VN_displayStatusError("Name the pictures.");
+        return false;
+    }
     if (!output.starts_with('/') && output.find('/') == output.npos && VN_picturePath)
         output = std::string(VN_picturePath) + "/" + output;
     const std::string folder = output.substr(0, output.rfind('/') + 1);
@@ -539,6 +559,8 @@ bool Setup::store()
     control.rendfrm = typed(LAST_FRAME, -32768);
     if (control.rendfrm < control.rstrtfrm)
         control.rendfrm = control.rstrtfrm;
+    acceptedFrames = {control.rstrtfrm, control.rendfrm};
+    sceneThen = {VN_frameStart, VN_frameEnd};
     control.rfrminc = typed(STEP, 1);
     showSize(0);
     control.xres = typed(WIDTH, 1);

@@ -1,3 +1,5 @@
+#include <chrono>
+
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
@@ -108,6 +110,22 @@ TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
     EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nor are its depths saved";
 }
 
+// Nobody waits for frames in which nothing is seen.
+TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
+{
+    VN_pauseFactor = 1;
+    VN_defaultControl.rendfrm = 20;
+    testing::internal::CaptureStderr();
+    const auto start = std::chrono::steady_clock::now();
+    VN_sequenceRender();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    const std::string told = testing::internal::GetCapturedStderr(), warning = "no visible triangles\n";
+    EXPECT_EQ(told.find(warning), 0u) << told;
+    EXPECT_NE(told.find("20 frames written into "), std::string::npos) << told;
+    EXPECT_TRUE(told.ends_with("; " + warning)) << told;
+    EXPECT_TRUE(std::filesystem::exists(path("shot.20.pic")));
+}
+
 TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)
 {
     addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
@@ -190,13 +208,13 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
     camera.viewType = VN_VIEW_PERSPECTIVE;
     VN_mdlPers = &view;
     VN_RenControl &control = VN_defaultControl;
-    control.xres = control.yres = 400;
 
     struct Case {
         const char *what;
         gl::Step from, to;
         int accepting, result;
         float left, right, low, high;
+        int width = 400;
     };
     const Case cases[] = {
         {"the left edge", gl::pointer(209, 300), gl::pointer(259, 300), gl::MIDDLEMOUSE, 1, 0.375f, 0.25f,
@@ -207,6 +225,12 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
          0.275f},
         {"given up", gl::pointer(300, 300), gl::pointer(320, 290), gl::RIGHTMOUSE, 0, 0.25f, 0.25f, 0.25f,
          0.25f},
+        {"in a picture twice as wide as the view", gl::pointer(105, 300), gl::pointer(205, 300),
+         gl::MIDDLEMOUSE, 1, 0.375f, 0.25f, 0.25f, 0.25f, 800},
+        {"not beyond the view", gl::pointer(300, 300), gl::pointer(320, 300), gl::MIDDLEMOUSE, 1, 0.25f,
+         0.25f, 0.25f, 0.25f, 800},
+        {"in one half as wide", gl::pointer(255, 300), gl::pointer(235, 300), gl::MIDDLEMOUSE, 1, 0.15f,
+         0.25f, 0.25f, 0.25f, 200},
     };
     for (const Case &c : cases) {
         control.lftsfo = control.rgtsfo = control.topsfo = control.botsfo = 0.25f;
@@ -216,7 +240,7 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
         gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
                   gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
                   gl::release(c.accepting)});
-        EXPECT_EQ(c.result, VN_doSubregion()) << c.what;
+        EXPECT_EQ(c.result, VN_doSubregion(c.width, 400)) << c.what;
         EXPECT_FLOAT_EQ(c.left, control.lftsfo) << c.what;
         EXPECT_FLOAT_EQ(c.right, control.rgtsfo) << c.what;
         EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;

@@ -100,6 +100,33 @@ TEST_F(RenderSetup, PicturesNeedAFolder)
     EXPECT_EQ(control.xres, 64) << "nothing is written";
 }
 
+TEST_F(RenderSetup, PicturesNeedAName)
+{
+    control.outtofil = 1;
+    for (const std::string &name : {std::string(), folder + "/"}) {
+        run({{User::typed(21, name), User::typed(WIDTH, "65"), {OK}, {CANCEL}}});
+        EXPECT_NE(control.xres, 65) << name;
+    }
+}
+
+// The whole scene, until somebody chooses a part of it
+TEST_F(RenderSetup, FramesAreProposed)
+{
+    enum { FIRST = 8, LAST = 12 };
+    VN_frameStart = 1;
+    VN_frameEnd = 240;
+    control.rstrtfrm = 1;
+    control.rendfrm = 100;
+    run({{{OK}}});
+    EXPECT_EQ(control.rendfrm, 240);
+    VN_frameEnd = 300;
+    run({{User::typed(LAST, "100"), {OK}}});
+    EXPECT_EQ(user.seen.at(user.seen.size() - 2)[LAST], "300");
+    run({{{OK}}});
+    EXPECT_EQ(control.rendfrm, 100);
+    VN_frameEnd = 100;
+}
+
 // Fields have as many lines each.
 TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
 {

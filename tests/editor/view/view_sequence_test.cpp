@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "core/geometry/primitive.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
@@ -82,6 +84,54 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
         EXPECT_EQ(VN_DISPLAY_WIRE, view.displayType);
         EXPECT_EQ(area.xmax, view.viewport.xmax);
     }
+}
+
+// Whatever shape the picture has, and the camera
+TEST_F(ViewSequence, KeepsTheShapeOfThings)
+{
+    VN_Camera &camera = *VN_template.views[3].camera;
+    camera.position = {0, 0, 16};
+    camera.interest = {0, 0, 0};
+    camera.aspect = 1.18f;
+    VN_defaultControl.rendfrm = 2;
+    for (const VN_DisplayType display : {VN_DISPLAY_SHADE, VN_DISPLAY_DEPTH, VN_DISPLAY_GHOST})
+        for (const auto &[width, height, ratio] :
+             {std::tuple(240, 100, 1.0f), {100, 240, 1.0f}, {200, 100, 0.5f}}) {
+            SCOPED_TRACE(testing::Message() << display << ": " << width << " x " << height);
+            VN_defaultControl.xres = int16_t(width);
+            VN_defaultControl.yres = int16_t(height);
+            VN_defaultControl.ratio = ratio;
+            VN_renderSgi(display, &props);
+            const VN_PictureRGBA picture = read(2);
+            ASSERT_TRUE(picture.pixels);
+            int left = width, right = 0, low = height, high = 0;
+            for (int i = 0; i < width * height; ++i)
+                if ((picture.pixels[i] ^ picture.pixels[0]) & 0xffffff) {
+                    left = std::min(left, i % width);
+                    right = std::max(right, i % width);
+                    low = std::min(low, i / width);
+                    high = std::max(high, i / width);
+                }
+            free(picture.pixels);
+            EXPECT_GT(high - low, 10);
+            EXPECT_NEAR(float(right - left) * ratio, high - low, 2);
+        }
+    EXPECT_EQ(camera.aspect, 1.18f);
+}
+
+TEST_F(ViewSequence, IsStoppedBetweenTwoFrames)
+{
+    VN_defaultControl.rendfrm = 60;
+    const std::string last = name + ".60.pic";
+    for (const int key : {int(gl::ESCKEY), int(gl::MIDDLEMOUSE)}) {
+        gl::qdevice(key);
+        gl::play({gl::polls(3), gl::press(key), gl::release(key)});
+        VN_renderSgi(VN_DISPLAY_SHADE, &props);
+        EXPECT_FALSE(std::filesystem::exists(last)) << key;
+        EXPECT_EQ(gl::qtest(), 0) << "it means nothing else";
+    }
+    VN_renderSgi(VN_DISPLAY_SHADE, &props);
+    EXPECT_TRUE(std::filesystem::exists(last));
 }
 
 // The scene stands before the picture that belongs to the frame.
