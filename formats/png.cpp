@@ -1,14 +1,17 @@
 #include <png.h>
 #include <string.h>
 
+#include <algorithm>
+#include <array>
 #include <string>
 #include <vector>
 
 #include "core/picture/image.h"
 #include "core/picture/png.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
 
-// PNG as an image format: of any depth and kind, as 8-bit colours with alpha
+// PNG as an image format: of any depth and kind, as 8-bit colours with alpha, or with up to 256 numbered colours
 
 namespace
 {
@@ -50,10 +53,11 @@ class PngFile final : public VN_ImageFile
 
         width = static_cast<int32_t>(png.width);
         height = static_cast<int32_t>(png.height);
-        const bool alpha = png.format & PNG_FORMAT_FLAG_ALPHA;
-        samplesPerPixel = alpha ? 4 : 3;
-        photoMetric = alpha ? 2 : 1;
-        png.format = PNG_FORMAT_RGBA;
+        const bool alpha = png.format & PNG_FORMAT_FLAG_ALPHA,
+                   isNumbered = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
+        samplesPerPixel = isNumbered ? 1 : alpha ? 4 : 3;
+        photoMetric = isNumbered ? NUMBERED : alpha ? 2 : 1;
+        png.format = isNumbered ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
         png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // colours as in all other files, unless it says otherwise
         pixels.clear();
 
@@ -64,13 +68,40 @@ class PngFile final : public VN_ImageFile
     {
         if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX)
             return 0;
-        written.resize(size_t(width) * size_t(height));
+        written.resize(colours.empty() ? size_t(width) * size_t(height) : 0);
+        pixels.resize(colours.empty() ? 0 : size_t(width) * size_t(height));
         return 1;
     }
+
+    // ---- Numbered colours: those of a file, or those that one is to have. With too many of them it has none
+
+    int getIndexMaxValue() override { return stream && !decode() ? -1 : int(colours.size() / 3) - 1; }
+    void setIndexMaxValue(int n) override { colours.resize(n < 0 || n > 255 ? 0 : 3 * size_t(n + 1)); }
+    void getColorIndexValue(int index, uint8_t *r, uint8_t *g, uint8_t *b) override
+    {
+        const uint8_t *colour = &colours[3 * size_t(index)];
+        for (uint8_t *const channel : {r, g, b}) {
+            if (channel)
+                *channel = *colour;
+            ++colour;
+        }
+    }
+    void setColorIndexValue(int index, uint8_t r, uint8_t g, uint8_t b) override
+    {
+        if (3 * size_t(index) < colours.size())
+            std::ranges::copy(std::array{r, g, b}, &colours[3 * size_t(index)]);
+    }
+
+    // ---- Rows
 
     // The lowest row comes last.
     int writeRow(VN_ImageMem *image, int y) override
     {
+        if (!colours.empty()) {
+            for (int x = 0; x < width; ++x)
+                pixels[size_t(y) * size_t(width) + size_t(x)] = uint8_t(image->getCPixel(x, y));
+            return y > 0 || writeNumbered();
+        }
         uint32_t *pixel = written.data() + size_t(y) * size_t(width);
         for (int x = 0; x < width; ++x) {
             uint8_t r, g, b, a;
@@ -80,24 +111,65 @@ class PngFile final : public VN_ImageFile
         return y > 0 || writePng(fileName, width, height, written.data());
     }
 
-    // Interlaced files have no whole row before the end.
     int readRow(VN_ImageMem *image, int y) override
     {
-        const size_t stride = size_t{4} * static_cast<size_t>(width);
-        if (pixels.empty()) {
-            pixels.resize(stride * static_cast<size_t>(height));
-            if (!png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride),
-                                       nullptr))
-                return fail(png.message);
+        if (!decode())
+            return 0;
+        const uint8_t *pixel = pixels.data() + stride() * static_cast<size_t>(y);
+        if (photoMetric != NUMBERED) {
+            for (int x = 0; x < width; ++x, pixel += 4)
+                image->setPixel(x, y, pixel[0], pixel[1], pixel[2], pixel[3]);
+            return 1;
         }
-
-        const uint8_t *pixel = pixels.data() + stride * static_cast<size_t>(y);
-        for (int x = 0; x < width; ++x, pixel += 4)
-            image->setPixel(x, y, pixel[0], pixel[1], pixel[2], pixel[3]);
+        for (int x = 0; x < width; ++x, ++pixel) {
+            if (image->photoMetric == NUMBERED) { // it has the colours of this file
+                image->setCPixel(x, y, *pixel);
+                continue;
+            }
+            uint8_t r, g, b;
+            getColorIndexValue(*pixel, &r, &g, &b);
+            image->setPixel(x, y, r, g, b, uint8_t(255));
+        }
         return 1;
     }
 
   private:
+    static constexpr int NUMBERED = 5; // photoMetric
+
+    size_t stride() const
+    {
+        return (photoMetric == NUMBERED ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
+    }
+
+    // Interlaced files have no whole row before the end.
+    int decode()
+    {
+        if (!pixels.empty())
+            return 1;
+        pixels.resize(stride() * static_cast<size_t>(height));
+        colours.resize(photoMetric == NUMBERED ? 3 * png.colormap_entries : 0);
+        if (png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride()),
+                                  colours.data()))
+            return 1;
+        pixels.clear();
+        return fail(png.message);
+    }
+
+    int writeNumbered()
+    {
+        png = {};
+        png.version = PNG_IMAGE_VERSION;
+        png.width = png_uint_32(width);
+        png.height = png_uint_32(height);
+        png.format = PNG_FORMAT_RGB_COLORMAP;
+        png.colormap_entries = png_uint_32(colours.size() / 3);
+        NewFile target(fileName);
+        return target.file() &&
+               png_image_write_to_stdio(&png, target.file(), 0, pixels.data(), -png_int_32(width),
+                                        colours.data()) &&
+               target.keep();
+    }
+
     int fail(const char *reason) const
     {
         const std::string name = fileName ? fileName : "The picture";
@@ -107,7 +179,8 @@ class PngFile final : public VN_ImageFile
 
     FILE *stream = nullptr;
     png_image png{};
-    std::vector<uint8_t> pixels;   // of all rows, the lowest first
+    std::vector<uint8_t> pixels;   // of all rows, the lowest first; or their numbers
+    std::vector<uint8_t> colours;  // red, green and blue of each number
     std::vector<uint32_t> written; // the same, of a picture that is made
 };
 

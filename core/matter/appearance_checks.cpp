@@ -71,13 +71,13 @@ int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 int VN_validTxt2dURepeat(__VN_LclMap *texture, int count)
 {
     texture->uRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
-    return changed(texture);
+    return changedPicture(texture);
 }
 
 int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count)
 {
     texture->vRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
-    return changed(texture);
+    return changedPicture(texture);
 }
 
 int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value)

@@ -206,6 +206,7 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         vn_PaletteEntry locked = former.entries[i];
         if (!locked.isLocked)
             continue;
+        locked.isSelected = false; // what the user has marked in the former palette
         for (uint8_t &channel : locked.channels)
             channel = uint8_t(vn_rescaled(channel, former.bits, made->bits));
         others.erase(std::ranges::min_element(

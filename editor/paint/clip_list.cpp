@@ -10,6 +10,8 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/picture/file_icon.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -165,19 +167,27 @@ void vn_paintClipListClick(bool isDouble)
 
 void vn_paintPictureSave()
 {
-    const vn_PaintClip &clip = *vn_paintSession->clip;
+    vn_PaintClip &clip = *vn_paintSession->clip;
     const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
     if (path.empty())
         return;
+    const bool isFrame =
+        clip.texture && clip.texture->anim != VN_T2D_STILL; // of a sequence, which stays where it is
+    if (path.ends_with(".pic") && !isFrame) {
+        if (vn_paintClipWrite(clip, path.substr(0, path.size() - 4)))
+            vn_statusSaved(path.c_str());
+        return;
+    }
     const VN_PictureRGBA lent = vn_paintLent(clip.picture);
     const bool isSaved = clip.mode == VN_PAINT_INDEXES
                              ? vn_saveIndexedPicture(path, clip.colours.picture, clip.colours.palette)
                              : vn_savePicture(path, lent);
-    if (isSaved)
-        vn_statusSaved(path.c_str());
-    else
-        VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
-                         "Ok");
+    if (!isSaved)
+        return VN_dialogRequest("Error: Image file not written", path.c_str(),
+                                "Its suffix must name a format", "Ok");
+    vn_statusSaved(path.c_str());
+    if (!clip.texture) // which wants a file that it can show
+        vn_paintClipTakeFile(clip, std::move(clip.picture));
 }
 
 void vn_paintPictureLoad()

@@ -82,7 +82,7 @@ static void tellUsers(const std::string &path)
     }
 }
 
-static bool write(vn_PaintClip &clip, const std::string &path)
+bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
 {
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_PictureRGBA picture = vn_paintLent(clip.picture);
@@ -146,7 +146,7 @@ bool vn_paintClipsSave()
             continue;
         const bool isFrame = clip.texture && clip.texture->anim != VN_T2D_STILL;
         const Target target = isFrame ? askForFrame(*clip.texture) : askForPicture(clip);
-        if (target.answer == STOP || (target.answer == SAVE && !write(clip, target.path)))
+        if (target.answer == STOP || (target.answer == SAVE && !vn_paintClipWrite(clip, target.path)))
             return false;
         if (target.answer == NEXT && mustBeSaved(clip)) {
             vn_printMessage(VN_SEVERITY_WARNING, "%s needs its new picture: save it", clip.name.c_str());

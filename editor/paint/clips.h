@@ -72,6 +72,10 @@ bool vn_paintNewClipSize(int *width, int *height); // asks; false, and both 0: c
 
 bool vn_paintClipModified(const vn_PaintClip &clip); // has what no file has
 
+// Into the system's own file of that name, without suffix, which is the clip's from then on: its texture shows it. False:
+// can't be written, and the user knows
+bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path);
+
 // Asks for a file for each clip that was changed, and lets its texture show that. False: the user has enough, or a file can't
 // be written
 bool vn_paintClipsSave();

@@ -27,6 +27,8 @@ struct Closing {
 using File = std::unique_ptr<VN_ImageFile, Closing>;
 } // namespace
 
+enum : int { WITH_ALPHA = 2, COLOUR_MAPPED = 5 }; // VN_Image::photoMetric
+
 std::string vn_askPicturePath(const char *start, const char *title, bool writes)
 {
     VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
@@ -90,6 +92,7 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
         VN_pictureDisposeRGBA(&picture);
         return nullptr;
     }
+    picture->alpha = file->photoMetric == WITH_ALPHA;
     for (int y = 0; y < file->height; ++y)
         for (int x = 0; x < file->width; ++x) {
             uint8_t r, g, b, a;
@@ -129,7 +132,6 @@ bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
         for (int x = 0; x < picture.width; ++x, ++pixel)
             image.setPixel(x, y, uint8_t(*pixel), uint8_t(*pixel >> 8), uint8_t(*pixel >> 16),
                            uint8_t(*pixel >> 24));
-    constexpr int WITH_ALPHA = 2;
     file->setSamplesPerPixel(4);
     file->setPhotoMetric(WITH_ALPHA);
     return write(file, image, picture.width, picture.height, "Painted");
@@ -158,7 +160,6 @@ bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &pic
 
 static bool takePalette(VN_ImageFile &file, vn_Palette *palette)
 {
-    constexpr int COLOUR_MAPPED = 5;
     if (file.photoMetric != COLOUR_MAPPED || file.getIndexMaxValue() < 0)
         return false;
     *palette = {};

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve_types.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -171,6 +173,29 @@ TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
 
     textures[1].picName = other.data();
     EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
+}
+
+// Repeats and what else belongs to the definition of a picture, whoever sets it
+TEST_F(GlDefinitions, ATextureThatIsLaidOtherwiseIsDefinedAnew)
+{
+    std::vector<uint32_t> pixels(16, 0xff0000ff);
+    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    std::string red = testing::TempDir() + "red";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+    __VN_LclMap texture = VN_defaultMap;
+    texture.picName = red.data();
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    const auto define = [&] { VN_txtDefine(&texture, &props); };
+    VN_txtReset(dict, &props);
+    define();
+    for (const int type : {VN_FCV_TEXTURE2D_REPEATS_U, VN_FCV_TEXTURE2D_REPEATS_V, VN_FCV_TEXTURE2D_SWAP,
+                           VN_FCV_TEXTURE2D_ALTERNATE_U, VN_FCV_TEXTURE2D_ALTERNATE_V}) {
+        VN_AttributeValue value = {};
+        ASSERT_TRUE(VN_text2dGetParam(type, &texture, nullptr, &value)) << type;
+        value.type == VN_TYP_INTEGER ? void(value.value.i = 4) : void(value.value.h = 1);
+        ASSERT_TRUE(VN_text2dSetParam(type, &texture, &value)) << type;
+        EXPECT_EQ(1, number("texdef2d", define)) << type;
+    }
 }
 
 TEST_F(GlDefinitions, ModelsTakeWhatTheNearestFatherHas)

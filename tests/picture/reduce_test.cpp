@@ -63,8 +63,9 @@ TEST_F(ReducedColours, LockedEntriesStayInTheirPlaces)
 {
     set(2, {grey(10), grey(200)});
     vn_Palette former = reduced(3), made = reduced(3);
-    former.entries[2] = {{12, 12, 12, 255}, true};
+    former.entries[2] = {{12, 12, 12, 255}, true, true}; // selected, to be locked
     vn_keepLockedEntries(&made, former);
+    EXPECT_EQ(0, made.selectedCount()) << "or pictures would get these alone";
     EXPECT_EQ(12, made.entries[2].channels[0]);
     EXPECT_TRUE(made.entries[2].isLocked);
     EXPECT_EQ((std::multiset{0, 12, 200}), reds(made)) << "in place of what was most like it";

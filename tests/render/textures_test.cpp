@@ -121,8 +121,21 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     VN_textures(1);
     EXPECT_FLOAT_EQ(10, at(texture, 1.5f / 4, 0.25f, 1).r) << "the middle of a texel is its colour";
     EXPECT_FLOAT_EQ(15, at(texture, 2.0f / 4, 0.25f, 1).r);
+    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, 1).r) << "it ends there";
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 1).r);
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 0).r);
+    texture->uWrap = 1;
     EXPECT_FLOAT_EQ(15, at(texture, 0, 0.25f, 1).r) << "the picture's sides meet";
     EXPECT_FLOAT_EQ(22.5f, at(texture, -0.25f / 4, 0.25f, 1).r) << "also before its beginning";
+
+    texture->uWrap = 0;
+    texture->uRepeat = 3;
+    vn_setTextureWindow(texture);
+    EXPECT_FLOAT_EQ(15, at(texture, 1.0f / 3, 0.25f, 1).r) << "where it repeats, too";
+    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, 1).r);
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 1).r);
+    texture->uRepeat = 1;
+    vn_setTextureWindow(texture);
 
     VN_RGBAI colour, right, down;
     vn_BlookUp(1.5f / 4, 0.25f, texture, 1, &colour, 1, &right, &down);

@@ -57,21 +57,22 @@ static void effectsChanged(__VN_LclMap *texture)
     VN_texture2DSetDirty(texture);
 }
 
-static void scaleChanged(__VN_LclMap *texture)
-{
-    VN_txt2dSetScale(texture);
-    VN_texture2DSetDirty(texture);
-}
-
+// What the display defines with the picture
 static void displayChanged(__VN_LclMap *texture)
 {
     texture->glUpdate = 7;
     VN_texture2DSetDirty(texture);
 }
 
+static void scaleChanged(__VN_LclMap *texture)
+{
+    VN_txt2dSetScale(texture);
+    displayChanged(texture); // a picture that goes all round has no end
+}
+
 static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
     {VN_FCV_TEXTURE2D_PICTURE, VN_FIELD(__VN_LclMap, picName), VN_FORM_TEXT, vn_Fixed()},
-    {VN_FCV_TEXTURE2D_ANIMATION, VN_FIELD(__VN_LclMap, anim), VN_FORM_CHOICE, VN_texture2DSetDirty},
+    {VN_FCV_TEXTURE2D_ANIMATION, VN_FIELD(__VN_LclMap, anim), VN_FORM_CHOICE, displayChanged},
     {VN_FCV_TEXTURE2D_INTERPOLATE, VN_FIELD(__VN_LclMap, interpolate), VN_FORM_SWITCH, VN_texture2DSetDirty},
     {VN_FCV_TEXTURE2D_CROP_U_MINIMUM, VN_FIELD(__VN_LclMap, cropU), VN_FORM_INTEGER, VN_validTxt2dCropU},
 
@@ -83,9 +84,9 @@ static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
     {VN_FCV_TEXTURE2D_ROTATION, VN_FIELD(__VN_LclMap, rotation), VN_FORM_DEGREES, VN_texture2DSetDirty},
     {VN_FCV_TEXTURE2D_REPEATS_U, VN_FIELD(__VN_LclMap, uRepeat), VN_FORM_INTEGER, VN_validTxt2dURepeat},
     {VN_FCV_TEXTURE2D_REPEATS_V, VN_FIELD(__VN_LclMap, vRepeat), VN_FORM_INTEGER, VN_validTxt2dVRepeat},
-    {VN_FCV_TEXTURE2D_SWAP, VN_FIELD(__VN_LclMap, uvSwap), VN_FORM_SWITCH, VN_texture2DSetDirty},
-    {VN_FCV_TEXTURE2D_ALTERNATE_U, VN_FIELD(__VN_LclMap, uAlternate), VN_FORM_SWITCH, VN_texture2DSetDirty},
-    {VN_FCV_TEXTURE2D_ALTERNATE_V, VN_FIELD(__VN_LclMap, vAlternate), VN_FORM_SWITCH, VN_texture2DSetDirty},
+    {VN_FCV_TEXTURE2D_SWAP, VN_FIELD(__VN_LclMap, uvSwap), VN_FORM_SWITCH, displayChanged},
+    {VN_FCV_TEXTURE2D_ALTERNATE_U, VN_FIELD(__VN_LclMap, uAlternate), VN_FORM_SWITCH, displayChanged},
+    {VN_FCV_TEXTURE2D_ALTERNATE_V, VN_FIELD(__VN_LclMap, vAlternate), VN_FORM_SWITCH, displayChanged},
     {VN_FCV_TEXTURE2D_SUPPORT_ROTATION_X, VN_FIELD(__VN_LclMap, rot), VN_FORM_DEGREES, VN_texture2DSetDirty},
     {VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FIELD(__VN_LclMap, scal), VN_FORM_FLOAT, VN_validTxt2dWindowScal,
      VN_CURVE_SCALING},

@@ -6,15 +6,18 @@
 #include <stdint.h>
 #include <string.h>
 
+#include <algorithm>
+
 #include "core/matter/texture2d.h"
 #include "core/render/shading/texture_maps.h"
 
-// One direction of a picture that repeats without end. With every other repeat mirrored, columns run backwards in the
-// odd repeats, but rows in the even ones.
+// One direction of a picture, which may repeat. With every other repeat mirrored, columns run backwards in the odd repeats,
+// but rows in the even ones.
 struct Repeat {
     int size;
     bool isMirrored;
     int backwardsIn; // odd or even repeats: 1, 0
+    int end;         // of all repeats; 0: they close round the model, and have none
 
     int texel(int place) const
     {
@@ -24,15 +27,22 @@ struct Repeat {
         return isMirrored && (tile & 1) == backwardsIn ? size - 1 - inside : inside;
     }
 
-    // A place and the two behind it. The border of the texels continues a plain repeat
+    // A place and the two behind it. The border of the texels continues a plain repeat, and beyond the ends there is more of
+    // the texel there: the other end isn't mixed in
     struct Three {
         int at[3];
     };
     Three from(int place) const
     {
+        int next = place + 1, last = place + 2;
+        if (end > 0 && (place < 0 || last >= end)) {
+            place = std::clamp(place, 0, end - 1);
+            next = std::clamp(next, 0, end - 1);
+            last = std::clamp(last, 0, end - 1);
+        }
         const int first = texel(place);
-        return isMirrored ? Three{{first, texel(place + 1), texel(place + 2)}}
-                          : Three{{first, first + 1, first + 2}};
+        return isMirrored ? Three{{first, texel(next), texel(last)}}
+                          : Three{{first, first + next - place, first + last - place}};
     }
 };
 
@@ -66,9 +76,13 @@ struct Picture {
 
     explicit Picture(const __VN_LclMap &texture)
         : texels(texture.mapEntry->texels), rowBytes((int64_t(texture.mapEntry->width) + 3) * 5),
-          columns{texture.mapEntry->width, texture.uAlternate != 0, 1}, rows{texture.mapEntry->height,
-                                                                             texture.vAlternate != 0, 0}
+          columns{texture.mapEntry->width, texture.uAlternate != 0, 1, 0}, rows{texture.mapEntry->height,
+                                                                                texture.vAlternate != 0, 0, 0}
     {
+        const int acrossEnd = texture.uWrap && fabsf(texture.uScale) == 1 ? 0 : texture.uRepeat,
+                  upEnd = texture.vWrap && fabsf(texture.vScale) == 1 ? 0 : texture.vRepeat;
+        columns.end = columns.size * (texture.uvSwap ? upEnd : acrossEnd);
+        rows.end = rows.size * (texture.uvSwap ? acrossEnd : upEnd);
     }
 
     const uint8_t *at(int column, int row) const { return texels + row * rowBytes + column * 5; }

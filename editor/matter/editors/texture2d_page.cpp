@@ -32,6 +32,7 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "editor/matter/editors/element_dialog.h"
+#include "editor/matter/editors/own_picture.h"
 #include "editor/matter/udf.h"
 #include "editor/paint.h"
 #include "editor/picture/crop_view.h"
@@ -366,26 +367,30 @@ bool vn_Texture2DPage::takeNames()
 
 // ---- Pictures and files
 
-void vn_Texture2DPage::choosePicture(const char *name)
+void vn_Texture2DPage::choosePicture(const std::string &chosen)
 {
-    VN_strSet(&work->picName, *name ? name : vn_noPicture);
+    const std::string name =
+        work->anim == VN_T2D_SCRIPT ? chosen : vn_ownPicture(chosen, work->anim == VN_T2D_NUMBERED);
+    VN_strSet(&work->picName, name.empty() ? vn_noPicture : name.c_str());
     work->cropOn = 0;
     isChosen = true;
     VN_setTexed(dialog, PICTURE, work->picName);
     showPicture(true);
 }
 
-// Pictures in the texture directory are known by their names alone. A script keeps its suffix.
+// Pictures in the texture directory are known by their names alone. Scripts keep their suffix, and pictures of other formats
+// have one.
 void vn_Texture2DPage::browse()
 {
     const bool isScript = work->anim == VN_T2D_SCRIPT;
     if (!vn_chooseElementFile(VN_CHAP_PICTURES, isScript ? "all" : "pic"))
         return;
-    std::string path = isScript ? VN_dBWorkFnameExt : VN_dBWorkFname;
+    const std::string file = VN_dBWorkFnameExt;
+    std::string path = isScript || !file.ends_with(".pic") ? file : VN_dBWorkFname;
     const std::string directory = vn_picturePath("");
     if (path.starts_with(directory))
         path.erase(0, directory.size());
-    choosePicture(path.c_str());
+    choosePicture(path);
 }
 
 void vn_Texture2DPage::read()
@@ -479,7 +484,7 @@ bool vn_Texture2DPage::handle(int item)
     store();
     const std::string picture = vn_typedText(dialog, PICTURE);
     if (picture != (work->picName ? work->picName : ""))
-        choosePicture(picture.c_str());
+        choosePicture(picture);
     else if (work->anim != VN_T2D_STILL && frame != shownFrame)
         showPicture(true);
 

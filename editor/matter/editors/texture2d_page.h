@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "core/matter/udf.h"
@@ -43,7 +44,7 @@ class vn_Texture2DPage
     void drawTiles();
 
     void replace(__VN_LclMap *settings);
-    void choosePicture(const char *name);
+    void choosePicture(const std::string &chosen);
     void browse();
     void read();
     void save();

@@ -25,6 +25,7 @@
 #include "core/system/told.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_lists.h"
 #include "platform/gl/gl.h"
 
@@ -82,33 +83,33 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     return !vn_isGivenUp();
 }
 
-// False: the user wants no more
-static bool askAndExtract(const std::string &file)
+// For all of them alike
+static void askAndExtract(const VN_Textlist &files)
 {
-    enum : int { CONTOURS = 1875, ACCEPT = 1, CANCEL, THRESHOLD = 4, FEWEST = 6, GAP = 8 };
-    __VN_Dialog *dialog = VN_dialogOpen(CONTOURS);
-    if (!dialog)
-        return false;
-    VN_dialogDraw(dialog);
-    int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    enum : int { CONTOURS = 1875, THRESHOLD = 4, FEWEST = 6, GAP = 8 };
+    float threshold = 0;
+    int fewest = 0, gap = 0;
+    const auto nothing = [](auto...) {};
+    if (!vn_runDialog(CONTOURS, nothing, nothing, [&](__VN_Dialog *dialog) {
+            threshold = std::max(VN_getTexedFloat(dialog, THRESHOLD), 0.01f);
+            fewest = std::max(VN_getTexedLong(dialog, FEWEST), 3);
+            gap = std::max(VN_getTexedLong(dialog, GAP), 1);
+        }))
+        return;
+    for (int i = 0; i < files.count; ++i) {
+        const std::string file = files.entries[i].text;
+        vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
+        if (!extract(file, threshold, fewest, gap))
+            return;
     }
-    const float threshold = std::max(VN_getTexedFloat(dialog, THRESHOLD), 0.01f);
-    const int fewest = std::max(VN_getTexedLong(dialog, FEWEST), 3),
-              gap = std::max(VN_getTexedLong(dialog, GAP), 1);
-    VN_dialogClose(dialog);
-    if (item == CANCEL)
-        return false;
-    vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
-    return extract(file, threshold, fewest, gap);
 }
 
 void vn_dialogExtractContours()
 {
     VN_Textlist *files = VN_dialogFileNameGet(".pic", "", 1);
     try {
-        for (int i = 0; files && i < files->count && askAndExtract(files->entries[i].text); ++i) {
-        }
+        if (files && files->count > 0)
+            askAndExtract(*files);
     } catch (const gl::NoInput &) { // nobody is there any more
     }
     VN_textListDispose(&files);

@@ -1,5 +1,5 @@
-// Picture files of other programs are converted, and the system's own for them: any number at a time, each with the options
-// of its format.
+// Picture files of other programs are converted, and the system's own for them: any number at a time, with the options of the
+// format.
 
 #include <stdint.h>
 #include <stdio.h>
@@ -61,7 +61,7 @@ static void report(const char *text, const std::string &name, int severity)
     VN_statusDisplayMessage(told.c_str(), severity);
 }
 
-// ---- The options of a file ----
+// ---- The options of all files ----
 
 enum Item { WIDTH = 5, HEIGHT };
 
@@ -79,7 +79,7 @@ static void keepTiffPossible(__VN_Dialog *dialog, int item)
 
 constexpr int exportsTiff = 1850;
 
-// False: this file is passed over
+// False: cancelled
 static bool askOptions(const Format &format, Job *job)
 {
     if (!format.dialog)
@@ -127,7 +127,7 @@ static bool hasSize(const Job &job)
 
 static constexpr const char *rawPlanes = "r"; // and a file for each other plane
 
-// Those whose options the user has chosen, and that may take the places of older files
+// Those that may take the places of older files
 static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
 {
     std::vector<Job> jobs;
@@ -135,15 +135,25 @@ static std::vector<Job> askForJobs(const Format &format, const std::string &titl
     for (int i = 0; files && i < files->count; ++i) {
         Job job;
         job.from = job.to = files->entries[i].text;
-        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
-        if ((format.accepts && !format.accepts(job.from)) || !askOptions(format, &job) ||
-            (format.hasSize && !hasSize(job)))
-            continue;
-        if (format.name)
-            job.to = format.name(job);
-        jobs.push_back(job);
+        if (!format.accepts || format.accepts(job.from))
+            jobs.push_back(job);
     }
     VN_textListDispose(&files);
+    if (jobs.empty())
+        return {};
+
+    Job options;
+    report((title + " of %s").c_str(),
+           jobs.size() == 1 ? VN_shortName(jobs[0].from.c_str()) : std::to_string(jobs.size()) + " pictures",
+           VN_SEVERITY_STATUS);
+    if (!askOptions(format, &options) || (format.hasSize && !hasSize(options)))
+        return {};
+    for (Job &job : jobs) {
+        options.from = options.to = job.from;
+        job = options;
+        if (format.name)
+            job.to = format.name(job);
+    }
 
     std::vector<vn_NewFiles> written;
     for (const Job &job : jobs) {

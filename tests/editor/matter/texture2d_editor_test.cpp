@@ -1,7 +1,13 @@
+#include <filesystem>
+
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/picture/picture.h"
+#include "core/picture/png.h"
+#include "core/system/process.h"
 #include "core/system/text.h"
+#include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
 
 using User = DialogUser;
@@ -121,6 +127,43 @@ TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
     edit({{NEXT}, {OK, -1, "straw", PICTURE}});
     ASSERT_EQ(gold->nbTexture2D, 2);
     EXPECT_STREQ(only->next->picName, "straw");
+}
+
+// Renderer, views and tracer read the system's own pictures.
+TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
+{
+    const std::string folder = testing::TempDir() + "shown_pictures";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directory(folder);
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    char *const former = std::exchange(VN_texturePath, stringCopy(folder.c_str()));
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    __VN_LclMap *only = addTexture("a");
+    const auto choose = [&](const std::string &name) {
+        user.dialogs = {{{OK, -1, name, PICTURE}}};
+        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        return std::string(only->picName);
+    };
+    uint32_t pixels[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff}; // the lowest row first
+    ASSERT_TRUE(writePng((folder + "/photo.png").c_str(), 2, 2, pixels));
+    EXPECT_EQ(choose("photo.png"), "photo");
+    VN_PictureRGBA own = {};
+    ASSERT_TRUE(VN_pictureReadRGBA((folder + "/photo").c_str(), &own));
+    EXPECT_TRUE(std::equal(pixels, pixels + 4, own.pixels));
+    free(own.pixels);
+    EXPECT_EQ(choose(folder + "/photo.png"), "photo") << "once more the same";
+    pixels[0] = 0xff123456;
+    ASSERT_TRUE(writePng((folder + "/photo.png").c_str(), 2, 2, pixels));
+    EXPECT_EQ(choose("photo.png"), "photo_1") << "the other one may be in use";
+
+    only->anim = VN_T2D_NUMBERED;
+    for (const char *name : {"/wave.1.png", "/wave.2.png"})
+        ASSERT_TRUE(writePng((folder + name).c_str(), 2, 2, pixels));
+    EXPECT_EQ(choose("wave.2.png"), "wave.2");
+    EXPECT_TRUE(std::filesystem::exists(folder + "/wave.1.pic"));
+
+    free(std::exchange(VN_texturePath, former));
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)

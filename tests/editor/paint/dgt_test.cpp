@@ -77,6 +77,31 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
     EXPECT_TRUE(pixelsOf(path("alone.dgt")).empty());
 }
 
+TEST_F(DgtFiles, PngKeepsAPaletteExactly)
+{
+    vn_Palette palette;
+    vn_IndexedPicture picture = {16, 16, {}};
+    for (int i = 0; i < 256; ++i) {
+        palette.entries.push_back({{uint8_t(i), uint8_t(255 - i), uint8_t(i / 2), 255}});
+        picture.pixels.push_back(uint16_t(255 - i));
+    }
+    const std::string file = path("many.png");
+    ASSERT_TRUE(vn_saveIndexedPicture(file, picture, palette));
+    vn_Palette read;
+    vn_IndexedPicture numbers;
+    ASSERT_TRUE(vn_loadIndexedPicture(file, 0, &numbers, &read));
+    EXPECT_EQ(picture, numbers);
+    ASSERT_EQ(256, read.size());
+    for (int i = 0; i < 256; ++i)
+        ASSERT_EQ(palette.shown(i), read.shown(i)) << i;
+    EXPECT_EQ(palette.shown(255), pixelsOf(file)[0]) << "others see its colours";
+
+    palette.entries.push_back({{1, 2, 3, 255}});
+    ASSERT_TRUE(vn_saveIndexedPicture(file, picture, palette));
+    EXPECT_FALSE(vn_loadIndexedPicture(file, 0, &numbers, &read)) << "too many for a palette";
+    EXPECT_EQ(palette.shown(255), pixelsOf(file)[0]);
+}
+
 TEST_F(DgtFiles, TakePicturesOfAllColoursAsPngDoes)
 {
     uint32_t pixels[] = {0xff0000ff, 0xff00ff00, 0xff0000ff, 0xffffffff};

@@ -50,6 +50,20 @@ TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
     EXPECT_EQ(1, std::ranges::count(picture.pixels, white)) << "each pixel had another colour";
 }
 
+TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    user.dialogs = {{{vn_paintToolItem(VN_PAINT_FLOOD_FILL)}, {VN_PITEM_PICTURE}, {VN_PITEM_SAVE_PICTURE}},
+                    {user.typed(4, "mine.pic"), {1}},
+                    {{VN_PITEM_OK}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(folder / "mine", wall->picName);
+    vn_PaintPicture picture;
+    ASSERT_TRUE(vn_paintTextureLoad(folder / "mine", &picture));
+    EXPECT_EQ(1, std::ranges::count(picture.pixels, white));
+}
+
 TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);

@@ -1,0 +1,138 @@
+#include "editor/matter/editors/own_picture.h"
+
+#include <string.h>
+#include <strings.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/scenefile.h"
+#include "core/matter/picture_path.h"
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
+#include "editor/palette/picture_files.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+struct Dispose {
+    void operator()(VN_PictureRGBA *picture) const { VN_pictureDisposeRGBA(&picture); }
+};
+using Picture = std::unique_ptr<VN_PictureRGBA, Dispose>;
+
+// "wave.7.png" is "wave", ".7" and ".png"
+struct Parts {
+    std::string stem, number, suffix;
+
+    std::string path() const { return stem + number + suffix; }
+};
+} // namespace
+
+static Parts partsOf(const std::string &path, bool isNumbered)
+{
+    const size_t dot = std::min(path.rfind('.'), path.size());
+    Parts parts = {path.substr(0, dot), "", path.substr(dot)};
+    const size_t number = parts.stem.rfind('.');
+    if (isNumbered && number < parts.stem.size() - 1 &&
+        parts.stem.find_first_not_of("0123456789", number + 1) == std::string::npos) {
+        parts.number = parts.stem.substr(number);
+        parts.stem.resize(number);
+    }
+    return parts;
+}
+
+static bool isForeign(const std::string &path)
+{
+    VN_ImageInit();
+    std::error_code none;
+    const VN_ImageFileFormat *format =
+        fs::is_regular_file(path, none) ? VN_ImageFileFormat::whichFormat(path.c_str(), nullptr) : nullptr;
+    return format && strcasecmp(format->name, "vantor") != 0;
+}
+
+// The chosen one first
+static std::vector<Parts> framesOf(const std::string &path, bool isNumbered)
+{
+    const Parts chosen = partsOf(path, isNumbered);
+    std::vector<Parts> frames = {chosen};
+    std::error_code none;
+    if (!chosen.number.empty())
+        for (const fs::directory_entry &entry : fs::directory_iterator(fs::path(path).parent_path(), none)) {
+            const Parts other = partsOf(entry.path(), true);
+            if (other.stem == chosen.stem && other.suffix == chosen.suffix && !other.number.empty() &&
+                other.number != chosen.number)
+                frames.push_back(other);
+        }
+    return frames;
+}
+
+static bool showsSame(const std::string &own, const std::string &foreign)
+{
+    const Picture a(VN_PictureRGBAAllocate(0, 0)), b(vn_loadPicture(foreign));
+    return a && b && VN_pictureReadRGBA(own.c_str(), a.get()) && a->width == b->width &&
+           a->height == b->height && a->alpha == b->alpha &&
+           memcmp(a->pixels, b->pixels, sizeof *a->pixels * size_t(a->width) * size_t(a->height)) == 0;
+}
+
+// Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory, whose
+// pictures are known by their names alone
+static std::string folderForPictures()
+{
+    const char *chapter = VN_dbed.chapters ? VN_dbed.chapters[VN_dbcid.id[VN_CHAP_PICTURES]].name : nullptr;
+    for (const VN_DbInfo *db : {VN_pDbiout, VN_pDbiin}) {
+        const std::string folder =
+            db && db->path && chapter ? std::string(db->path) + "/" + chapter + "/" : "";
+        if (!folder.empty() && access(VN_diskPath(folder).c_str(), W_OK | X_OK) == 0)
+            return folder;
+    }
+    return "";
+}
+
+// One that nobody has, but for the same pictures: they may be chosen again.
+static std::string freeName(const std::string &wanted, const std::vector<Parts> &frames)
+{
+    for (int i = 0;; ++i) {
+        const std::string name = i == 0 ? wanted : wanted + "_" + std::to_string(i);
+        if (std::ranges::all_of(frames, [&](const Parts &frame) {
+                const std::string own = vn_picturePath(name + frame.number);
+                return !fs::exists(own + ".pic") || showsSame(own, frame.path());
+            }))
+            return name;
+    }
+}
+
+static bool convert(const std::string &from, const std::string &to)
+{
+    const Picture picture(vn_loadPicture(from));
+    if (!picture)
+        vn_printMessage(VN_SEVERITY_ERROR, "The picture %s can't be read.", from.c_str());
+    return picture && VN_pictureRGBAWrite(to.c_str(), picture.get(), nullptr);
+}
+
+std::string vn_ownPicture(const std::string &name, bool isNumbered)
+{
+    const std::string folder = VN_texturePath ? VN_texturePath : ".",
+                      whole = name.starts_with('/') ? name : folder + "/" + name, path = VN_diskPath(whole);
+    if (!isForeign(path))
+        return name;
+
+    vn_statusWork("Converting the picture, please wait...");
+    const std::vector<Parts> frames = framesOf(path, isNumbered);
+    const std::string stem = partsOf(whole, isNumbered).stem,
+                      own = freeName(folderForPictures() + stem.substr(stem.rfind('/') + 1), frames);
+    for (const Parts &frame : frames)
+        if (!convert(frame.path(), vn_picturePath(own + frame.number)))
+            return "";
+    vn_printMessage(VN_SEVERITY_MESSAGE, "The texture shows it as %s.pic.", own.c_str());
+    return own + frames[0].number;
+}
