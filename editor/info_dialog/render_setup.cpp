@@ -383,6 +383,8 @@ static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
         if (isApplied(dialog, item))
             *value = VN_getTexedLong(dialog, item);
     setApproximation(model, a);
+    if (const float length = approximationOf(*model).length; isApplied(dialog, LENGTH) && length != a.length)
+        show(dialog, LENGTH, length); // it was put right
 }
 
 void VN_dialPropDoModal()

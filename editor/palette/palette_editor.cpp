@@ -240,7 +240,20 @@ void vn_PaletteEditor::pickFast(int device)
     redraw();
 }
 
-// Middle button: a new one in the colour of the foreground; left: moves it; right: removes it. Those at the ends stay.
+// By a column, with those that are in the way. False: there is no room left before the end
+static bool push(std::map<int, VN_RGBA> &keys, int at, int way)
+{
+    const int to = at + way;
+    if (to == 0 || to == keys.rbegin()->first || (keys.contains(to) && !push(keys, to, way)))
+        return false;
+    auto key = keys.extract(at);
+    key.key() = to;
+    keys.insert(std::move(key));
+    return true;
+}
+
+// Middle button: a new one in the colour of the foreground; left: moves it, as the middle one goes on to do; right: removes it.
+// Those at the ends stay.
 void vn_PaletteEditor::editRamp(int device)
 {
     const Box box = boxOf(VN_PAL_RAMP_KEYS);
@@ -249,7 +262,7 @@ void vn_PaletteEditor::editRamp(int device)
     int at = place();
     if (device == VN_buttonMiddle) {
         rampKeys[at] = colourOf(work->palette.foreground);
-        return;
+        redraw();
     }
     const auto near =
         std::ranges::min_element(rampKeys, {}, [=](const auto &key) { return abs(key.first - at); });
@@ -260,13 +273,11 @@ void vn_PaletteEditor::editRamp(int device)
         return;
     }
     for (at = near->first; vn_stillHeld(device);) {
-        const int to = place();
-        if (rampKeys.contains(to))
-            continue;
-        auto key = rampKeys.extract(at);
-        key.key() = at = to;
-        rampKeys.insert(std::move(key));
-        redraw();
+        const int to = place(), from = at, way = to > at ? 1 : -1;
+        while (at != to && push(rampKeys, at, way))
+            at += way;
+        if (at != from)
+            redraw();
     }
 }
 

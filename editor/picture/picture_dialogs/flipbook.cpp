@@ -49,9 +49,22 @@ static std::string startDirectory()
     return VN_flipbookPath && !vn_directoryObstacle(VN_flipbookPath) ? VN_flipbookPath : vn_currentDirectory();
 }
 
+// A film of every second frame has half the rate. Else the user's own step stays, who may want to leave some out.
+static void fitStep(__VN_Dialog *dialog, int *fitted, int step)
+{
+    if (step == *fitted)
+        return;
+    const float rate = VN_getTexedFloat(dialog, RATE) * float(*fitted) / float(step);
+    VN_setTexed(dialog, STEP, std::to_string(step).c_str());
+    vn_showNumber(dialog, RATE, double(rate), 2);
+    *fitted = step;
+}
+
 // False: cancelled
 static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 {
+    static int fittedBefore = 1; // the fields keep what they show
+    int fitted = fittedBefore;
     vn_FileView files(dialog, ".pic", startDirectory().c_str());
     const vn_FormerTexts former(dialog, {FIRST, LAST, STEP, RATE, ZOOM_X, ZOOM_Y});
     files.show();
@@ -64,14 +77,15 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
         }
         const vn_FileView::Answer answer = files.handle(event);
         int step = 1;
-        if (const int last = answer != vn_FileView::NOTHING ? vn_lastFrame(files.path(), &step) : 0)
+        if (const int last = answer != vn_FileView::NOTHING ? vn_lastFrame(files.path(), &step) : 0) {
             VN_setTexed(dialog, LAST, std::to_string(last).c_str());
-        if (step > 1) // else the user may want to leave some out
-            VN_setTexed(dialog, STEP, std::to_string(step).c_str());
+            fitStep(dialog, &fitted, step);
+        }
         if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY && !files.openMarked())) {
             *book = read(dialog, files);
             if (isPlayable(*book)) {
                 VN_strSet(&VN_flipbookPath, files.directory().c_str());
+                fittedBefore = fitted;
                 return true;
             }
         }

@@ -161,6 +161,8 @@ void Editor::addFrame()
     const auto isThere = [=](const FixedFrame &each) { return each.frame == frame; };
     if (std::any_of(fixed.begin(), fixed.end(), isThere))
         return VN_statusDisplayMessage("The frame chosen is already in the list.", VN_SEVERITY_WARNING);
+    if (frame < VN_frameStart || frame > VN_frameEnd)
+        return VN_statusDisplayMessage("The scene has no such frame.", VN_SEVERITY_WARNING);
     if (fixed.size() >= MOST_FIXED)
         return VN_statusDisplayMessage("No more static frame can be added to the list.", VN_SEVERITY_WARNING);
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);

@@ -29,6 +29,7 @@ class PaletteDialog : public SceneUser
         RAMP = 9,
         REVERSE = 11,
         FIRST = 22,
+        RAMP_KEYS = 32,
         TO_FOREGROUND = 56
     };
 };
@@ -49,4 +50,11 @@ TEST_F(PaletteDialog, ChangesAreUndone)
     EXPECT_EQ("100", chosen({red("128"), {UNDO}, {ACCEPT}}).substr(0, 3));
     EXPECT_EQ("50", chosen({red("128"), {UNDO}, {REDO}, {ACCEPT}}).substr(0, 2));
     EXPECT_EQ("50 50 50", chosen({{RAMP}, {ACCEPT}})) << "between black and white";
+
+    // A new key goes where the pointer does while the button is held.
+    const auto withKey = [&](int byX) {
+        return chosen({{TO_FOREGROUND}, {RAMP_KEYS, -1, "", 0, gl::MIDDLEMOUSE, byX}, {RAMP}, {ACCEPT}});
+    };
+    EXPECT_EQ("20 40 60", withKey(0));
+    EXPECT_LT(std::stoi(withKey(40)), 20) << "between black and the key";
 }

@@ -262,12 +262,14 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     vn_dialogFlipbook();
     EXPECT_EQ("5", user.seen.back()[last]) << "as far as the sequence goes";
 
-    const int step = 15;
+    const int step = 15, rate = 17;
+    const double fullRate = std::stod(user.seen.back()[rate]);
     for (const char *name : {"rendered/run.2.pic", "rendered/run.4.pic"})
         ASSERT_TRUE(std::filesystem::remove(path(name)));
     user.dialogs = {{{files, firstFile}, {1}}};
     vn_dialogFlipbook();
     EXPECT_EQ("5 2", user.seen.back()[last] + " " + user.seen.back()[step]) << "every other frame was rendered";
+    EXPECT_EQ(fullRate / 2, std::stod(user.seen.back()[rate]));
 }
 
 TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)

@@ -91,9 +91,8 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
     EXPECT_FLOAT_EQ(model->matte, 0.25f);
 }
 
-TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
+static VN_Patch *newPatch()
 {
-    enum { OK = 1, STEPS = 23, TENSION = 25, TRIANGLES = 35, FIRST_U = 37 };
     VN_Patch *patch = VN_patchAllocate();
     patch->uType = patch->vType = VN_SPLINETYPE_BEZIER;
     patch->uNbPoints = patch->vNbPoints = 4;
@@ -103,6 +102,13 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
         patch->points[i] = {float(i / 4), float(i % 4), 0, 1};
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
+    return patch;
+}
+
+TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
+{
+    enum { OK = 1, STEPS = 23, TENSION = 25, TRIANGLES = 35, FIRST_U = 37 };
+    VN_Patch *patch = newPatch();
     __VN_Model *model = newModel("sheet");
     VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
     __VN_GrafNode *node = show(model);
@@ -262,6 +268,15 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
     EXPECT_EQ(one->renderFlags, 1);
     EXPECT_EQ(other->renderFlags, 3);
     EXPECT_EQ(one->renderMode, 2);
+
+    // What can't be is put right, and shown so.
+    enum { SPATIAL = 18, LENGTH };
+    VN_Patch *patch = newPatch();
+    VN_modelAddDefinition(other, VN_MODELTYPE_PATCH, patch);
+    user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, {APPLY, -1, "0.25", LENGTH}, {CLOSE}}};
+    VN_dialPropDoModal();
+    EXPECT_EQ(patch->approxLength, 1);
+    EXPECT_EQ(std::stof(user.seen.back()[LENGTH]), 1);
 }
 
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)

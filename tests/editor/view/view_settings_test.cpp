@@ -1,10 +1,12 @@
 // What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
 
+#include "core/database/playctrl.h"
 #include "core/model/graflist/gprops.h"
 #include "editor/view/camera_control.h"
-#include "editor/view/shading_dialog.h"
 #include "editor/view/settings.h"
+#include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
+#include "sceneapi/meanwhile.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/screen_layout.h"
@@ -123,6 +125,18 @@ TEST_F(ViewSettings, TakeATypedColour)
     user.dialogs = {{{SMOOTH, -1, "200", DEPTH_GREEN}, {CANCEL}}};
     VN_dialogDepthcue(&view(0));
     EXPECT_EQ("1", user.seen.back()[DEPTH_GREEN]) << "there is no more";
+}
+
+TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
+{
+    enum : int { FRAME = 4, ADD = 8 };
+    const Meanwhile first(VN_frameStart, 1), last(VN_frameEnd, 48);
+    __VN_Grafport &front = view(0);
+    VN_ghostSetDefault(&front);
+    user.dialogs = {{{ADD, -1, "20", FRAME}, {ADD, -1, "2000", FRAME}, {OK}}};
+    EXPECT_EQ(1, vn_dialogGhostFrame(&front));
+    ASSERT_EQ(1, front.ghost.ghStaticCount);
+    EXPECT_EQ(20, front.ghost.ghStatic[0].frame);
 }
 
 // Without a picture the display asks for one. Who wants none keeps what the view shows.
