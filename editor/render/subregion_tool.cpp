@@ -68,10 +68,12 @@ struct Rectangle {
 class Overlay
 {
   public:
-    explicit Overlay(const __VN_Grafport *view) : drawMode(gl::getdrawmode()), matrixMode(gl::getmmode())
+    explicit Overlay(const __VN_Grafport *view) : window(gl::winget())
     {
         if (view->glWindow >= 0)
             gl::winset(view->glWindow);
+        drawMode = gl::getdrawmode(); // each window has modes of its own
+        matrixMode = gl::getmmode();
         gl::mmode(gl::MSINGLE);
         gl::pushviewport();
         gl::pushmatrix();
@@ -89,13 +91,15 @@ class Overlay
         gl::popviewport();
         gl::drawmode(drawMode);
         gl::mmode(matrixMode);
+        gl::winset(window);
         VN_statusDisplayMouse("", "", "");
     }
     Overlay(const Overlay &) = delete;
     Overlay &operator=(const Overlay &) = delete;
 
   private:
-    const int drawMode, matrixMode;
+    const int window;
+    int drawMode, matrixMode;
     short red = 0, green = 0, blue = 0;
 };
 

@@ -246,6 +246,19 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
         EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;
         EXPECT_FLOAT_EQ(c.high, control.topsfo) << c.what;
     }
+
+    // A shaded view has a window of its own, and is drawn as before afterwards.
+    gl::resetAll();
+    const int main = gl::winopen("main");
+    view.glWindow = gl::winopen("shaded");
+    gl::mmode(gl::MVIEWING);
+    gl::winset(main);
+    gl::qdevice(gl::RIGHTMOUSE);
+    gl::play({gl::press(gl::RIGHTMOUSE), gl::release(gl::RIGHTMOUSE)});
+    EXPECT_EQ(0, VN_doSubregion(400, 400));
+    EXPECT_EQ(main, gl::winget());
+    gl::winset(view.glWindow);
+    EXPECT_EQ(gl::MVIEWING, gl::getmmode());
 }
 
 TEST_F(RenderWindow, PreviewsAFrameInADialog)
