@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/database/sceneelem.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
@@ -414,9 +416,10 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
     const trimCoordType coord = flag                             ? trimCoordGlobal
                                 : projection == trimProjParallel ? trimCoordCurve
                                                                  : trimCoordSurface;
+    std::vector<std::pair<__VN_Model *, surfaceOpType>> cuts;
     const auto run = [&](VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind) {
         return qln_withGeometry(
-            scene, curve, curveKind, QLN_GEOM_CURRENT, 0, [&](__VN_Model *, __VN_NurbsCrv *crv) {
+            scene, curve, curveKind, QLN_GEOM_CURRENT, 0, [&](__VN_Model *cutter, __VN_NurbsCrv *crv) {
                 float ofSurface[4][4], ofCurve[4][4];
                 if (const int status = QLN_modelGetMatrix(scene, surface, QLN_COORDSYS_GLOBAL, ofSurface))
                     return status;
@@ -431,25 +434,48 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                 trim->shape = own; // what is made ready for casting rays stays for the next curve
                 const int done = VN_nurbsTrimTrim(trim);
                 VN_nurbsTrimDestroy(&trim);
+                if (done)
+                    cuts.push_back({cutter, kind});
                 return done ? 0
                             : VN_error(VN_ERR_ERROR,
                                        "nurbsSurfaceTrim(): Can't project or trim curve onto surface");
             });
     };
 
-    return withCopy("QLN_nurbsSurfaceTrim(): Error allocating memory", scene, surface,
-                    [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
-                        int first = 0;
-                        for (int i = 0; i < nbCrv; ++i) {
-                            int status =
-                                which & PROJECTED ? run(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
-                            if (status == 0 && (which & TRIMS))
-                                status = run(own, copy, &pelmCrv[i], surfaceOpTrim);
-                            first = first ? first : status;
-                        }
-                        *changed = nbCrv > 0 ? which & BOTH : 0;
-                        return first;
-                    });
+    // Of a live trim they belong to what is made again.
+    const auto joinOthers = [&](__VN_Elem *, __VN_Model *trimmed) {
+        __VN_Model *source = vn_trimSource(trimmed);
+        for (size_t i = 0; source && i < cuts.size(); ++i)
+            if (__VN_TrimmingData *data = VN_trimmingDataAllocate()) {
+                data->projMethod = trimProjType(projection);
+                data->paraAxis = {vecDir->x, vecDir->y, vecDir->z};
+                data->perspAxis = {vecCtr->x, vecCtr->y, vecCtr->z};
+                data->coordType = coord;
+                data->trimRegion = trimOpType(operation);
+                data->surfOperator = cuts[i].second;
+                vn_trimAddRelation(trimmed, source, cuts[i].first, data);
+            }
+        if (source)
+            vn_noteSurface(trimmed);
+        return 0;
+    };
+
+    const int trimmed =
+        withCopy("QLN_nurbsSurfaceTrim(): Error allocating memory", scene, surface,
+                 [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
+                     int first = 0;
+                     for (int i = 0; i < nbCrv; ++i) {
+                         int status = which & PROJECTED ? run(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
+                         if (status == 0 && (which & TRIMS))
+                             status = run(own, copy, &pelmCrv[i], surfaceOpTrim);
+                         first = first ? first : status;
+                     }
+                     *changed = nbCrv > 0 ? which & BOTH : 0;
+                     return first;
+                 });
+    if (!cuts.empty())
+        qln_withModel(scene, surface, joinOthers);
+    return trimmed;
 }
 
 int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb, QLN_SubElem *psubelmCrv)

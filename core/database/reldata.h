@@ -4,6 +4,8 @@
 #include <stdio.h>
 #include <vector>
 
+#include "core/geometry/live_surface.h"
+
 struct VN_ARelation;
 struct VN_UpdNode;
 struct __VN_Elem;
@@ -85,6 +87,7 @@ struct VN_RelAnimBoolData {
     int32_t copiedMode;  // for which its materials were copied, plus 1; 0 unknown
     int32_t copiedCount; // of these
     int32_t hasGaps;     // the user knows that it has
+    vn_SurfaceNote left = {}; // the result
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
@@ -97,6 +100,7 @@ struct __VN_ExtractData {
     int32_t holeNo;            // contour of a face, 0 the outer one
     int32_t trimNo;            // in the surface's trims or projected curves
     uint64_t madeFrom;         // digest of what the curve was last taken from; not in files
+    vn_SurfaceNote left = {};
 };
 
 // With start values; the relation takes them over

@@ -2,7 +2,10 @@
 
 #include <string.h>
 
+#include <algorithm>
+
 #include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -106,6 +109,57 @@ void vn_Digest::addFace(const VN_Face &face)
             addSpline(face.holes[i]);
         else
             addNurbs(face.nurbsCurves[i]);
+}
+
+void vn_Digest::addMesh(const VN_Mesh &mesh)
+{
+    constexpr int shading = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED;
+    for (const int setting : {mesh.nbVertices, mesh.nbPolygons, mesh.flags & shading})
+        add(setting);
+    add(mesh.creaseAngle);
+    for (int i = 0; i < mesh.nbVertices; ++i)
+        add(&mesh.vertices[i].position, sizeof(VN_Vector));
+    for (int i = 0; i < mesh.nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh.polygons[i];
+        add(uint64_t(uint32_t(polygon.nbNodes)) << 32 | uint16_t(polygon.material));
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            const VN_Node &node = polygon.nodes[k];
+            add(uint64_t(uint32_t(node.vertex)) << 32 | node.color);
+            add(&node.u, 2 * sizeof(float));
+        }
+    }
+
+    // Edges are numbered anew whenever a mesh is linked.
+    uint64_t hard = 0;
+    for (int i = 1; mesh.edges && i <= mesh.nbEdges; ++i)
+        if (const VN_Edge &edge = vn_meshEdge(&mesh, i); edge.flags & VN_EDGE_HARD_BY_HAND) {
+            const auto [low, high] = std::minmax(edge.vertex1, edge.vertex2);
+            vn_Digest one;
+            one.add(uint64_t(uint32_t(low)) << 32 | uint32_t(high));
+            hard += one.value();
+        }
+    add(hard);
+}
+
+void vn_Digest::addGeometry(VN_ModelType type, const void *geometry)
+{
+    if (type == VN_MODELTYPE_MESH)
+        return addMesh(*static_cast<const VN_Mesh *>(geometry));
+    if (type == VN_MODELTYPE_PATCH)
+        return addPatch(*static_cast<const VN_Patch *>(geometry));
+    if (type == VN_MODELTYPE_FACE)
+        return addFace(*static_cast<const VN_Face *>(geometry));
+    if (type == VN_MODELTYPE_SPLINE)
+        return addSpline(*static_cast<const VN_Spline *>(geometry));
+    if (type == VN_MODELTYPE_NURBS_CURVE)
+        return addNurbs(*static_cast<const __VN_NurbsCrv *>(geometry));
+    if (type != VN_MODELTYPE_NURBS_SURFACE)
+        return;
+    const auto &srf = *static_cast<const VN_NurbsSrf *>(geometry);
+    addTrimmed(srf);
+    for (int i = 0; i < srf.noProjs; ++i)
+        for (int k = 0; k < srf.projs[i]->count; ++k)
+            addNurbs(*srf.projs[i]->curves[k]);
 }
 
 void vn_Digest::addCurve(const __VN_Model *curve)

@@ -3,7 +3,9 @@
 #include <stddef.h>
 #include <stdint.h>
 
+enum VN_ModelType : int32_t;
 struct VN_Face;
+struct VN_Mesh;
 struct VN_NurbsDir;
 struct VN_NurbsSrf;
 struct VN_Patch;
@@ -22,6 +24,9 @@ class vn_Digest
     void addTrimmed(const VN_NurbsSrf &srf); // with its trims and its precision
     void addPatch(const VN_Patch &patch);
     void addFace(const VN_Face &face);
+    void addMesh(const VN_Mesh &mesh); // what a user can set of it, without its normals
+    void addGeometry(VN_ModelType type,
+                     const void *geometry); // whatever of these it is, with all that is drawn on it
     template <class Number>
     void add(Number number)
     {

@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include "core/geometry/live_surface.h"
 #include "core/system/vector.h"
 
 enum VN_ExtrudeAxis : int32_t;
@@ -40,6 +41,7 @@ struct __VN_ExtrusionData {
     int16_t pathAtPolygons;
     uint64_t madeFrom; // digest of what the solid was last made from
     int32_t refused;   // the user knows why it can't be made
+    vn_SurfaceNote left = {};
 };
 
 // PATH: along a path, only stored

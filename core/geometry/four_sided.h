@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/geometry/live_surface.h"
+
 struct VN_UpdNode;
 struct __VN_FourSidedData;
 struct __VN_Model;
@@ -16,6 +18,7 @@ struct __VN_FourSidedData {
     // "PARAMETRIZATION"
     int32_t parametrization;
     uint64_t madeFrom; // digest of what the surface was last made from; not stored
+    vn_SurfaceNote left = {};
 };
 
 // The choice of the dialog, and of the surface that was made last; 1: the dialog was accepted

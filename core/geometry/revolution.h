@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/geometry/live_surface.h"
+
 enum VN_RevolAxis : int32_t;
 enum VN_SplineType : int32_t;
 struct VN_NurbsSrf;
@@ -31,6 +33,7 @@ struct __VN_RevolutionData {
     // Not stored
     uint64_t madeFrom; // digest of what the solid was last made from
     int32_t refused;   // the user knows why it can't be made
+    vn_SurfaceNote left = {};
 };
 
 // Through the origin, or along a curve: the line through its first two points

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/geometry/live_surface.h"
+
 enum VN_SplineType : int32_t;
 struct __VN_Model;
 struct VN_NurbsSrf;
@@ -23,6 +25,7 @@ struct __VN_SkinningData {
     int32_t STEP;           // = 3
     uint64_t madeFrom;      // digest of what the skin was last made from; not stored
     int32_t refused;        // the user knows that the sections can't be skinned; not stored
+    vn_SurfaceNote left = {};
 };
 
 __VN_SkinningData *VN_skinningDataAllocate();

@@ -5,7 +5,10 @@
 #include <algorithm>
 
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
@@ -14,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -116,9 +120,15 @@ void vn_surfaceMessage(const char *text, int severity)
 void vn_surfaceForgetCurve(__VN_Model *curve, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict)
+    __VN_Elem *elem = dict ? VN_edGetElemFromModel(curve, nullptr) : nullptr;
+    if (!elem)
         return;
 
+    if (vn_historyClusterIsOpen())
+        for (const __VN_Elem *made :
+             vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS]))
+            for (const int id : {relation, int(VN_REL_INVERTED_MODEL)})
+                vn_modelSaveHistoryRelations(made->grafNode, id);
     for (VN_UpdList *list : {VN_updListGetCurrent(), &dict->updList, &dict->localUpdList})
         for (int i = 0; list && i < list->count; ++i) {
             VN_UpdNode &node = list->nodes[i];

@@ -14,6 +14,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
+#include "core/geometry/live_surface.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
@@ -331,6 +332,7 @@ int vn_historyBeginCommand(const char *name)
 
 void vn_historyEndCommand()
 {
+    vn_endEditedRelations();
     saveMade();
     saveSettings();
     settleStep();
@@ -358,6 +360,7 @@ void vn_historyNextStep()
 {
     if (!commandIsOpen())
         return;
+    vn_endEditedRelations();
     saveMade();
     saveSettings();
     settleStep();

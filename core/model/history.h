@@ -83,6 +83,7 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its 
 
 // before a model is deleted, alone or with its branch, from a hierarchy with skins: releases it from them, too
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
+int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides it
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int vn_waveSaveHistory(__VN_GrafNode *node); // where it is, and its settings

@@ -1,8 +1,10 @@
 // Faces and surfaces with curves on them, triangles, and the looks of single polygons
 
+#include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/trim/trim.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
@@ -36,6 +38,19 @@ class Surfaces : public Models
         EXPECT_EQ(0, nurbs ? QLN_nurbsCurveCreate(&other, 1, 0, closed, 4, corners, &made)
                            : QLN_splineCreate(&other, VN_SPLINETYPE_LINEAR, closed, 4, corners, &made))
             << said();
+        return made;
+    }
+
+    // 30 wide, 5 below the squares
+    QLN_Elem sheet()
+    {
+        QLN_DVector grid[16];
+        for (int i = 0; i < 16; ++i)
+            grid[i] = {double(i % 4) * 10 - 15, double(i / 4) * 10 - 15, -5, 1};
+        const int degree[] = {3, 3}, counts[] = {4, 4};
+        const short open[] = {0, 0};
+        QLN_Elem made;
+        EXPECT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, open, counts, grid, &made)) << said();
         return made;
     }
 
@@ -89,14 +104,7 @@ TEST_F(Surfaces, FacesTakeHolesAllOrNone)
 
 TEST_F(Surfaces, AreTrimmedByCurves)
 {
-    QLN_DVector grid[16];
-    for (int i = 0; i < 16; ++i)
-        grid[i] = {double(i % 4) * 10 - 15, double(i / 4) * 10 - 15, -5, 1};
-    const int degree[] = {3, 3}, counts[] = {4, 4};
-    const short open[] = {0, 0};
-    QLN_Elem surface;
-    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, open, counts, grid, &surface)) << said();
-    const QLN_Elem cutter = square(0, 4, true);
+    const QLN_Elem surface = sheet(), cutter = square(0, 4, true);
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
     ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, 3, 0, 0, 1, &centre, &down, 0)) << said();
     int count = -1;
@@ -137,6 +145,35 @@ TEST_F(Surfaces, AreTrimmedByCurves)
     ASSERT_EQ(0, QLN_nurbsSurfaceDestroyTrimCurves(&other, &surface, 3));
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
     EXPECT_EQ(0, count);
+}
+
+// What is cut by hand stays when the curve moves that it follows.
+TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
+{
+    const QLN_Elem source = sheet(), live = sheet(), first = square(-5, 2, true), second = square(5, 2, true);
+    __VN_Model *models[] = {record(live), record(source), record(first)};
+    const auto holesAt = [&](float x) {
+        const QLN_Vector place = {x, 0, 0, 0};
+        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &first, 1, 1, QLN_COORDSYS_LOCAL, place)) << said();
+        qln_inScene(&other, [&] {
+            VN_sceneUpdateItems(x, 1, nullptr, 0);
+            return 0;
+        });
+        int count = -1;
+        EXPECT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &live, 2, &count)) << said();
+        return count;
+    };
+    qln_inScene(&other, [&] {
+        __VN_TrimmingData *down = VN_trimmingDataAllocate();
+        down->coordType = trimCoordGlobal;
+        vn_trimAddRelation(models[0], models[1], models[2], down);
+        return 0;
+    });
+    ASSERT_EQ(1, holesAt(0));
+    const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &live, 1, &second, 2, 0, 0, 1, &centre, &down, 0)) << said();
+    EXPECT_EQ(2, holesAt(0));
+    EXPECT_EQ(2, holesAt(1));
 }
 
 TEST_F(Surfaces, ShowTheirTriangles)

@@ -18,6 +18,7 @@
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/live_surface.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -108,6 +109,7 @@ class RunningList
     }
     RunningList(const RunningList &) = delete;
 
+    static bool isRunning() { return running != nullptr; }
     static float time() { return running ? runningTime : VN_frameToSec(VN_frameCurrent); }
 
   private:
@@ -144,13 +146,18 @@ static void evaluate(VN_UpdList *list, float time)
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
     const Evaluating evaluating(VN_glbAnim.envOptim);
+    const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);
 
+    if (isOutermost)
+        vn_endEditedRelations(list);
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
     vn_dynaSimulateWaiting(time, frameDuration());
     if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
+    if (isOutermost)
+        vn_noteSurfaces(list);
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);

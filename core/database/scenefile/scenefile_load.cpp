@@ -30,6 +30,7 @@
 #include "core/deform/shape.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -428,6 +429,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     evaluate(dict);
     if (!isGuest)
         dict->db = db;
+    vn_endEditedRelations(); // notes those that came
     joinsOthers ? vn_noteUnsavedWork() : vn_noteAllSaved();
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);

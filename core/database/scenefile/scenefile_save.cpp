@@ -17,6 +17,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
@@ -134,6 +135,8 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     if (!db || !dict)
         return 0;
 
+    if (dict == vn_currentDict())
+        vn_endEditedRelations();
     int saved;
     ++savesUnderWay;
     ++nbSaves;

@@ -108,8 +108,7 @@ struct Sons {
 };
 } // namespace
 
-// The models that hold the geometry: the solid itself, or its parts
-static std::vector<__VN_Model *> modelsOf(__VN_Model *model)
+std::vector<__VN_Model *> vn_solidModels(__VN_Model *model)
 {
     const Sons sons(model);
     std::vector<__VN_Model *> models = sons.surfaces;
@@ -203,7 +202,7 @@ bool vn_modelTakeParts(__VN_Model **model, const char *name, vn_SolidParts *part
 
 static uint64_t withGeometry(vn_Digest digest, __VN_Model *solid)
 {
-    for (const __VN_Model *model : modelsOf(solid)) {
+    for (const __VN_Model *model : vn_solidModels(solid)) {
         digest.add(model->nbdef);
         digest.add(model->data ? model->data[0] : nullptr);
     }
@@ -213,7 +212,7 @@ static uint64_t withGeometry(vn_Digest digest, __VN_Model *solid)
 // Shapes and deformers give it another form in each frame. They begin with the one that it was made in.
 static bool isItself(__VN_Model *solid)
 {
-    const std::vector<__VN_Model *> models = modelsOf(solid);
+    const std::vector<__VN_Model *> models = vn_solidModels(solid);
     return std::all_of(models.begin(), models.end(), [](const __VN_Model *model) {
         return model->nbdef == 1 && model->definition == model->data[0];
     });
@@ -229,7 +228,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     std::string why;
     const bool built = build(&solid, &why);
     if (built)
-        for (__VN_Model *model : modelsOf(solid))
+        for (__VN_Model *model : vn_solidModels(solid))
             vn_surfaceIsNew(model);
     if (!why.empty() && !*refused)
         vn_surfaceMessage(why.c_str(), VN_SEVERITY_ERROR);

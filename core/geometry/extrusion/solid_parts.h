@@ -27,6 +27,9 @@ void vn_addCaps(vn_SolidParts *parts, bool inU, bool turnBottom);
 // as it is
 bool vn_modelTakeParts(__VN_Model **model, const char *name, vn_SolidParts *parts);
 
+// Those that hold the geometry: the solid itself, or its parts
+std::vector<__VN_Model *> vn_solidModels(__VN_Model *solid);
+
 // Makes a solid anew, or for the first time. False: not possible, *why: if the user should know
 using vn_SolidBuilder = std::function<bool(__VN_Model **solid, std::string *why)>;
 

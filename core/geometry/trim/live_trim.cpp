@@ -244,6 +244,13 @@ bool vn_trimIsLive(__VN_Model *trimmed)
     return !cuttersOf(trimmed, &source).empty() && source;
 }
 
+__VN_Model *vn_trimSource(__VN_Model *trimmed)
+{
+    __VN_Model *source;
+    const bool isLive = !cuttersOf(trimmed, &source).empty() && source;
+    return isLive && VN_matrixEqual(trimmed->latdep->gmat, source->latdep->gmat) ? source : nullptr;
+}
+
 namespace
 {
 // One of a curve that cuts, in the unit square
@@ -339,6 +346,7 @@ static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
         return nullptr;
     *copy = data;
     copy->madeFrom = 0;
+    copy->left = {};
     copy->nbProjCurve = 0;
     copy->projCurve = nullptr;
     for (int i = data.nbProjCurve; i-- > 0;)

@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <vector>
 
+#include "core/geometry/live_surface.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector.h"
 
@@ -87,6 +88,7 @@ struct __VN_TrimmingData {
 
     uint64_t
         madeFrom; // digest of what the trimmed model was made from last, with the first curve. Not in files
+    vn_SurfaceNote left = {}; // with the first curve, too
 };
 
 __VN_TrimmingData *VN_trimmingDataAllocate();
@@ -101,6 +103,9 @@ Trim *vn_trimFrom(const __VN_TrimmingData &data, VN_NurbsSrf *result, const __VN
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data);
 
 bool vn_trimIsLive(__VN_Model *trimmed);
+
+// What a live trim is made from, while it stands in the same place: a further cut can join those that are there. Else null
+__VN_Model *vn_trimSource(__VN_Model *trimmed);
 
 // Takes a curve off a live surface, one of VN_nurbsTrimRemvPtsOnBorder or VN_nurbsSrfGetProjCrv. It doesn't come back: what
 // it is the image of makes it no longer, and a relation that has no other image ends. The new surface; null: none of the

@@ -12,6 +12,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/live_surface.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -38,6 +39,7 @@ static void showChanges(const Changes &changes)
     const bool updated = changes.geometry && VN_updateGeometryRelation();
     if (!updated || changes.placement)
         VN_sceneRefresh();
+    vn_noteSurfaces();
 }
 
 static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Changes &changes)

@@ -218,6 +218,29 @@ class Settings : public State
     Record saved;
 };
 
+// Whether a command shows or hides an object, as part of what it does
+class Display : public State
+{
+  public:
+    explicit Display(const __VN_GrafNode *node) : object(node), display(node->display) {}
+
+    bool isIdle() const override
+    {
+        const __VN_GrafNode *node = object.node();
+        return !node || node->display == display;
+    }
+    bool exchange(Changes &) override
+    {
+        if (__VN_GrafNode *node = object.node())
+            std::swap(node->display, display);
+        return true;
+    }
+
+  private:
+    Object object;
+    int32_t display; // VN_ShowState
+};
+
 // With whether it is shown in the views of others
 class CameraView : public Settings<VN_Camera>
 {
@@ -358,6 +381,14 @@ std::unique_ptr<State> history::copyLight(const __VN_GrafNode *node)
 std::unique_ptr<State> history::copyCamera(const __VN_GrafNode *node)
 {
     return std::make_unique<Settings<VN_Camera>>(node); // hiding, as of models, is no step of its own
+}
+
+int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)
+{
+    if (!records() || !node)
+        return 0;
+    save(std::make_unique<Display>(node));
+    return 1;
 }
 
 int VN_cameraSaveHistory(__VN_GrafNode *node)

@@ -10,6 +10,7 @@
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
@@ -123,6 +124,7 @@ static void keepInversion(__VN_GrafNode *node)
                                        nullptr, 1);
         VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 2, 0);
     }
+    vn_noteSurface(model);
 }
 
 void vn_inverseSelection()

@@ -1,5 +1,6 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
@@ -92,7 +93,8 @@ void DeleteDialog::remove()
     vn_historyNextStep();
     const int saved = VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     vn_NurbsSrfPtr changed;
-    if (vn_trimIsLive(model)) {
+    const bool isLive = vn_trimIsLive(model);
+    if (isLive) {
         vn_modelSaveHistoryRelations(node, VN_REL_TRIM_OR_PROJECTION);
         changed.reset(vn_trimTakeAway(model, kind, *curves[size_t(index)]));
         if (!changed)
@@ -110,6 +112,8 @@ void DeleteDialog::remove()
     deleted += saved;
     undone = 0;
     vn_giveDrawnCurves(model, *changed, kind);
+    if (isLive)
+        vn_noteSurface(model);
     list(-1);
 }
 
@@ -159,6 +163,7 @@ void DeleteDialog::run(int chosen)
         while (deleted > 0 && VN_historyUndoRedo(0)) // with the relations that have ended
             --deleted;
         vn_giveDrawnCurves(model, *initial, kind);
+        vn_noteSurface(model);
     }
     VN_dialogClose(dialog);
     VN_refreshSelectedBothBuffers(1);

@@ -16,6 +16,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/surface_of_curves.h"
@@ -112,14 +113,17 @@ class TrimDialog
     void takeSelection();
     void apply();
     void keep(__VN_TrimmingData *data);
+    void showInPlaceOfSource();
 
     __VN_GrafNode *const node;
-    __VN_Model *const source, *const curve;
+    __VN_Model *source, *const curve;
     const surfaceOpType operation;
     Settings settings;
     __VN_Dialog *dialog = nullptr;
 
+    bool isLive = false;
     __VN_Model *follower = nullptr; // that is trimmed in place of the source already; null: none
+    __VN_Model *screen = nullptr;   // shows the preview
     VN_NurbsSrf *result = nullptr;
     Trim *trim = nullptr;
     uint64_t madeFrom = 0;
@@ -273,8 +277,11 @@ TrimDialog::TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType
     : node(selected), source(vn_grafnodeModel(selected)), curve(shown), operation(kind),
       settings(remembered[kind])
 {
-    if (VN_glbManip.modellingRelation)
+    if (__VN_Model *whole = vn_trimSource(source))
+        follower = std::exchange(source, whole);
+    else if (VN_glbManip.modellingRelation)
         follower = followerOf(source);
+    isLive = follower || VN_glbManip.modellingRelation;
 }
 
 uint64_t TrimDialog::digest() const
@@ -299,14 +306,20 @@ void TrimDialog::make()
     settings.fill(&data);
     result = VN_nurbsSrfCopy(follower ? static_cast<VN_NurbsSrf *>(follower->definition) : surface());
     trim = vn_trimFrom(data, result, source, curve);
-    if (trim)
-        arrows.show(curve, *trim);
+    if (!trim)
+        return;
+
+    // The source may be hidden.
+    const bool isUndeformed = follower && follower->nbdef == 1 && follower->definition == follower->data[0];
+    screen = isUndeformed ? follower : source;
+    trim->shape = static_cast<VN_NurbsSrf *>(screen->definition);
+    arrows.show(curve, *trim);
 }
 
 void TrimDialog::hidePreview()
 {
-    if (trim && source->definition != trim->shape)
-        trim->shape = trim->srf; // the source has other geometry by now
+    if (trim && screen->definition != trim->shape)
+        trim->shape = trim->srf; // it has other geometry by now
     vn_nurbsTrimShowPreview(trim, 0);
     images.clear(dialog, LIST);
 }
@@ -491,7 +504,7 @@ void TrimDialog::apply()
     const bool any =
         std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
     const bool isRefused = any && !VN_nurbsTrimTrim(trim); // the user was told why
-    if (!isRefused && (any || VN_glbManip.modellingRelation))
+    if (!isRefused && (any || isLive))
         return keep(data);
     VN_trimmingDataDispose(&data);
 }
@@ -499,7 +512,7 @@ void TrimDialog::apply()
 // Takes the data over
 void TrimDialog::keep(__VN_TrimmingData *data)
 {
-    if (!VN_glbManip.modellingRelation) {
+    if (!isLive) {
         VN_trimmingDataDispose(&data);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         return vn_giveDrawnCurves(source, *result, operation);
@@ -519,9 +532,23 @@ void TrimDialog::keep(__VN_TrimmingData *data)
         VN_modelCopyTransformation(source, follower);
         VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
         vn_copyMaterials({source->mtrl, source->mtrl + source->nbMtrl}, follower);
+        showInPlaceOfSource();
     }
     vn_trimAddRelation(follower, source, curve, data);
     vn_surfaceIsNew(follower);
+    vn_noteSurface(follower);
+}
+
+// It would fill the hole.
+void TrimDialog::showInPlaceOfSource()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    vn_grafnodeSaveHistoryDisplay(node);
+    VN_unselectGrafnode(list, node);
+    node->display = VN_SHOW_HIDDEN;
+    VN_selectGrafnode(list, VN_findGlData(list, follower, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_displayStatusMessage(
+        (std::string(source->name) + " is hidden: " + follower->name + " shows it trimmed.").c_str());
 }
 
 // ---- The command

@@ -667,6 +667,42 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
     EXPECT_EQ(holes(follower), 1);
 }
 
+// It lies in the same place, and is hidden; the next cut joins, whatever the setting is by then.
+TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
+{
+    VN_glbManip.modellingRelation = 1;
+    vn_historyBeginCommand("Trim");
+    trimBy(addWindow(2, 2), {{ALONG_Y}, {ACCEPT}});
+    vn_historyEndCommand();
+    ownNew();
+    __VN_Model *follower = models.back();
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_VISIBLE);
+    EXPECT_TRUE(nodeOf(sheet)->selected);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_HIDDEN);
+    EXPECT_TRUE(nodeOf(follower)->selected);
+
+    VN_glbManip.modellingRelation = 0;
+    float time = 0;
+    at(++time);
+    trimBy(addWindow(-2, -2), {{PREVIEW}, {ACCEPT}});
+    EXPECT_EQ(person.seen.back()[LIST], "[TRIM # 1]");
+    const auto expectBoth = [&](float height) {
+        lift(sheet, height);
+        at(++time);
+        EXPECT_EQ(holes(follower), 2);
+        EXPECT_EQ(holes(sheet), 0);
+    };
+    expectBoth(0);
+    expectBoth(0.5f);
+
+    // Elsewhere it would be cut in another place: the relation ends, and the cut stays.
+    trimBy(addWindow(2, -2), {{ACCEPT}});
+    EXPECT_FALSE(vn_trimIsLive(follower) && (at(++time), vn_trimIsLive(follower)));
+    EXPECT_EQ(holes(follower), 3);
+}
+
 TEST_F(TrimCommands, CutsAreDeletedOneByOne)
 {
     auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
@@ -709,8 +745,6 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
                         {ACCEPT}}); // from the side: at -1.5
     ownNew();
     __VN_Model *follower = models.back();
-    VN_unselectGrafnode(list, nodeOf(sheet));
-    VN_selectGrafnode(list, nodeOf(follower), VN_SELECT_NODE);
     at(0);
     ASSERT_EQ(holes(follower), 3);
 

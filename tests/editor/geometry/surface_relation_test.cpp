@@ -364,22 +364,72 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
 
 // ---- What they are made from goes and comes back
 
-TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
+// One of each kind
+struct AllLiveSurfaces : LiveSurfaces {
+    struct Case {
+        const char *name;
+        int relation;
+        std::vector<__VN_Model *> sources;
+        __VN_Model *made = nullptr;
+    };
+    std::vector<Case> cases;
+
+    void SetUp() override
+    {
+        LiveSurfaces::SetUp();
+        VN_historyDispose();
+        VN_historySetActive(1);
+        addAll();
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        LiveSurfaces::TearDown();
+    }
+
+    void addAll();
+
+    std::vector<__VN_Elem *> sourcesOf(const Case &test)
+    {
+        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation,
+                               VN_cid.id[VN_CHAP_MODELS]);
+    }
+
+    static void movePoint(__VN_Model *model)
+    {
+        void *geometry = model->data[0];
+        if (model->type == VN_MODELTYPE_MESH)
+            static_cast<VN_Mesh *>(geometry)->vertices[1].position.x += 0.25f;
+        else if (model->type == VN_MODELTYPE_PATCH)
+            static_cast<VN_Patch *>(geometry)->points[1].x += 0.25f;
+        else if (model->type == VN_MODELTYPE_SPLINE)
+            static_cast<VN_Spline *>(geometry)->keys[1].position.x += 0.25f;
+        else if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+            static_cast<VN_NurbsSrf *>(geometry)->points[1].x += 0.25;
+        else
+            FAIL();
+        VN_modelTouchGeometry(model);
+    }
+
+    static uint64_t shapeOf(const __VN_Model *model)
+    {
+        vn_Digest digest;
+        const std::vector<VN_Vector> points = pointsOf(model);
+        digest.add(points.data(), points.size() * sizeof(VN_Vector));
+        if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+            digest.addTrimmed(*static_cast<VN_NurbsSrf *>(model->definition));
+        return digest.value();
+    }
+};
+
+void AllLiveSurfaces::addAll()
 {
-    VN_historyDispose();
-    VN_historySetActive(1);
     const auto line = [&](float x, float z) {
         return addSpline(VN_SPLINETYPE_LINEAR, {{x, 0, z}, {x + 1, 2, z}, {x, 4, z}});
     };
     const auto window = [&](float x, float z) {
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
                         true);
-    };
-    struct Case {
-        const char *name;
-        int relation;
-        std::vector<__VN_Model *> sources;
-        __VN_Model *made = nullptr;
     };
     Case skin = {"skin", VN_REL_SKINNED_SURFACE, {line(0, 0), line(0, 2), line(1, 4)}};
     __VN_SkinningData *how = VN_skinningDataAllocate();
@@ -437,21 +487,14 @@ TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
     cut.made = vn_modelMakeBoolean(cut.sources[0], cut.sources[1], operation);
     models.push_back(cut.made);
 
-    const auto sourcesOf = [&](const Case &test) {
-        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation,
-                               VN_cid.id[VN_CHAP_MODELS]);
-    };
-    const auto shapeOf = [](const __VN_Model *model) {
-        vn_Digest digest;
-        const std::vector<VN_Vector> points = pointsOf(model);
-        digest.add(points.data(), points.size() * sizeof(VN_Vector));
-        if (model->type == VN_MODELTYPE_NURBS_SURFACE)
-            digest.addTrimmed(*static_cast<VN_NurbsSrf *>(model->definition));
-        return digest.value();
-    };
+    cases = {skin, turned, trimmed, solid, stretched, taken, zipped, cut};
+}
+
+TEST_F(AllLiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
+{
     float time = 0;
     at(++time);
-    for (const Case &test : {skin, turned, trimmed, solid, stretched, taken, zipped, cut})
+    for (const Case &test : cases)
         for (__VN_Model *source : test.sources) {
             SCOPED_TRACE(test.name + std::string(", source ") +
                          std::to_string(std::find(test.sources.begin(), test.sources.end(), source) -
@@ -473,5 +516,40 @@ TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
             lift(source, 0);
             at(++time);
         }
-    VN_historyDispose();
+}
+
+// Else it would be lost when a source changes, or when the scene is loaded.
+TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
+{
+    float time = 0;
+    at(++time);
+    at(++time);
+    for (const Case &test : cases) {
+        if (test.relation == VN_REL_SURFACE_ZIP)
+            continue; // holds only some of the points
+        SCOPED_TRACE(test.name);
+        const uint64_t made = shapeOf(test.made);
+        const auto expectFollowing = [&](bool follows) {
+            EXPECT_EQ(isTied(test.made, test.relation), follows);
+            const uint64_t now = shapeOf(test.made);
+            EXPECT_EQ(now == made, follows);
+            lift(test.sources[0], 0.5f);
+            at(++time);
+            EXPECT_EQ(shapeOf(test.made) != now, follows);
+            lift(test.sources[0], 0);
+            at(++time);
+            EXPECT_EQ(shapeOf(test.made), now);
+        };
+        expectFollowing(true);
+
+        ASSERT_TRUE(vn_historyBeginCommand("Edit"));
+        VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
+        movePoint(test.made);
+        vn_historyEndCommand();
+        expectFollowing(false);
+        for (const bool redo : {false, true, false}) {
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+            expectFollowing(!redo);
+        }
+    }
 }
