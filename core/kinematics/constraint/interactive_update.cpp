@@ -10,6 +10,7 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
@@ -186,6 +187,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     VN_UpdList &list = dict->localUpdList;
     vn_updListSetCurrent(&list);
     VN_glbAnim.constraintUpdating = 1;
+    vn_endEditedRelations(&list);
 
     VN_UpdPostInfo post = VN_UPDPOST_NONE;
     for (int i = 0; i < list.count; ++i) {
@@ -195,6 +197,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
             update(node, time, mode, displacement, &post);
     }
 
+    vn_noteSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
     VN_glbAnim.constraintUpdating = 0;

@@ -553,3 +553,36 @@ TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
         }
     }
 }
+
+// A point too few, or another kind of geometry
+TEST_F(AllLiveSurfaces, AChangeOfASourceThatEndsARelationIsUndoneWithIt)
+{
+    float time = 0;
+    at(++time);
+    for (const Case &test : cases) {
+        if (test.relation == VN_REL_ANIMATED_BOOLEAN || test.relation == VN_REL_SURFACE_ZIP)
+            continue; // the one takes anything
+        SCOPED_TRACE(test.name);
+        __VN_Model *source = test.sources.back();
+        const std::vector<__VN_Elem *> before = sourcesOf(test);
+        const uint64_t shape = shapeOf(test.made);
+        ASSERT_TRUE(vn_historyBeginCommand("Change"));
+        VN_modelSaveHistoryGeometry(VN_findGlData(list, source, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
+        VN_modelDeleteDefinition(source, 0);
+        VN_modelAddDefinition(source, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
+        at(++time);
+        vn_historyEndCommand();
+        EXPECT_LT(sourcesOf(test).size(), before.size());
+        for (const bool redo : {false, true, false}) {
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+            at(++time);
+            EXPECT_EQ(sourcesOf(test) == before, !redo);
+        }
+        EXPECT_EQ(shapeOf(test.made), shape);
+        lift(source, 0.5f);
+        at(++time);
+        EXPECT_NE(shapeOf(test.made), shape) << "it follows";
+        lift(source, 0);
+        at(++time);
+    }
+}
