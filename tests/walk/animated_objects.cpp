@@ -27,6 +27,8 @@
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture3d.h"
 #include "core/qstretch/quick_stretch.h"
@@ -95,9 +97,37 @@ __VN_Texture3D *marble(const char *name)
     return texture;
 }
 
+// What effects and programs write on a model, on one of its points and on one of its polygons
+void addNotes(__VN_Model *model)
+{
+    const auto note = [] {
+        auto *node = static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
+        node->tag = strdup("note");
+        node->data = strdup("mine");
+        node->size = 5;
+        return node;
+    };
+    model->userData = note();
+    for (const auto &[where, data] : {std::pair(&model->vrtUserKl, &model->vrtUserData),
+                                      std::pair(&model->polUserKl, &model->polUserData)}) {
+        *where = VN_klusterAllocate();
+        (*where)->nbPoints = 1;
+        (*where)->indexes = static_cast<int32_t *>(VN_calloc(1, sizeof(int32_t)));
+        *data = static_cast<__VN_UserNode **>(VN_calloc(1, sizeof(void *)));
+        **data = note();
+    }
+}
+
 void addLooks(const std::string &pictures)
 {
-    __VN_Model *puppet = box("puppet", {-10, 9, 0});
+    __VN_Model *puppet =
+        newModel("puppet", VN_MODELTYPE_MESH, VN_meshCube({0.4f, 0.4f, 0.4f}, {}), {-10, 9, 0});
+    __VN_Model *arm =
+        newModel("sheared", VN_MODELTYPE_MESH, VN_meshCube({0.2f, 0.4f, 0.2f}, {}), {1, 0, 0}, {}, puppet);
+    const VN_CompInfoItem shear = {1, {0.1f, 0, 0}, {0, 0.1f, 0}};
+    arm->flags |= VN_MARK_COMPENSATED;
+    vn_classicSetShearKeys(arm, &shear, 1);
+    show(puppet);
     __VN_Material *dress = newMaterial("dress", {0.6f, 0.2f, 0.3f}, 0.5f);
     const std::string picture =
         writePicture(pictures + "/cloth", 8, [](double x, double y) { return vector(x, 0.5, y); });
@@ -120,6 +150,7 @@ void addLooks(const std::string &pictures)
     puppet->renderFlags = 3;
     puppet->renderMode = 1;
     puppet->pathParam[0] = 0.5f;
+    addNotes(puppet);
     keyAll(puppet);
     keyAll(dress, VN_edGetElemFromMaterial, VN_CHAP_MATERIALS);
     keyAll(cloth, VN_edGetElemFromTexture2D, VN_CHAP_TEXTURES2D);

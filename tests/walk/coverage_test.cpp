@@ -50,15 +50,10 @@ std::set<std::string> occurring()
 }
 
 // Relations that only older files, shader libraries, the evaluation and the spreadsheet know
-const std::set<int> elsewhere = {VN_REL_IK_GOAL,          VN_REL_IK_ORDER,           VN_REL_MOVED_POINTS,
-                                 VN_REL_MOVED_DEFINITION, VN_REL_REFLECTION_TEXTURE, VN_REL_SHADER_INSTANCE,
-                                 VN_REL_SHADER_REFERENCE, VN_REL_USER_TAG_MEMBER,    VN_REL_CONTROL_VERTICES,
-                                 VN_REL_ANY_FCURVE,       VN_REL_FCURVE_KEYS};
-
-// No scene has these yet: a line goes with an object that has it.
-const std::set<std::string> missing = {"relation 206",   "relation 256",   "relation 260",
-                                       "relation 10000", "relation 11000", "field 22",
-                                       "field 29",       "field 31",       "field 34"};
+const std::set<int> elsewhere = {VN_REL_GLOBAL_ENVELOPE,  VN_REL_IK_GOAL,          VN_REL_IK_ORDER,
+                                 VN_REL_MOVED_POINTS,     VN_REL_MOVED_DEFINITION, VN_REL_REFLECTION_TEXTURE,
+                                 VN_REL_SHADER_INSTANCE,  VN_REL_SHADER_REFERENCE, VN_REL_USER_TAG_MEMBER,
+                                 VN_REL_CONTROL_VERTICES, VN_REL_ANY_FCURVE,       VN_REL_FCURVE_KEYS};
 
 // An attribute that can't be animated has a number in place of a relation.
 bool isOfAttribute(int id)
@@ -73,7 +68,6 @@ TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
     const WalkedProgram &program = walkedProgram();
     ASSERT_TRUE(program.isReady);
     std::set<std::string> found = occurring();
-    found.insert(missing.begin(), missing.end());
     std::istringstream told(toldByChild([&](std::ostream &text) {
         VN_deleteAll();
         makeTiedScene(program.home);

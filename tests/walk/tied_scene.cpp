@@ -6,8 +6,11 @@
 
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/channel/setup.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
@@ -17,6 +20,7 @@
 #include "core/deform/envelope/bind.h"
 #include "core/deform/wave.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/curve_extraction.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/four_sided.h"
 #include "core/geometry/model_command/frame.h"
@@ -91,8 +95,10 @@ void addBodies()
     for (const int role : {VN_ENV_RIGID, VN_ENV_GLOBAL}) {
         const float y = role == VN_ENV_RIGID ? -8.0f : -11.0f;
         __VN_Model *bones = VN_modelRoot(newChain(vector(-14, y, 0), 10, {1, 1})[0]);
-        vn_envelopeBind(cube(role == VN_ENV_RIGID ? "armour" : "flesh", -13, y), VN_EnvRole(role), bones, 100,
-                        VN_ASSMTHD_NEAREST);
+        __VN_Model *cover = cube(role == VN_ENV_RIGID ? "armour" : "flesh", -13, y);
+        VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), cover, VN_GRAF_MODEL),
+                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), 0);
+        vn_envelopeBind(cover, VN_EnvRole(role), bones, 100, VN_ASSMTHD_NEAREST);
     }
 }
 
@@ -163,6 +169,12 @@ void addConstraints()
 
     light *lamp = addLight("beam", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    int follower = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(between, &follower);
+    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT,
+                                                        VN_cid.id[VN_CHAP_MODELS], 0),
+                                 elem, VN_cid.id[VN_CHAP_MODELS], 0.2f, 0.4f, 0);
+
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, b, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
     // Places that go by curves
@@ -203,7 +215,6 @@ void addSolids()
     __VN_Model *extruded = made("extruded");
     VN_edModelSetExtrusion(extruded, line("profile", outline, {-2, 0, 0}), nullptr,
                            VN_extrusionDataAllocate());
-    invert(extruded);
     VN_edModelSetRevolution(made("revolved"), line("contour", outline, {2, 0, 0}), nullptr,
                             VN_revolutionDataAllocate());
 
@@ -234,6 +245,12 @@ void addSolids()
     __VN_Model *support = show(newModel("support", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {10, 4, 0}));
     __VN_Model *zipped = show(newModel("zipped", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {10, 7, 0}));
     const int former = std::exchange(VN_glbManip.modellingRelation, 1);
+    VN_sceneUpdate(0);
+    invert(extruded);
+    __VN_ExtractData which = {};
+    which.inUDir = 1;
+    if (!vn_modelExtractCurve(support, which, 0))
+        throw std::runtime_error("no extracted curve");
     int point = 0;
     while (point < 30 && !vn_zipSurfaces(support, zipped, {point, point, 0, 0, 0, 1, 0, 0}))
         ++point;
@@ -269,7 +286,8 @@ void addSolids()
     VN_graflistUnselectAll(vn_currentGrafList());
     VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), support, VN_GRAF_MODEL),
                       VN_SELECT_NODE);
-    vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
+    vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), {true, false, false},
+                            1);
 }
 
 // ---- Waves, effects, devices, particles
