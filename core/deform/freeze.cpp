@@ -164,6 +164,6 @@ void vn_freezePatchFitting(int branch)
             model, branch, branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model),
             VN_patchFit,
             {"You cannot freeze this surface deformation because", "one of its sub-models has a lattice.",
-             "one of its sub-models has a spline deformation.",
+             "one of its sub-models has a curve deformation.",
              "one of its sub-models has its own surface deformation."});
 }

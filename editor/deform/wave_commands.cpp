@@ -189,7 +189,7 @@ static __VN_Model *selectedProfile()
         return model;
     VN_displayStatusError(model && model->type == VN_MODELTYPE_NURBS_CURVE
                               ? "You cannot create a wave with a NURBS curve."
-                              : "A spline must be selected.");
+                              : "A curve must be selected.");
     return nullptr;
 }
 
@@ -222,7 +222,7 @@ void VN_waveCreateItem()
         return;
     VN_WaveGraph graph = {};
     if (!vn_waveAmpCreate(&graph, profile))
-        return VN_displayStatusError("Spline is not a valid graph.");
+        return VN_displayStatusError("The curve is not a valid graph.");
     wave_list_struct *wave = vn_waveAllocate();
     if (!wave) {
         free(graph.points);
@@ -293,7 +293,7 @@ void VN_waveChangeProfile()
     const VN_Vector before = extent();
     saveHistory(wave);
     if (!vn_waveAmpCreate(&wave->amplitude, profile))
-        return VN_displayStatusError("Spline is not a valid graph.");
+        return VN_displayStatusError("The curve is not a valid graph.");
     const VN_Vector now = extent();
     vn_waveResizeIcon(wave, {now.x / before.x, now.y / before.y, now.z / before.z});
     showChange(wave);

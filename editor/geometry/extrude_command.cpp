@@ -236,7 +236,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
             continue;
         const VN_Spline *spline = vn_modelSpline(contour);
         if (data.BEVEL && !path && contour->type == VN_MODELTYPE_SPLINE && !spline->closed)
-            vn_warnUser("You cannot apply bevelling to an open spline.");
+            vn_warnUser("You cannot apply bevelling to an open curve.");
         std::string why;
         if (vn_extrudeModel(contour, path, &solid, data, &why) && solid) {
             vn_addSolid(solid, contour);

@@ -35,7 +35,7 @@ static __VN_Model *selectedSpline()
         return model;
     displayStatusWarning(model && model->type == VN_MODELTYPE_NURBS_CURVE
                              ? "NURBS intersection are not supported in this version."
-                             : "A spline must be selected.");
+                             : "A curve must be selected.");
     return nullptr;
 }
 

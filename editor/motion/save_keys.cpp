@@ -299,7 +299,7 @@ static const Objects *objectsOf(int menu)
     static const Objects all[] = {
         {vn_graftypeIsModel, "A model must be selected.", {720, 725, 726, 727}, saveModel},
         {vn_graftypeIsModel, "A model must be selected.", {739}, saveNodeOrBranch},
-        {vn_graftypeIsModel, "No model with spline fitting is selected.", {796, 797}, nullptr},
+        {vn_graftypeIsModel, "No model with a curve deformation is selected.", {796, 797}, nullptr},
         {vn_graftypeIsModel, "No model selected or model doesn't have patch fitting.", {766, 767}, nullptr},
         {isCamera, "A camera must be selected.", {721, 776, 777}, saveCamera},
         {isLight, "A light must be selected.", {722, 805, 806}, saveLight},

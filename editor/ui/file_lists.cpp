@@ -12,9 +12,10 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/file_lists.h"
+#include "editor/ui/file_view.h"
 
 static constexpr int NO_FILTER = 13;
 
@@ -100,9 +101,13 @@ static const char *filterOf(const char *suffix)
     return suffix && *suffix && strcmp(suffix, VN_suffix[NO_FILTER]) != 0 ? suffix : nullptr;
 }
 
-char *VN_getFileName(const char *suffix, const char *startName, const char *prompt)
+char *VN_getFileName(const char *suffix, const char *startName, const char *prompt, const char *title)
 {
-    return VN_dialogGetIconFileName(filterOf(suffix), startName, prompt, 0);
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(filterOf(suffix), startName, prompt,
+                                                           vn_currentDirectory().c_str(), 0, 0, 0, title);
+    char *path = files ? stringCopy(files->entries[0].text) : nullptr;
+    VN_textListDispose(&files);
+    return path;
 }
 
 char *VN_getFilename(const char *suffix, const char *startName)

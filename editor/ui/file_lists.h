@@ -23,7 +23,8 @@ VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<st
 
 // chosen path without suffix, null cancelled; startName is a proposed name, not a directory
 char *VN_getFilename(const char *suffix, const char *startName);
-char *VN_getFileName(const char *suffix, const char *startName, const char *prompt);
+char *VN_getFileName(const char *suffix, const char *startName, const char *prompt,
+                     const char *title = nullptr); // of the dialog; null: "Browser"
 
 // new list of paths, null cancelled
 VN_Textlist *VN_dialogFileNameGet(const char *suffix, const char *startName, int multiple);

@@ -210,12 +210,12 @@ TEST_F(FourSided, OtherCurvesAreRefusedWithTheReason)
     std::vector<__VN_Model *> closed = curves();
     splineAt(closed, 2)->closed = 1;
     EXPECT_FALSE(make(closed));
-    EXPECT_STREQ("All 4 splines should be open", message);
+    EXPECT_STREQ("All 4 curves should be open", message);
 
     std::vector<__VN_Model *> unlike = curves();
     VN_splineDeletePoint(splineAt(unlike, 3), 1);
     EXPECT_FALSE(make(unlike));
-    EXPECT_STREQ("Two opposite splines have different topologies.", message);
+    EXPECT_STREQ("Two opposite curves have different topologies.", message);
 
     std::vector<__VN_Model *> tooShort =
         border(3, 3, [&](const Points &points) { return addSpline(VN_SPLINETYPE_BSPLINE, points); });

@@ -130,11 +130,11 @@ static const char *faultOf(const std::array<Border, 4> &borders)
 {
     for (const Border &border : borders)
         if (border.closed)
-            return "All 4 splines should be open";
+            return "All 4 curves should be open";
     for (int i : {0, 1}) {
         const Border &one = borders[i], &opposite = borders[3 - i];
         if (one.type != opposite.type || one.count() != opposite.count())
-            return "Two opposite splines have different topologies.";
+            return "Two opposite curves have different topologies.";
     }
     for (const Border &border : borders) {
         const bool needsFour = border.type == VN_SPLINETYPE_BSPLINE || border.type == VN_SPLINETYPE_CARDINAL;

@@ -403,7 +403,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
 {
     if (model->nbdef >= 2) {
         VN_dialogRequest("You have defined shape keys for this Mesh.", "Because of that, you can't extrude ",
-                         "polygons on spline.", "Ok");
+                         "polygons on a curve.", "Ok");
         return;
     }
     if (!mesh->polygonList)

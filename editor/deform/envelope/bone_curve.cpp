@@ -53,12 +53,12 @@ using Table = std::array<VN_Fcoor2D, SAMPLES>; // x rises, y from 0 to 1
 // Null: the table is made
 static const char *sampleSpline(VN_Spline *spline, Table *table)
 {
-    const char *invalid = "Invalid spline for this operation";
+    const char *invalid = "Invalid curve for this operation";
     if (spline->closed)
-        return "Spline must not be closed";
+        return "The curve must not be closed";
     const int segments = VN_splineNbSegment(spline);
     if (segments < 1)
-        return "Spline must have at least two points";
+        return "The curve must have at least two points";
 
     // The outermost keys of the others only guide them.
     const bool passesEnds = spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
@@ -73,7 +73,7 @@ static const char *sampleSpline(VN_Spline *spline, Table *table)
         VN_Vector point;
         VN_splineValue(spline, float(segments) * float(i) / float(SAMPLES - 1), &point);
         if (fabsf(point.z) > 0.0001f)
-            return "Spline must lie in the XY plane";
+            return "The curve must lie in the XY plane";
         (*table)[i] = {(point.x - start) / width, point.y};
         low = std::min(low, point.y);
         high = std::max(high, point.y);
@@ -117,7 +117,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
 
     envdefcrv &curve = curveOf(joint, inner);
     if (event->code == gl::LEFTMOUSE) {
-        const char *none = "You must pick a spline";
+        const char *none = "You must pick a curve";
         __VN_GrafNode *picked = vn_actorPicked(event, none);
         const __VN_Model *model = picked ? vn_grafnodeModel(picked) : nullptr;
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)

@@ -104,7 +104,7 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     auto *spline = static_cast<VN_Spline *>(model->data[model->curdef]);
     if (spline->closed) {
-        vn_warnUser("Closed spline are not supported yet.");
+        vn_warnUser("Closed curves are not supported yet.");
         return;
     }
     VN_Vector place = view->camera->interest;
@@ -198,7 +198,7 @@ static void closeNurbs(__VN_Model *model)
 void vn_mdlClose()
 {
     if (vn_currentGrafList()->multiSelect) {
-        VN_systemNotice("To close a spline or a patch,", "you must be in single selection mode", "");
+        VN_systemNotice("To close a curve or a patch,", "you must be in single selection mode", "");
         return;
     }
     __VN_GrafNode *node = lastSelectedModel();

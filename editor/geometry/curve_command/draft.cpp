@@ -333,9 +333,9 @@ void vn_drafting()
         return refuse("You must select a curve first,", "to do drafting.");
     const auto *curve = static_cast<const VN_Spline *>(model->definition);
     if (curve->closed)
-        return refuse("The spline must be open,", "to do drafting.");
+        return refuse("The curve must be open,", "to do drafting.");
     if (curve->nbKey < 2)
-        return refuse("The spline must have", "at least two points", "to do drafting.");
+        return refuse("The curve must have", "at least two points", "to do drafting.");
     runDialog(node);
     vn_checkScene();
     VN_refreshAll(1);

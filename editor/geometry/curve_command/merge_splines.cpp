@@ -145,7 +145,7 @@ void vn_dialogSplineMerge(VN_Event **event)
     if (!first.bezier)
         return;
     if (first.own->closed)
-        return refuse("Both splines should be open,", "to perform a merge.");
+        return refuse("Both curves should be open,", "to perform a merge.");
     __VN_Model *picked = askForMethod() ? pickSpline(event) : nullptr;
     if (!picked)
         return;
@@ -153,9 +153,9 @@ void vn_dialogSplineMerge(VN_Event **event)
     if (!second.bezier)
         return;
     if (second.own->closed)
-        return refuse("Both splines should be open,", "to perform a merge.");
+        return refuse("Both curves should be open,", "to perform a merge.");
     if (method == BLEND && first.own->type != second.own->type)
-        return vn_warnUser("The two splines must have the same type.");
+        return vn_warnUser("The two curves must have the same type.");
 
     VN_Vector moved = {0, 0, 0};
     VN_Spline *joined = join(first, second, &moved);
@@ -167,8 +167,8 @@ void vn_dialogSplineMerge(VN_Event **event)
     }
     __VN_Model *model = VN_modelGetNode(joined, VN_MODELTYPE_SPLINE, "smerge");
     vn_addNewModel(model);
-    kluster *own = first.clusters("Cannot copy cluster animation of first spline.", method != BLEND),
-            *others = second.clusters("Cannot copy cluster animation of second spline.", method != BLEND);
+    kluster *own = first.clusters("Cannot copy cluster animation of the first curve.", method != BLEND),
+            *others = second.clusters("Cannot copy cluster animation of the second curve.", method != BLEND);
     if (method == MOVE && !second.lostEnds())
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));

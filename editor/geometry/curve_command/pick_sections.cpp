@@ -167,8 +167,8 @@ bool Skin::mayFollow(const Section &next) const
         return refuse("You must select the same type of curves");
     if (next.spline)
         return next.spline->nbKey != first.spline->nbKey
-                   ? refuse("This spline has a different number of points")
-               : next.spline->type != first.spline->type ? refuse("This spline has a different type")
+                   ? refuse("This curve has a different number of points")
+               : next.spline->type != first.spline->type ? refuse("This curve has a different type")
                : next.isClosed != first.isClosed         ? refuse(unlikeEnds)
                                                          : true;
     return first.nurbs->dir.order != next.nurbs->dir.order
@@ -223,9 +223,9 @@ int Skin::build()
         data->NB_SPLINE = int32_t(models.size());
         if (!first.nurbs && models.size() == 2 && data->CLOSE && data->SPL_TYPE != VN_SPLINETYPE_LINEAR) {
             VN_dialogRequestLong("You cannot create a Closed Non-Linear Patch",
-                                 "with less than 3 splines. Either:", "  - Turn the 'Close' option OFF or",
-                                 "  - Select 'Patch/Linear'as Object Type or",
-                                 "  - Pick more than 2 splines.", "Exit");
+                                 "with less than 3 curves. Either:", "  - Turn the 'Close' option OFF or",
+                                 "  - Select 'Patch/Linear'as Object Type or", "  - Pick more than 2 curves.",
+                                 "Exit");
         } else if (!first.nurbs) {
             vn_createSkinFromSpline(models.data(), &made, data);
         } else if (isEven) {

@@ -39,7 +39,7 @@ static __VN_Model *firstOperand()
     else if (model->type == VN_MODELTYPE_NULL)
         why = "The selected object must NOT be NULL";
     else if (model->type == VN_MODELTYPE_SPLINE)
-        why = "The selected object must NOT be a spline";
+        why = "The selected object must NOT be a curve";
     else if (model->type == VN_MODELTYPE_JOINT)
         why = "The selected object must NOT be a joint";
     else if (!vn_modelIsSurface(model)) {

@@ -156,7 +156,7 @@ void vn_clipSelection()
                 if (!list->multiSelect)
                     VN_intersectionInfo(1);
                 else if (!isTold)
-                    VN_systemNotice("To make intersection of a spline,",
+                    VN_systemNotice("To make intersection of a curve,",
                                     "you must be in single selection mode.", "");
                 isTold = true;
             } else if (model->type == VN_MODELTYPE_MESH && model->nbdef) {

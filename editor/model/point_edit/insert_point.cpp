@@ -110,7 +110,7 @@ static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *befor
 static void insertKey(const Click &click)
 {
     auto *spline = static_cast<VN_Spline *>(click.model->definition);
-    if (!hasOneShape(click, "You have more than one definition for this spline.",
+    if (!hasOneShape(click, "You have more than one definition for this curve.",
                      "Because of that,  you can't add a point."))
         return;
     const Where where = whereOf(click, spline->closed);

@@ -73,7 +73,7 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     if (outlines.empty())
         displayStatusWarning("No contour extracted!");
     const vn_LongWork work(
-        ("Converting the " + std::to_string(outlines.size()) + " contours into splines").c_str());
+        ("Converting the " + std::to_string(outlines.size()) + " contours into curves").c_str());
     for (const std::vector<VN_Vector> &outline : outlines)
         if (!vn_isGivenUp() && int(outline.size()) > fewest)
             addSpline(outline, picture);

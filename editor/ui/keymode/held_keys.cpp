@@ -64,7 +64,7 @@ static const FactoryMode factoryModes[] = {
     {"HISTORY", "Undo Mode", -1, 0, key(UKEY), "u"},
     {"ORBIT", "Orbit Mode", VN_GROUP_CAMERA, 0, key(OKEY), "o"},
     {"DOLLY", "Dolly Mode", VN_GROUP_CAMERA, 0, key(PKEY), "p"},
-    {"SELECTBYNAME", "Select by Name", -1, 0, key(RETKEY), "Enter"},
+    {"SELECTBYNAME", "Select by Name", -1, 0, key(RETKEY), "Return"},
     {"FRAMESELECTION", "Frame Selection (Single Window)", VN_GROUP_CAMERA, 0, key(FKEY), "f"},
     {"FRAMESELECTIONALL", "Frame Selection (top-front-right)", VN_GROUP_CAMERA, 0, key(FKEY, LEFTSHIFTKEY),
      "Left Shift + f", key(FKEY, RIGHTSHIFTKEY), "Right Shift + f"},

@@ -184,7 +184,7 @@ static bool mayDraw(const VN_Event *event, const char *what)
 // The click that makes a curve or a mesh is its first point, too. The others follow in the mode of inserting.
 static void drawCurveClick(VN_Event **event)
 {
-    if (!mayDraw(*event, "To draw a spline,"))
+    if (!mayDraw(*event, "To draw a curve,"))
         return;
     showDrawing();
     vn_addSpline(curveType);

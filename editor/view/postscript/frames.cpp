@@ -17,7 +17,7 @@ void VN_postscriptPreview(int on)
     vn_psPrevFlag = on;
     if (!on)
         return;
-    if (char *name = VN_getFilename(".ps", "frame")) {
+    if (char *name = VN_getFileName(".ps", "frame", "Filename:", "PostScript")) {
         baseName = name;
         free(name);
     }

@@ -216,7 +216,7 @@ static __VN_Grafport *chosenView()
 
 static std::string choosePath()
 {
-    char *name = VN_getFilename(".ps", "output");
+    char *name = VN_getFileName(".ps", "output", "Filename:", "PostScript");
     const std::string path = name ? std::string(name) + ".ps" : "";
     free(name);
     return path.empty() || vn_mayReplace({path}) ? path : "";

@@ -1,5 +1,6 @@
 // The user gives several bodies their properties, in one dialog or one after the other.
 
+#include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/parenting.h"
@@ -151,6 +152,41 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
     vn_dodynamicInfoRemove();
     EXPECT_FALSE(root->chnVars || joint->phyProps);
     EXPECT_TRUE(user.asked.empty());
+}
+
+// As long as they are alike they are one question; then each dialog says whose it is.
+TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
+{
+    __VN_Model *root = VN_chainCreate({}, {});
+    for (const float x : {5.0f, 10.0f, 15.0f})
+        VN_chainAddJoint(root, 1, 0, {}, x, VN_IKCNS_NONE);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected = VN_SELECTED_NOT;
+    VN_findGlData(list, root, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {22}}}));
+    std::vector<__VN_Model *> joints;
+    vn_eachBody(root, [&](__VN_Model *joint) { joints.push_back(joint); });
+    ASSERT_GT(joints.size(), 1u);
+    for (const __VN_Model *joint : joints)
+        EXPECT_FLOAT_EQ(0.5f, joint->phyProps->density);
+
+    joints[0]->phyProps->density = 2;
+    std::vector<std::string> titles;
+    user.dialogs = {};
+    user.answers = {EDIT};
+    ASSERT_EQ(1, vn_dynadialogCheckValidity(MATTER));
+    gl::seat({[&] { return titles.size() < joints.size(); },
+              [&] {
+                  const __VN_Dialog &dialog = *vn_dialogsShown().back();
+                  titles.push_back(dialog.title);
+                  const VN_Scroll &ok = dialog.items[21];
+                  return std::vector<gl::Step>{gl::pointer((ok.x1 + ok.x2) / 2, (ok.y1 + ok.y2) / 2),
+                                               gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
+              }});
+    vn_doDialogDynamics(MATTER);
+    ASSERT_EQ(joints.size(), titles.size());
+    EXPECT_TRUE(titles[0].ends_with(joints[0]->name)) << titles[0];
+    EXPECT_NE(titles[0], titles[1]);
 }
 
 TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)

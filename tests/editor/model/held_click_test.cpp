@@ -3,6 +3,7 @@
 #include "core/database/settings.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/system/process.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
@@ -67,7 +68,11 @@ TEST_F(HeldClick, DeletesTheModelItsBranchOrItsTree)
     const std::string all = names();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
     EXPECT_EQ(all, names()); // a model with children only loses its geometry
+    VN_standaloneRenderer = 1; // messages are lines then
+    testing::internal::CaptureStderr();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
+    EXPECT_EQ("arm deleted.\n", testing::internal::GetCapturedStderr()) << "it may lie behind something else";
+    VN_standaloneRenderer = 0;
     EXPECT_EQ("body leg", names());
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, body->son));
     EXPECT_EQ("", names());

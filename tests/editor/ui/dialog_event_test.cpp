@@ -220,6 +220,26 @@ TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInT
     EXPECT_EQ("6 5 3 4 1", answers(typed("\r\r\r\r\r")));
 }
 
+TEST_F(DialogEvents, OnlyWhereReturnConfirmsTheButtonIsMarked)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"first\",10,110,190,136,0,MIN,MAX,0",
+          "5,\"last\",10,80,190,106,0,MIN,MAX,0"});
+    const auto button = [this] {
+        const VN_Scroll &ok = item(1);
+        std::vector<uint32_t> pixels(size_t((ok.x2 - ok.x1 + 1) * (ok.y2 - ok.y1 + 1)));
+        gl::readdisplay(ok.x1, ok.y1, ok.x2, ok.y2, pixels.data());
+        return pixels;
+    };
+    const std::vector<uint32_t> plain = button();
+    answers(typed("\t"));
+    const std::vector<uint32_t> marked = button();
+    EXPECT_NE(plain, marked);
+    answers({gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)});
+    EXPECT_EQ(plain, button());
+    answers(on(3));
+    EXPECT_EQ(marked, button());
+}
+
 // Blocks that stand side by side, with rows at the same heights
 TEST(ReadingOrder, GoesDownTheColumnsOfDialogs)
 {
