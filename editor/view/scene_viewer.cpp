@@ -180,15 +180,19 @@ static void navigate(const VN_Irect &area)
     draw();
 }
 
-static void obeyKeys()
+static void frameAll()
 {
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
-    if (VN_isSupraModeValid(VN_KEYMODE_FRAME)) {
-        VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
-        draw();
-    } else if (VN_isSupraModeValid(VN_KEYMODE_REFRESH_SCENE)) {
+    VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
+    draw();
+}
+
+static void obeyKeys()
+{
+    if (VN_isSupraModeValid(VN_KEYMODE_FRAME))
+        frameAll();
+    else if (VN_isSupraModeValid(VN_KEYMODE_REFRESH_SCENE))
         VN_viewerUpdateScene(VN_frameCurrent);
-    }
 }
 
 // ---- The dialog ----
@@ -311,6 +315,8 @@ static bool runDialog(VN_Camera *camera)
     const bool opened = viewer.window >= 0;
     if (opened) {
         VN_viewerUpdateScene(VN_frameCurrent);
+        if (viewer.dictIndex != VN_procData->dictIndex)
+            frameAll(); // nobody knows yet where it lies
         lookAround(dialog);
         gl::winclose(viewer.window);
     }

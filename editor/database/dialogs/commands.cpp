@@ -20,9 +20,14 @@ static bool isOneOf(const VN_DbPane &pane, std::initializer_list<VN_ChapKind> ki
                        [&](VN_ChapKind kind) { return pane.chapter == VN_cid.id[kind]; });
 }
 
+bool vn_dbIsShownInViewer(const VN_DbPane &pane)
+{
+    return !pane.showsFiles() && isOneOf(pane, {VN_CHAP_SCENES, VN_CHAP_MODELS});
+}
+
 static bool isViewable(const VN_DbPane &pane)
 {
-    return pane.showsFiles() || vn_dbIsPictureChapter(pane.chapter);
+    return pane.showsFiles() || vn_dbIsPictureChapter(pane.chapter) || vn_dbIsShownInViewer(pane);
 }
 
 static bool isModel(const VN_DbPane &pane)

@@ -20,6 +20,7 @@ void vn_dbSetVersions(VN_DbPane &pane);        // how many each of the selected 
 // ---- On files
 
 void vn_dbViewFiles(VN_DbPane &pane);
+bool vn_dbIsShownInViewer(const VN_DbPane &pane); // what it lists; else they are pictures
 void vn_dbShowContents(VN_DbPane &pane);
 bool vn_dbContentsAreReadable(const VN_DbPane &pane);
 void vn_dbShowFileInformation(VN_DbPane &pane);

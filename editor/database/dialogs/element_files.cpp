@@ -21,6 +21,7 @@
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/picture/image.h"
 #include "core/render/sampling/unfinished_picture.h"
 #include "core/system/check.h"
@@ -30,9 +31,14 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/picture/screen_picture.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog.h"
+#include "editor/view/scene_viewer.h"
+#include "sceneapi/database.h"
+#include "sceneapi/element.h"
 #include "sceneapi/painterly_effect.h"
 #include "sceneapi/property_table.h"
+#include "sceneapi/scene.h"
 
 using std::string;
 
@@ -51,9 +57,61 @@ static std::vector<__VN_Elem *> selectedElements(const VN_DbPane &pane)
 
 // ---- Shown
 
+namespace
+{
+// For as long as it lives: the scene that the user works on stays as it is.
+class SceneBeside
+{
+  public:
+    SceneBeside() { exists = QLN_sceneInit() == 0 && QLN_sceneCreate(&scene) == 0; }
+    ~SceneBeside()
+    {
+        if (exists)
+            QLN_sceneDestroy(&scene);
+    }
+    SceneBeside(const SceneBeside &) = delete;
+
+    QLN_Scene scene;
+    bool exists;
+};
+} // namespace
+
+static bool load(const VN_DbPane &pane, const __VN_Elem *elem, const QLN_Scene &scene)
+{
+    int database = -1;
+    if (QLN_databaseLoad(pane.db->path, &database))
+        return false;
+    const string name = elem->listNode->fullName;
+    if (pane.chapter == VN_cid.id[VN_CHAP_SCENES])
+        return QLN_sceneLoad(&database, name.c_str(), &scene) == 0;
+    QLN_Elem model;
+    return QLN_elementLoad(&database, &scene, (name + ".hrc").c_str(), &model) == 0;
+}
+
+// A scene or a model, in the scene viewer
+static void lookAround(const VN_DbPane &pane, const __VN_Elem *elem)
+{
+    const SceneBeside beside;
+    if (!beside.exists || !load(pane, elem, beside.scene))
+        return pane.tell(string(elem->listNode->fullName) + " can't be read.");
+
+    int current, start, end, step;
+    VN_getPlaybox(&current, &start, &end, &step);
+    if (const QLN_PlayControl *own = qln_sceneGetPlayCtrl(&beside.scene))
+        VN_setPlaybox(own->start, own->start, own->end, own->step);
+    VN_playboxUpdate();
+    VN_viewer(VN_elemDicts[beside.scene.dictIndex], nullptr);
+    VN_setPlaybox(current, start, end, step);
+}
+
 void vn_dbViewFiles(VN_DbPane &pane)
 {
     for (const __VN_Elem *elem : selectedElements(pane)) {
+        if (vn_dbIsShownInViewer(pane)) {
+            lookAround(pane, elem);
+            VN_playboxUpdate(); // shows the open scene's frames again
+            continue;
+        }
         const string path = pane.pathOf(elem);
         if (!vn_dbNameIsPicture(path.c_str()) && !vn_isForeignImage(path.c_str()))
             pane.tell(path.substr(path.rfind('/') + 1) + " is no picture.");
