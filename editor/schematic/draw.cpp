@@ -136,20 +136,31 @@ static float unitsPerPixel()
     return vn_schematicBoxOf(-1).width / float(std::max(VN_glbSchem.boxWidth, 1));
 }
 
-// In the middle of the box; names differ at their end, so a long one loses its beginning.
-static void drawCentred(const char *text, const vn_DrawnNode &drawn, float aside, int pixelsUp)
+// Names differ at their end, so a long one loses its beginning. "": too little of it would be left
+static std::string fitted(const std::string &name, int room)
+{
+    constexpr size_t LEAST = 3;
+    if (gl::strwidth(name.c_str()) <= room)
+        return name;
+    for (size_t from = 1; from + LEAST <= name.size(); ++from)
+        if (const std::string rest = ".." + name.substr(from); gl::strwidth(rest.c_str()) <= room)
+            return rest;
+    return "";
+}
+
+// Over the middle of the box. room: so many times its width
+static void drawCentred(const char *name, const vn_DrawnNode &drawn, float aside, int pixelsUp,
+                        float room = 1)
 {
     const float unit = unitsPerPixel();
-    const int room = int(drawn.size.width / unit);
-    while (*text && gl::strwidth(text) > room)
-        ++text;
-    if (!*text)
+    const std::string shown = fitted(name, int(room * drawn.size.width / unit));
+    if (shown.empty())
         return;
 
     const float height = vn_schematicBoxOf(-1).height / float(std::max(VN_glbSchem.boxHeight, 1));
-    gl::cmov2(drawn.elem->schemX + aside + float((room - gl::strwidth(text)) / 2) * unit,
-              drawn.elem->schemY + float(pixelsUp) * height);
-    gl::charstr(text);
+    const int left = (int(drawn.size.width / unit) - gl::strwidth(shown.c_str())) / 2;
+    gl::cmov2(drawn.elem->schemX + aside + float(left) * unit, drawn.elem->schemY + float(pixelsUp) * height);
+    gl::charstr(shown.c_str());
 }
 
 static const char *prefixToShow(const __VN_Elem *elem)
@@ -164,15 +175,29 @@ static const char *prefixToShow(const __VN_Elem *elem)
     return VN_glbSchem.prefixOption == WHEN_DIFFERENT && isOwn ? nullptr : prefix;
 }
 
-static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
+// Seen from far the box is too low, but between the rows there is room: where no line to another box lies, if possible.
+static void drawNameBeside(const __VN_GrafNode &node, const vn_DrawnNode &drawn, const char *name,
+                           int letters, int height)
+{
+    constexpr float TO_THE_NEXT = 1.25f;
+    constexpr int BETWEEN_ROWS = 3; // boxes
+    if (letters > BETWEEN_ROWS * height || VN_glbSchem.organisation)
+        return;
+    const bool isLeaf = drawn.elem->hierLevel > 0 && node.nbSub == 0;
+    drawCentred(name, drawn, 0, isLeaf ? -letters - 1 : height + 3, TO_THE_NEXT);
+}
+
+static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int colour)
 {
     const float aside = (leanOf(node).left + leanOf(node).right) / 4;
     const int letters = gl::getheight() - gl::getdescender(), gap = 2;
     const int height = int(float(VN_glbSchem.boxHeight) * drawn.size.height / vn_schematicBoxOf(-1).height);
     const char *name = drawn.elem->listNode ? drawn.elem->listNode->name : nullptr;
     const char *prefix = prefixToShow(drawn.elem);
-    if (letters > height + gap) // seen from far
-        return;
+    if (letters > height + gap) {
+        VN_winColour(colour);
+        return drawNameBeside(node, drawn, name ? name : "???", letters, height);
+    }
     if (!prefix || 2 * letters + gap > height)
         return drawCentred(name ? name : "???", drawn, aside, (height - letters) / 2 + 2);
     const int below = (height - 2 * letters - gap) / 2 + 2;
@@ -303,11 +328,11 @@ static void drawBox(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int co
         fill(node, drawn);
         VN_winColour(colour);
         drawOutline(node, drawn);
-        return drawNames(node, drawn);
+        return drawNames(node, drawn, colour);
     }
     fill(node, drawn);
     VN_winColour(VN_windowText);
-    drawNames(node, drawn);
+    drawNames(node, drawn, colour);
     VN_winColour(colour);
 }
 

@@ -191,9 +191,10 @@ void vn_schematicFindFolded(const vn_SchematicTree &tree)
 
 // ---- Places
 
+// Only what has a node is ever drawn: clusters and shapes have none.
 static bool takesRoom(const vn_SchematicNode &node)
 {
-    return !VN_glbSchem.recoverEmpties || vn_schematicShowsChapter(node.chapter);
+    return node.elem->grafNode && (!VN_glbSchem.recoverEmpties || vn_schematicShowsChapter(node.chapter));
 }
 
 static void measureWidths(const vn_SchematicTree &tree, float gap)

@@ -224,6 +224,29 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
     std::erase(models, vn_grafnodeModel(last));
 }
 
+// Shapes and clusters have no box. A skin has many of them.
+TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
+{
+    __VN_GrafNode *nodes[4];
+    for (auto &each : nodes)
+        each = make("part");
+    const auto places = [&] {
+        std::vector<float> all;
+        for (const __VN_GrafNode *each : nodes)
+            all.push_back(x(each) - x(nodes[0]));
+        return all;
+    };
+    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), places());
+    for (int i = 0; i < 3; ++i)
+        VN_edAddShape(vn_grafnodeModel(nodes[2]));
+    VN_modelCreateParent(nodes[1], nodes[3], 0);
+    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), places());
+    make("child", nodes[2]);
+    make("child", nodes[1]);
+    EXPECT_EQ((std::vector{0.0f, 3.75f, 7.5f, 2.5f}), places());
+    std::erase(models, vn_grafnodeModel(nodes[3]));
+}
+
 TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
 {
     __VN_GrafNode *car = make("car"), *axle = make("axle", car), *wheel = make("wheel", axle);
