@@ -43,8 +43,8 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
-        if (goesOn && isStopped()) {
-            vn_printMessage(VN_SEVERITY_STATUS, "Stopped after frame %d.", frame);
+        if (isStopped()) {
+            vn_printMessage(VN_SEVERITY_STATUS, "Stopped at frame %d.", frame);
             goesOn = false;
         }
     }

@@ -92,7 +92,6 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
         VN_pictureDisposeRGBA(&picture);
         return nullptr;
     }
-    picture->alpha = file->photoMetric == WITH_ALPHA;
     for (int y = 0; y < file->height; ++y)
         for (int x = 0; x < file->width; ++x) {
             uint8_t r, g, b, a;

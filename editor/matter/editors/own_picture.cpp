@@ -80,7 +80,7 @@ static bool showsSame(const std::string &own, const std::string &foreign)
 {
     const Picture a(VN_PictureRGBAAllocate(0, 0)), b(vn_loadPicture(foreign));
     return a && b && VN_pictureReadRGBA(own.c_str(), a.get()) && a->width == b->width &&
-           a->height == b->height && a->alpha == b->alpha &&
+           a->height == b->height &&
            memcmp(a->pixels, b->pixels, sizeof *a->pixels * size_t(a->width) * size_t(a->height)) == 0;
 }
 

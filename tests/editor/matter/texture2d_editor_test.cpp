@@ -3,6 +3,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "core/system/process.h"
@@ -155,6 +156,12 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     pixels[0] = 0xff123456;
     ASSERT_TRUE(writePng((folder + "/photo.png").c_str(), 2, 2, pixels));
     EXPECT_EQ(choose("photo.png"), "photo_1") << "the other one may be in use";
+
+    uint8_t plane[] = {10, 20, 30, 40};
+    VN_Picture opaque = {2, 2, 1, 3, 0, plane, plane, plane, nullptr};
+    ASSERT_TRUE(VN_pictureWriteTarga((folder + "/plain").c_str(), &opaque, 0));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(choose(i ? folder + "/plain.tga" : "plain.tga"), "plain");
 
     only->anim = VN_T2D_NUMBERED;
     for (const char *name : {"/wave.1.png", "/wave.2.png"})

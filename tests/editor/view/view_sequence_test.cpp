@@ -90,6 +90,8 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
 TEST_F(ViewSequence, KeepsTheShapeOfThings)
 {
     VN_Camera &camera = *VN_template.views[3].camera;
+    VN_DepthCue &cue = VN_template.views[3].depthCue;
+    cue.dcNear = cue.dcFar = -1; // found anew
     camera.position = {0, 0, 16};
     camera.interest = {0, 0, 0};
     camera.aspect = 1.18f;
