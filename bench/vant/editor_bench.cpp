@@ -111,13 +111,22 @@ static void lookAsTheProgram()
     gl::finish();
 }
 
+// As the modules' client runs whatever the user does
+template <class Act>
+static void asCommand(const Act &act)
+{
+    vn_historyBeginCommand("");
+    act();
+    vn_historyEndCommand();
+}
+
 static void Click(benchmark::State &state)
 {
     if (!fill(int(state.range(0)), int(state.range(1))))
         return state.SkipWithError("the resources aren't there");
     int number = 0;
     for (auto _ : state) {
-        selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
+        asCommand([&] { selectOnly(someModel(number++ % std::max(int(state.range(0)), 2))); });
         lookAsTheProgram();
     }
 }
@@ -290,7 +299,7 @@ static void Undo(benchmark::State &state)
     VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+');
     int redo = 0;
     for (auto _ : state) {
-        VN_historyUndoRedo(redo);
+        asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
         redo = !redo;
         lookAsTheProgram();
     }

@@ -82,6 +82,7 @@ void vn_chnReset(_vn_Chns &setup); // no drivers, no connections; where takes ar
 
 // ---- Files
 
+std::string vn_chnSetupText(const _vn_Chns &setup); // all that its file says of it
 bool vn_chnWriteSetup(const char *path,
                       const _vn_Chns &setup); // false: the older file stands, and the user is told
 

@@ -68,9 +68,8 @@ static std::string textOf(const channel_item_strct &connection)
     return expression ? connection.formula.text(expression->root) : connection.text;
 }
 
-static void write(FILE *file, const _vn_Chns &setup)
+static void writeSettings(FILE *file, const _vn_Chns &setup)
 {
-    VN_dbfileWriteAscHeader(file, 3.7f, vn_fileTag("SCHN"));
     fprintf(file, "CHANNELS %6.2f\nVantor Brightwork Environment\n", 3.51);
     fputs("#\n# CHANNEL SETUP INFORMATION\n#\n", file);
     fprintf(file, "FAST_INPUT %s\nCAPTURE %s\nCONTROL %s\nTAKE_REC %s %s\nFRAMERATE %s\n",
@@ -98,11 +97,26 @@ static void write(FILE *file, const _vn_Chns &setup)
     writeTitle(file, "END OF CHANNEL SETUP FILE");
 }
 
+std::string vn_chnSetupText(const _vn_Chns &setup)
+{
+    char *text = nullptr;
+    size_t size = 0;
+    if (FILE *file = open_memstream(&text, &size)) {
+        writeSettings(file, setup);
+        fclose(file);
+    }
+    const std::string written(text ? text : "", size);
+    free(text);
+    return written;
+}
+
 bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup)
 {
     NewFile target(path);
-    if (target.file())
-        write(target.file(), setup);
+    if (target.file()) {
+        VN_dbfileWriteAscHeader(target.file(), 3.7f, vn_fileTag("SCHN"));
+        writeSettings(target.file(), setup);
+    }
     if (target.file() && target.keep())
         return true;
     vn_printMessage(VN_SEVERITY_WARNING, "Can not open channel setup file '%s' for writing.", path);

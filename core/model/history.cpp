@@ -17,6 +17,7 @@
 #include "core/geometry/live_surface.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/made.h"
+#include "core/model/history/net.h"
 #include "core/model/history/state.h"
 #include "core/model/history/step.h"
 #include "core/model/model.h"
@@ -122,7 +123,7 @@ static void limitBytes()
 {
     if (steps.empty())
         return;
-    steps.back().bytes = 0;
+    steps.back().bytes = steps.back().net ? steps.back().net->bytes() : 0;
     for (const auto &state : steps.back().states)
         steps.back().bytes += state->bytes();
     size_t sum = 0, kept = 0;
@@ -229,7 +230,7 @@ static void settleStep()
                 step.states.erase(step.states.begin() + ptrdiff_t(i));
                 step.nbFirst -= i < nbFirst;
             }
-        if (step.states.empty()) {
+        if (step.states.empty() && !step.net) {
             if (!step.places.empty())
                 vn_schematicSetPlaces(step.places); // what came and went has moved others aside
             steps.pop_back();
@@ -255,6 +256,7 @@ void VN_historyDispose()
     });
     settingsBefore.clear();
     forgetMade();
+    dropNet();
     groupHasStep = false; // an open group begins anew
 }
 
@@ -305,9 +307,16 @@ void history::copySettingsBefore()
     selectedBefore.reset();
     if (records()) {
         settingsBefore = copySettings();
+        castNet();
         selectedBefore.emplace();
     }
     frameBefore = VN_frameCurrent;
+}
+
+void history::dropSettingsBefore()
+{
+    settingsBefore.clear();
+    liftNet();
 }
 
 // At another frame the animation has changed them.
@@ -317,6 +326,15 @@ static void saveSettings()
         if (records() && frameBefore == VN_frameCurrent && !each->isIdle())
             save(std::move(each));
     settingsBefore.clear();
+}
+
+// What the command has changed without a word
+static void saveNet()
+{
+    if (!records())
+        return;
+    if (std::unique_ptr<Net> net = haulNet())
+        openStep().net = std::move(net);
 }
 
 int vn_historyBeginCommand(const char *name)
@@ -335,6 +353,7 @@ void vn_historyEndCommand()
     vn_endEditedRelations();
     saveMade();
     saveSettings();
+    saveNet();
     settleStep();
     command.reset();
     VN_historyCloseCluster();
@@ -363,6 +382,7 @@ void vn_historyNextStep()
     vn_endEditedRelations();
     saveMade();
     saveSettings();
+    saveNet();
     settleStep();
     if (groupHasStep)
         limitBytes();

@@ -17,6 +17,7 @@
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
@@ -26,6 +27,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
@@ -632,4 +634,101 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
         ;
     VN_historyDispose(); // the guests go with it
     takeModels();
+}
+
+// Commands that save nothing of what they change
+TEST_F(Undo, BringsBackWhatNobodySaved)
+{
+    __VN_Model *box = show("box"), *wall = show("wall"), *leader = show("leader"), *rail = newModel("rail");
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(wall, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(rail, VN_MODELTYPE_SPLINE, sampleSpline());
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
+    const VN_Vector high = {0, 7, 0}, low = {1, -170, 2};
+    VN_modelSetTranslation(box, &high, VN_SELECT_NODE, 0);
+    wave_list_struct *wave = vn_waveAllocate();
+    vn_waveInitHorizProf(wave);
+    vn_waveCreateIconMdl(wave);
+    VN_waveInitDecay(wave), VN_waveInitSpread(wave);
+    VN_itemSetConstraint(wall, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    evaluate();
+
+    const auto relation = [&](__VN_Model *of, int id) {
+        return VN_elemdictGetRelation(dict, elemOf(of), id, -1, 0);
+    };
+    const int models = chapter(VN_CHAP_MODELS);
+    const auto limit = [&] {
+        VN_itemSetConstraint(box, VN_GRAF_MODEL, box, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
+        relation(box, VN_REL_POSITION_LIMIT)->data = vn_poslimCreateData();
+        evaluate();
+    };
+    const auto meet = [&] {
+        vn_dynaGiveBodyRecords(box);
+        vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, wall, VN_OBSTACLE_BOX);
+    };
+    const auto ripple = [&] { VN_waveAddMdl(wave, box, 0, 0); };
+    const auto fit = [&] { vn_modelFitToCurve(box, rail, 0); };
+    expectUndone({{"moved", [&] { VN_modelSetTranslation(box, &low, VN_SELECT_NODE, 0); }},
+                  {"moved by a curve that is new",
+                   [&] {
+                       animate(leader, VN_FCV_MODEL_ROTATION_X, 90);
+                       evaluate();
+                   }},
+                  {"a constraint ends",
+                   [&] {
+                       VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, elemOf(wall)->index,
+                                                    VN_REL_POSITION_CONSTRAINT, -1);
+                   }},
+                  {"a limit", limit},
+                  {"a body with an obstacle", meet},
+                  {"a wave", ripple},
+                  {"on a curve", fit}});
+
+    for (const std::function<void()> &prepare : {std::function<void()>(limit), {meet}, {ripple}, {fit}})
+        prepare();
+    evaluate();
+    expectUndone({{"another limit",
+                   [&] {
+                       void *data = relation(box, VN_REL_POSITION_LIMIT)->data;
+                       static_cast<VN_RelPosLimData *>(data)->maxLimit[0] = 3;
+                   }},
+                  {"another matter, another obstacle",
+                   [&] {
+                       box->phyProps->density = 3;
+                       vn_conslistFind(box, VN_DYNCONS_OBSTACLE, wall)->surfContact->obstacleKind =
+                           VN_OBSTACLE_SPHERE;
+                   }},
+                  {"without obstacle", [&] { vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, wall); }},
+                  {"without wave", [&] { VN_waveDetachMdl(wave, box, 1); }},
+                  {"elsewhere on the curve", [&] { box->nodeSplFit->translation.y += 2; }},
+                  {"off the curve", [&] { VN_modelRemoveFitting(box, 1, 0, 1); }}});
+    VN_waveDispose(&wave);
+}
+
+// What evaluating a scene moves is no change, at whatever frame a command ends.
+TEST_F(Undo, HasNoStepForWhatOnlyPlays)
+{
+    __VN_Model *rider = show("rider"), *follower = show("follower");
+    animate(rider, VN_FCV_MODEL_TRANSLATION_X, 50);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    evaluate();
+    for (const int frame : {7, 12, 12}) {
+        vn_historyBeginCommand("Play");
+        VN_frameCurrent = frame;
+        evaluate();
+        vn_historyEndCommand();
+        EXPECT_EQ(vn_historySteps(), 0);
+    }
+    vn_historyBeginCommand("Simulate"); // which ends at another frame, too
+    VN_frameCurrent = 3;
+    const VN_Vector fallen = {0, -170, 0};
+    __VN_Model *free = show("free");
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Simulate");
+    VN_frameCurrent = 9;
+    VN_modelSetTranslation(free, &fallen, VN_SELECT_NODE, 0);
+    vn_historyEndCommand();
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(free->trans.y, 0);
+    VN_frameCurrent = 1;
 }

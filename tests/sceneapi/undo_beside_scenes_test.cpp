@@ -20,6 +20,7 @@ struct UndoBesideScenes : Scenes {
     void SetUp() override
     {
         Scenes::SetUp();
+        QLN_sceneClear(&own); // other tests have left objects
         VN_historySetActive(1);
     }
     void TearDown() override

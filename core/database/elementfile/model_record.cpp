@@ -456,6 +456,57 @@ constexpr size_t nbFields = std::size(fields);
 
 // ---- Taking records
 
+namespace
+{
+// Four sums side by side: each step waits for the one before it
+class Sum
+{
+  public:
+    void add(const void *bytes, size_t count)
+    {
+        const char *from = static_cast<const char *>(bytes);
+        for (; count >= sizeof sums; from += sizeof sums, count -= sizeof sums) {
+            uint64_t words[4];
+            memcpy(words, from, sizeof words);
+            for (int i = 0; i < 4; ++i)
+                sums[i] = mixed(sums[i] ^ words[i]);
+        }
+        for (; count > 0; ++from, --count)
+            sums[0] = mixed(sums[0] ^ uint8_t(*from));
+    }
+    uint64_t value() const { return mixed(sums[0] ^ mixed(sums[1] ^ mixed(sums[2] ^ mixed(sums[3])))) | 1; }
+
+  private:
+    static uint64_t mixed(uint64_t word)
+    {
+        word *= 0x9e3779b97f4a7c15;
+        return word ^ (word >> 32);
+    }
+    uint64_t sums[4] = {1, 2, 3, 4};
+};
+} // namespace
+
+uint64_t vn_modelRecordDigest(const __VN_Model *model)
+{
+    if (model->userData || model->cCompList || model->klusters || model->vrtUserKl || model->polUserKl ||
+        model->invKin || model->phyProps || model->jntInfo || model->chnVars || model->envInfo ||
+        model->envRest)
+        return 0;
+
+    // All of it but what follows from its place and the working data of renders, and what a record says of others
+    const char *const bytes = reinterpret_cast<const char *>(model);
+    constexpr size_t derived = offsetof(__VN_Model, hscl), next = offsetof(__VN_Model, cComp);
+    Sum sum;
+    sum.add(bytes, derived);
+    sum.add(bytes + next, offsetof(__VN_Model, shown) - next);
+    if (model->name)
+        sum.add(model->name, strlen(model->name));
+    sum.add(model->mtrl, size_t(model->nbMtrl) * sizeof *model->mtrl);
+    for (const __VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        sum.add(&texture, sizeof texture);
+    return sum.value();
+}
+
 using Ends = std::array<uint32_t, nbFields>; // of the fields, counted from the first
 
 static Ends endsOf(const vn_ModelRecord &record)

@@ -41,6 +41,9 @@ struct vn_ModelRecord {
     bool operator==(const vn_ModelRecord &) const = default;
 };
 
+// Another number whenever the model's record may be another one, for much less than taking it. 0: it has parts that only a
+// record tells
+uint64_t vn_modelRecordDigest(const __VN_Model *model);
 vn_ModelRecord vn_modelRecordOf(__VN_Model *model);
 std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> models); // on all cores
 vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b);

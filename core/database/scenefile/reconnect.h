@@ -2,6 +2,7 @@
 
 struct VN_ElemDict;
 struct VN_RelDict;
+struct __VN_Elem;
 
 // The objects of a scene are read from files of their own, so none knows another. After a load these functions tie
 // them together, by the relations and names that the scene's description brought. Each looks only at elements with
@@ -14,6 +15,9 @@ void vn_edUpdateWeightFcvNames(
 // The pointers of the objects in one chapter, from their relations of one type in one group (VN_RelGroup): materials,
 // textures, paths, fittings, waves, dynamics, selective lights, custom effects
 void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *unused, int chapter, int group, int id);
+
+// The same for one element of an open scene, which uses exactly what its relations of that type tell, and nothing more
+void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id);
 
 void VN_modelUpdateDep(); // deformers of all models in the current graph list follow what they depend on
 

@@ -4,6 +4,9 @@
 #include "core/database/scenefile/reconnect.h"
 
 #include <stdlib.h>
+
+#include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -208,10 +211,7 @@ static void useModelList(Owner &owner)
 
 static void usePath(Owner &owner)
 {
-    if (owner.used.empty())
-        return;
-
-    auto *curve = object<__VN_Model>(owner.used.back());
+    __VN_Model *curve = owner.used.empty() ? nullptr : object<__VN_Model>(owner.used.back());
     switch (owner.relation) {
     case VN_REL_MODEL_PATH:
         owner.as<__VN_Model>()->path = curve;
@@ -234,19 +234,36 @@ static void usePath(Owner &owner)
         break;
     }
     // Files of splines don't tell whether keys stand for their points.
-    vn_pathNoteKeys(VN_edFindFcv(owner.elem, VN_RELGR_TRANSFO, owner.relation), curve);
+    if (curve)
+        vn_pathNoteKeys(VN_edFindFcv(owner.elem, VN_RELGR_TRANSFO, owner.relation), curve);
 }
 
 // Deformations. A model follows one curve and one surface, and its branch another.
 
+// The record that the model has, or a new one; null: it isn't deformed so, or there is no memory
+template <class Fitting>
+static Fitting *fittingFor(const Owner &owner, Fitting *&slot, Fitting *(*allocate)())
+{
+    if (owner.used.empty())
+        free(std::exchange(slot, nullptr));
+    else if (!slot)
+        slot = allocate();
+    return slot;
+}
+
 static void fitOnCurve(Owner &owner)
 {
-    VN_SplFitting *fitting = owner.used.empty() ? nullptr : VN_fittingAllocate();
+    auto *model = owner.as<__VN_Model>();
+    VN_SplFitting *&slot =
+        owner.relation == VN_REL_NODE_CURVE_FITTING ? model->nodeSplFit : model->branchSplFit;
+    if (slot) {
+        free(std::exchange(slot->frames, nullptr));
+        slot->nbFrames = 0;
+    }
+    VN_SplFitting *fitting = fittingFor(owner, slot, VN_fittingAllocate);
     if (!fitting)
         return;
 
-    auto *model = owner.as<__VN_Model>();
-    (owner.relation == VN_REL_NODE_CURVE_FITTING ? model->nodeSplFit : model->branchSplFit) = fitting;
     fitting->curve = object<__VN_Model>(owner.used[0]);
     if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
         fitting->scaling = {v[0], v[1], v[2]};
@@ -259,12 +276,13 @@ static void fitOnCurve(Owner &owner)
 
 static void fitOnSurface(Owner &owner)
 {
-    VN_PtchFitting *fitting = owner.used.empty() ? nullptr : VN_pfittingAllocate();
+    auto *model = owner.as<__VN_Model>();
+    VN_PtchFitting *fitting = fittingFor(
+        owner, owner.relation == VN_REL_NODE_SURFACE_FITTING ? model->nodePtchFit : model->branchPtchFit,
+        VN_pfittingAllocate);
     if (!fitting)
         return;
 
-    auto *model = owner.as<__VN_Model>();
-    (owner.relation == VN_REL_NODE_SURFACE_FITTING ? model->nodePtchFit : model->branchPtchFit) = fitting;
     fitting->surface = object<__VN_Model>(owner.used[0]);
     if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
         fitting->scaling = {v[0], v[1], v[2]};
@@ -275,11 +293,24 @@ static void fitOnSurface(Owner &owner)
     }
 }
 
+static bool uses(const Owner &owner, const void *what)
+{
+    return std::any_of(owner.used.begin(), owner.used.end(),
+                       [=](const Used &used) { return used.object == what; });
+}
+
 static void useWaves(Owner &owner)
 {
+    auto *model = owner.as<__VN_Model>();
+    const bool isBranch = owner.relation == VN_REL_BRANCH_WAVE;
+    for (VN_WaveLink *link = model->waves; link;) {
+        wave_list_struct *wave = link->wave;
+        link = link->next;
+        if (wave->isBranch == isBranch && !uses(owner, wave))
+            VN_waveDetachMdl(wave, model, 0);
+    }
     for (const Used &used : owner.used)
-        VN_waveAddMdl(object<wave_list_struct>(used), owner.as<__VN_Model>(),
-                      owner.relation == VN_REL_BRANCH_WAVE, 1);
+        VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, 1);
 }
 
 // Dynamics
@@ -299,22 +330,29 @@ static void useChainSettings(Owner &owner)
 
 static void useDynamicConstraints(Owner &owner)
 {
+    auto *body = owner.as<__VN_Model>();
     const int kind = vn_relGetDynConsType(owner.relation);
+    std::vector<__VN_Model *> gone;
+    for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
+        if (entry->type == kind && entry->model && !uses(owner, entry->model))
+            gone.push_back(entry->model);
+    for (__VN_Model *model : gone)
+        vn_conslistRemoveConstraint(body, kind, model);
+
     for (const Used &used : owner.used) {
-        if (vn_conslistFind(owner.as<__VN_Model>(), kind, object<__VN_Model>(used))) {
-            freeValues(used.rel); // only others had gone
-            continue;
+        auto *model = object<__VN_Model>(used);
+        __VN_DynaConstrInfo *entry = vn_conslistFind(body, kind, model);
+        if (!entry) {
+            entry = VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), model);
+            if (!entry)
+                continue;
+            VN_conslistAddConstraint(body, entry, 0);
         }
-        __VN_DynaConstrInfo *entry =
-            VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), object<__VN_Model>(used));
-        if (!entry)
-            continue;
         if (const auto *value = static_cast<float *>(used.rel->data)) {
             if (entry->surfContact)
                 entry->surfContact->obstacleKind = toInt(*value);
             freeValues(used.rel);
         }
-        VN_conslistAddConstraint(owner.as<__VN_Model>(), entry, 0);
     }
 }
 
@@ -342,7 +380,7 @@ struct Use {
 };
 } // namespace
 
-static const Use uses[] = {
+static const Use allUses[] = {
     {VN_REL_MODEL_PATH, VN_REL_MODEL_PATH, VN_CHAP_MODELS, VN_CHAP_MODELS, usePath},
     {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnCurve},
     {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, VN_CHAP_MODELS, VN_CHAP_MODELS,
@@ -384,12 +422,28 @@ static bool findUsed(Owner *owner, int group, int chapter)
     return any;
 }
 
+static const Use *findUse(int chapter, int id)
+{
+    for (const Use &use : allUses)
+        if (id >= use.first && id <= use.last && chapter == VN_cid.id[use.owner])
+            return &use;
+    return nullptr;
+}
+
+void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id)
+{
+    const Use *use = findUse(chapter, id);
+    if (!use || !elem->data)
+        return;
+    Owner owner = {dict, elem, id, {}};
+    for (int group = 0; group < elem->forward.nbGroups && owner.used.empty(); ++group)
+        findUsed(&owner, group, VN_cid.id[use->used]);
+    use->apply(owner);
+}
+
 void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, int group, int id)
 {
-    const Use *use = nullptr;
-    for (const Use &candidate : uses)
-        if (id >= candidate.first && id <= candidate.last && chapter == VN_cid.id[candidate.owner])
-            use = &candidate;
+    const Use *use = findUse(chapter, id);
     if (!use && !(id == VN_REL_USER_TAG_MEMBER && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
         return;
 

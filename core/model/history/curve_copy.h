@@ -11,9 +11,10 @@ namespace history
 class CurveCopy
 {
   public:
-    explicit CurveCopy(const fcurve *curve);
+    explicit CurveCopy(const fcurve *curve); // null: none
+    CurveCopy(const CurveCopy &other) : CurveCopy(other.copy) {}
     CurveCopy(CurveCopy &&other) noexcept : copy(std::exchange(other.copy, nullptr)) {}
-    CurveCopy &operator=(CurveCopy &&other) noexcept
+    CurveCopy &operator=(CurveCopy other) noexcept
     {
         std::swap(copy, other.copy);
         return *this;
@@ -23,6 +24,10 @@ class CurveCopy
     explicit operator bool() const { return copy != nullptr; } // false: there wasn't the memory for it
     void exchange(fcurve *curve);
     bool isOf(const fcurve *curve) const; // it is as it was copied
+    bool operator==(const CurveCopy &other) const
+    {
+        return copy && other.copy ? isOf(other.copy) : !copy && !other.copy;
+    }
     fcurve *release(void *owner);         // it becomes the owner's curve
 
   private:

@@ -55,6 +55,8 @@ class Switch
         curve.reset();
     }
 
+    bool operator==(const Switch &) const = default;
+
   private:
     int active;
     std::optional<CurveCopy> curve;

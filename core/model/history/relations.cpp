@@ -14,6 +14,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/reconnect.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -125,10 +126,78 @@ void Relations::restore()
 
 // ---- Ended, made or changed by a command
 
+// Limits remember where they have left their model.
+static std::string withoutMemory(const Relations::One &relation)
+{
+    std::string text = relation.data;
+    const size_t start = text.find("SETTLED ");
+    if (start != text.npos) {
+        size_t end = text.find(' ', start) + 1;
+        for (int number = 0; number < 3 && end != text.npos + 1; ++number)
+            end = text.find(' ', end) + 1;
+        text.erase(start, end - start);
+    }
+    return text;
+}
+
 bool Relations::One::operator==(const One &other) const
 {
     return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
-           serial == other.serial && toGroup == other.toGroup && data == other.data;
+           serial == other.serial && toGroup == other.toGroup && acting == other.acting &&
+           (data == other.data || withoutMemory(*this) == withoutMemory(other));
+}
+
+bool history::isKnownToObject(int id)
+{
+    switch (id) {
+    case VN_REL_MODEL_PATH:
+    case VN_REL_NODE_WAVE:
+    case VN_REL_BRANCH_WAVE:
+    case VN_REL_WAVE_PATH:
+    case VN_REL_CAMERA_PATH:
+    case VN_REL_INTEREST_PATH:
+    case VN_REL_LIGHT_PATH:
+    case VN_REL_LIGHT_INTEREST_PATH:
+    case VN_REL_SELECTIVE_MODELS:
+        return true;
+    default:
+        return (id >= VN_REL_NODE_CURVE_FITTING && id <= VN_REL_BRANCH_SURFACE_FITTING) ||
+               (id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE);
+    }
+}
+
+static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relations::One> &b, int id)
+{
+    const auto isOther = [id](const Relations::One &relation) { return relation.id != id; };
+    auto first = a.begin(), second = b.begin();
+    for (;; ++first, ++second) {
+        first = std::find_if_not(first, a.end(), isOther);
+        second = std::find_if_not(second, b.end(), isOther);
+        if (first == a.end() || second == b.end())
+            return first == a.end() && second == b.end();
+        if (!(*first == *second))
+            return false;
+    }
+}
+
+void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::set<int> ids;
+    for (const std::vector<One> *list : {&now.relations, &std::as_const(relations)})
+        for (const One &relation : *list)
+            ids.insert(relation.id);
+    std::erase_if(ids, [&](int id) { return isSame(now.relations, relations, id); });
+
+    // Curves that drive such a relation are tied by its number, too. They stay.
+    for (const One &relation : now.relations)
+        if (const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr)
+            VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, relation.to.chapter, elem->index,
+                                               to->index, relation.id, 0, 0, -1);
+    restore();
+    for (const int id : ids)
+        if (isKnownToObject(id))
+            vn_useRelated(dict, elem, chapter, id);
 }
 
 static bool isConstraint(int id)
@@ -172,14 +241,7 @@ class Holds : public State
         Relations now = present();
         if (!find(&chapter, &index))
             return true;
-        std::set<int> ids;
-        for (const auto *list : {&now.all(), &saved.all()})
-            for (const Relations::One &relation : *list)
-                ids.insert(relation.id);
-        for (const int id : ids)
-            if (!isSame(now.all(), saved.all(), id))
-                VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapter, index, id, -1);
-        saved.restore();
+        saved.replace(VN_elemdictGetElem(vn_currentDict(), chapter, index), chapter, now);
         saved = std::move(now);
         changes.*changed = true;
         return true;
@@ -203,20 +265,6 @@ class Holds : public State
                 if (isMeant(elem->forward.groups[group].rels[i]->id))
                     relations.add(elem, chapter, group, i);
         return relations;
-    }
-
-    static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relations::One> &b, int id)
-    {
-        const auto isOther = [id](const Relations::One &relation) { return relation.id != id; };
-        auto first = a.begin(), second = b.begin();
-        for (;; ++first, ++second) {
-            first = std::find_if_not(first, a.end(), isOther);
-            second = std::find_if_not(second, b.end(), isOther);
-            if (first == a.end() || second == b.end())
-                return first == a.end() && second == b.end();
-            if (!(*first == *second))
-                return false;
-        }
     }
 
     Object object;

@@ -25,6 +25,9 @@ class Relations
     void addAll(__VN_Elem *source, int chapter, int id);
     void restore(); // those that are missing, each at its old place among its kind
 
+    // The element gets these in place of `now`, and the objects know of it. Types that are alike in both stay
+    void replace(__VN_Elem *elem, int chapter, const Relations &now);
+
     struct One {
         bool operator==(const One &other) const; // between the same two, with the same settings
         End from, to;
@@ -39,5 +42,8 @@ class Relations
     std::vector<One> relations;
     std::set<std::tuple<const __VN_Elem *, int, int>> taken;
 };
+
+// Whether objects have pointers or lists of their own for what such relations tell, which vn_useRelated makes from them
+bool isKnownToObject(int id);
 
 } // namespace history

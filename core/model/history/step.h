@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/model/history/net.h"
 #include "core/model/history/selection.h"
 #include "core/model/history/state.h"
 #include "core/model/schematic.h"
@@ -19,6 +20,7 @@ struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
     size_t nbFirst = 0; // of them tell what was made
+    std::unique_ptr<Net> net; // what the states don't hold; null: nothing
     std::vector<vn_SchematicPlace> places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
     size_t bytes = 0;
@@ -27,5 +29,6 @@ struct Step {
 Step *stepToReplay(bool redo);  // null: nothing is left
 void countReplayed(bool redo);  // from now on the other direction has it
 void copySettingsBefore();      // what the command changes from now on is measured by them
+void dropSettingsBefore();      // it isn't measured
 
 } // namespace history

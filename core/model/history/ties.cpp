@@ -319,34 +319,17 @@ void Ties::restoreShaders(__VN_Model *root)
 // Paths, deformations and lists of lights are read from the relations, as after a load.
 void Ties::renewPointers() const
 {
-    VN_ElemDict *dict = vn_currentDict();
-    std::set<std::tuple<int, int, int>> types; // chapter, group, id
-    std::vector<std::pair<__VN_Elem *, int>> owners;
+    bool any = false;
+    std::set<std::pair<__VN_Elem *, int>> done;
     for (const Relations::One &relation : relations.all()) {
-        const int id = relation.id;
-        const bool isKnownToObject =
-            id == VN_REL_MODEL_PATH ||
-            (id >= VN_REL_NODE_CURVE_FITTING && id <= VN_REL_BRANCH_SURFACE_FITTING) ||
-            id == VN_REL_NODE_WAVE || id == VN_REL_BRANCH_WAVE || id == VN_REL_WAVE_PATH ||
-            (id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE) || id == VN_REL_CAMERA_PATH ||
-            id == VN_REL_INTEREST_PATH || id == VN_REL_LIGHT_PATH || id == VN_REL_LIGHT_INTEREST_PATH ||
-            id == VN_REL_SELECTIVE_MODELS;
-        __VN_Elem *owner = isKnownToObject ? relation.from.find() : nullptr;
-        if (!owner)
-            continue;
-        types.insert({relation.from.chapter, relation.fromGroup, id});
-        owners.emplace_back(owner, owner->isNew);
+        __VN_Elem *owner = isKnownToObject(relation.id) ? relation.from.find() : nullptr;
+        if (owner && done.insert({owner, relation.id}).second) {
+            vn_useRelated(vn_currentDict(), owner, relation.from.chapter, relation.id);
+            any = true;
+        }
     }
-    if (owners.empty())
-        return;
-
-    for (const auto &[elem, isNew] : owners)
-        elem->isNew = VN_ELEM_ENTERED;
-    for (const auto &[chapter, group, id] : types)
-        vn_scnRelationsFromElemDict(dict, &VN_RD, chapter, group, id);
-    for (auto owner = owners.rbegin(); owner != owners.rend(); ++owner)
-        owner->first->isNew = owner->second;
-    VN_modelUpdateDep();
+    if (any)
+        VN_modelUpdateDep();
 }
 
 void Ties::restore()

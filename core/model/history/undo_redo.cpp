@@ -59,9 +59,8 @@ static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Chan
     return whole;
 }
 
-int VN_historyUndoRedo(int redo)
+static int replayNext(int redo)
 {
-    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
     Step *step = records() ? stepToReplay(redo) : nullptr;
     if (!step)
         return 0;
@@ -70,6 +69,8 @@ int VN_historyUndoRedo(int redo)
     VN_historyActive = 1;
     std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
     const bool replayed = replay(step->states, redo, changes);
+    if (replayed && step->net)
+        step->net->restore(redo, changes);
     if (replayed)
         std::swap(places, step->places);
     vn_schematicSetPlaces(places);
@@ -81,14 +82,23 @@ int VN_historyUndoRedo(int redo)
         showChanges(changes);
     }
     VN_historyActive = 0;
-    if (commandIsOpen())
-        copySettingsBefore();
     vn_checkScene();
     return replayed;
 }
 
+int VN_historyUndoRedo(int redo)
+{
+    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
+    const int replayed = replayNext(redo);
+    if (commandIsOpen())
+        copySettingsBefore();
+    return replayed;
+}
+
+// A command that does nothing else
 static void tell(int redo)
 {
+    dropSettingsBefore();
     const Step *step = stepToReplay(redo);
     const std::string name = step ? step->name : "";
     const std::string past = redo ? "Done again" : "Undone";
@@ -96,7 +106,7 @@ static void tell(int redo)
         VN_displayStatusMessage("The undo history is off.");
     else if (!step)
         VN_displayStatusMessage(redo ? "Nothing is left to do again." : "Nothing is left to undo.");
-    else if (!VN_historyUndoRedo(redo))
+    else if (!replayNext(redo))
         VN_displayStatusMessage(redo ? "This can't be done again." : "This can't be undone.");
     else
         VN_displayStatusMessage((name.empty() ? past + "." : past + ": " + name).c_str());

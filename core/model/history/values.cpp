@@ -25,7 +25,7 @@
 
 using namespace history;
 
-CurveCopy::CurveCopy(const fcurve *curve) : copy(VN_fcurveAllocate(curve->type, nullptr))
+CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve->type, nullptr) : nullptr)
 {
     if (!copy)
         return;

@@ -1,0 +1,366 @@
+#include "core/model/history/net.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <utility>
+
+#include "core/anim/updlist/evaluations.h"
+#include "core/channel/setup.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/scenefile/reconnect.h"
+#include "core/deform/wave.h"
+#include "core/model/model.h"
+#include "core/system/parallel.h"
+#include "core/system/thread.h"
+
+using namespace history;
+
+// ---- What is kept
+
+// Other relations are made anew with their objects, or are the affair of hierarchies, curves, materials and textures.
+static bool isKept(const VN_ARelation &relation)
+{
+    const int id = relation.id;
+    if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        return false;
+    switch (id) {
+    case VN_REL_PARENT_LINK:
+    case VN_REL_IK_GOAL:
+    case VN_REL_IK_ORDER:
+        return false;
+    case VN_REL_SYMMETRY_CONSTRAINT:
+    case VN_REL_EXPLICIT_PATH:
+    case VN_REL_NODE_WAVE:
+    case VN_REL_BRANCH_WAVE:
+    case VN_REL_WAVE_PATH:
+    case VN_REL_SELECTIVE_MODELS:
+        return true;
+    default:
+        return (id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS) ||
+               (id >= VN_REL_NODE_CURVE_FITTING && id <= VN_REL_INVERTED_MODEL) ||
+               (id >= VN_REL_MODEL_DYNAMICS && id <= VN_REL_DYNAMIC_OBSTACLE) ||
+               (id >= VN_REL_CAMERA_CONSTRAINT && id <= VN_REL_CAMERA_UP_VECTOR) ||
+               (id >= VN_REL_LIGHT_CONSTRAINT && id <= VN_REL_LIGHT_INTEREST_CONSTRAINT);
+    }
+}
+
+// What drives an element, so that evaluating the scene changes it
+enum Driven { NOTHING, VALUES, PLACE };
+
+static Driven drivenBy(const VN_ARelation &relation)
+{
+    switch (relation.id) {
+    case VN_ATTR_MODEL_SCALING:
+    case VN_ATTR_MODEL_ROTATION:
+    case VN_ATTR_MODEL_TRANSLATION:
+    case VN_ATTR_WAVE_SCALING:
+    case VN_ATTR_WAVE_ROTATION:
+    case VN_ATTR_WAVE_TRANSLATION:
+    case VN_REL_WAVE_PATH:
+    case VN_REL_SYMMETRY_CONSTRAINT:
+    case VN_REL_EXPLICIT_PATH:
+    case VN_REL_VELOCITY_CONTROL:
+    case VN_REL_CUSTOM_EFFECT:
+    case VN_REL_EXPRESSION_LINK:
+        return PLACE;
+    case VN_REL_PARENT_LINK:
+        return NOTHING;
+    default:
+        if (relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_PREFERRED_AXIS)
+            return PLACE;
+        return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? VALUES : NOTHING;
+    }
+}
+
+namespace
+{
+struct Kept {
+    void *object = nullptr; // null: there is no such element
+    uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
+    Driven driven = NOTHING;
+    Net::Side side;
+};
+
+constexpr std::array chapters = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
+
+// The scene as it was when it was last looked at
+struct Catch {
+    std::array<std::vector<Kept>, chapters.size()> elements;
+    std::unique_ptr<_vn_Chns> devices; // null: there were none
+    std::string devicesText;
+
+    // While these stay, nothing but a command has changed it
+    int dict = -1, changes = 0, frame = 0;
+    uint64_t evaluations = 0;
+};
+} // namespace
+
+// Never destroyed, as the steps
+static Catch &known = *new Catch;
+static int frameBefore = 0;
+static bool isCast = false;
+
+// A wave is where its icon is.
+static __VN_Model *modelOf(VN_ChapKind kind, void *object)
+{
+    if (kind == VN_CHAP_MODELS)
+        return static_cast<__VN_Model *>(object);
+    return kind == VN_CHAP_WAVES && object ? static_cast<wave_list_struct *>(object)->icon : nullptr;
+}
+
+// What says enough of relations without a look at their data: nothing is in the models
+static bool isPlain(const VN_ARelation &relation)
+{
+    return !relation.data && relation.fcvElem < 0 && !isKnownToObject(relation.id) &&
+           relation.id != VN_REL_MODEL_DYNAMICS;
+}
+
+// All kept relations of an element, and what drives it. 0: some have data
+static uint64_t digestOf(const __VN_Elem *elem, Driven *driven)
+{
+    uint64_t sum = 1;
+    bool isWhole = true;
+    *driven = NOTHING;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
+            *driven = std::max(*driven, drivenBy(relation));
+            if (!isKept(relation))
+                continue;
+            isWhole &= isPlain(relation);
+            for (const int part :
+                 {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
+                sum = (sum ^ uint32_t(part)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
+        }
+    return isWhole ? sum | 1 : 0;
+}
+
+static std::shared_ptr<const Relations> relationsOf(__VN_Elem *elem, int chapter)
+{
+    std::shared_ptr<Relations> relations;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            if (!isKept(*elem->forward.groups[group].rels[i]))
+                continue;
+            if (!relations)
+                relations = std::make_shared<Relations>();
+            relations->add(elem, chapter, group, i);
+        }
+    return relations;
+}
+
+// An element as it is now, without its record. Its digest tells whether it has to be looked at
+static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
+{
+    Kept now;
+    if (elem->deleteState != VN_ELEM_LIVE || !elem->data)
+        return now;
+    now.object = elem->data;
+    now.digest = digestOf(elem, &now.driven);
+    const __VN_Model *model = modelOf(kind, now.object);
+    if (model && model->invKin)
+        now.driven = PLACE; // it follows the end of its chain
+    if (model && now.digest) {
+        const uint64_t own = vn_modelRecordDigest(model);
+        now.digest = own ? (now.digest ^ own) | 1 : 0;
+    }
+    return now;
+}
+
+// ---- What differs
+
+static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_ptr<const Relations> &b)
+{
+    return a == b || (a && b ? a->all() == b->all() : !a && !b);
+}
+
+static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after)
+{
+    if (!before.side.record || !after.side.record)
+        return 0;
+    vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
+    if (kind == VN_CHAP_WAVES)
+        fields &= vn_placeFields;
+    // Evaluating the scene gives these again.
+    if (before.driven == PLACE)
+        fields &= ~vn_placeFields;
+    if (before.driven != NOTHING && frameBefore != VN_frameCurrent)
+        fields &= ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
+    return fields;
+}
+
+static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after,
+                    std::vector<Net::Change> *changes)
+{
+    const int chapter = VN_cid.id[kind];
+    if (before.object != after.object) {
+        // It came or went, with what the rest of the step knows of it.
+        if (before.object)
+            changes->push_back({{chapter, index, before.object}, before.side, {}, true, vn_allFields});
+        if (after.object)
+            changes->push_back({{chapter, index, after.object}, {}, after.side, true, vn_allFields});
+        return;
+    }
+    const bool isTied = !isSame(before.side.relations, after.side.relations);
+    const vn_FieldSet fields = changedFields(kind, before, after);
+    if (isTied || fields != 0)
+        changes->push_back({{chapter, index, after.object}, before.side, after.side, isTied, fields});
+}
+
+// Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
+static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Change> *changes)
+{
+    const int chapter = VN_cid.id[kind];
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+    const int count = list ? list->nbElems : 0;
+    constexpr int PIECE = 1 << 14; // to start threads takes as long as to look at thousands
+
+    struct Found {
+        int index;
+        Kept now;
+    };
+    all->resize(std::max(all->size(), size_t(count)));
+    std::vector<std::vector<Found>> found(size_t(count / PIECE + 1));
+    VN_parallelFor(count, PIECE, [&](int64_t first, int64_t last) {
+        std::vector<Found> &own = found[size_t(first / PIECE)];
+        for (int i = int(first); i < last; ++i) {
+            const Kept &former = (*all)[size_t(i)];
+            Kept now = lookAt(list->elems[i], kind);
+            if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
+                continue;
+            if (now.object)
+                now.side.relations = relationsOf(list->elems[i], chapter);
+            own.push_back({i, std::move(now)});
+        }
+    });
+
+    std::vector<__VN_Model *> models;
+    std::vector<Kept *> owners;
+    for (std::vector<Found> &piece : found)
+        for (Found &each : piece)
+            if (__VN_Model *model = each.now.object ? modelOf(kind, each.now.object) : nullptr) {
+                models.push_back(model);
+                owners.push_back(&each.now);
+            }
+    std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
+    for (size_t i = 0; i < records.size(); ++i)
+        owners[i]->side.record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
+
+    for (std::vector<Found> &piece : found)
+        for (Found &each : piece) {
+            Kept &former = (*all)[size_t(each.index)];
+            if (changes)
+                compare(kind, each.index, former, each.now, changes);
+            former = std::move(each.now);
+        }
+}
+
+static void lookEverywhere(std::vector<Net::Change> *changes)
+{
+    for (size_t i = 0; i < chapters.size(); ++i)
+        look(chapters[i], &known.elements[i], changes);
+    const VN_ElemDict *dict = vn_currentDict();
+    known.dict = VN_procData->dictIndex;
+    known.changes = dict ? dict->changes : 0;
+    known.frame = VN_frameCurrent;
+    known.evaluations = vn_nbEvaluations;
+}
+
+static void lookAtDevices()
+{
+    const _vn_Chns *devices = VN_chnGetChannelSetup();
+    std::string text = devices ? vn_chnSetupText(*devices) : "";
+    if (text == known.devicesText)
+        return;
+    known.devicesText = std::move(text);
+    known.devices = devices ? std::make_unique<_vn_Chns>(*devices) : nullptr;
+}
+
+void history::dropNet()
+{
+    known = {};
+    isCast = false;
+}
+
+void history::liftNet()
+{
+    isCast = false;
+}
+
+// What the last command left mostly is what the next one finds.
+void history::castNet()
+{
+    const VN_ElemDict *dict = vn_currentDict();
+    frameBefore = VN_frameCurrent;
+    if (known.dict != VN_procData->dictIndex)
+        known = {};
+    if (!dict || known.dict < 0 || known.changes != dict->changes || known.frame != VN_frameCurrent ||
+        known.evaluations != vn_nbEvaluations)
+        lookEverywhere(nullptr);
+    lookAtDevices();
+    isCast = true;
+}
+
+std::unique_ptr<Net> history::haulNet()
+{
+    if (!std::exchange(isCast, false) || known.dict != VN_procData->dictIndex)
+        return nullptr;
+    auto net = std::make_unique<Net>();
+    lookEverywhere(&net->changes);
+
+    std::unique_ptr<_vn_Chns> devices = std::move(known.devices);
+    const std::string text = known.devicesText;
+    lookAtDevices();
+    if (text == known.devicesText) {
+        known.devices = std::move(devices);
+    } else if (devices && known.devices) {
+        net->devicesBefore = std::move(devices);
+        net->devicesAfter = std::make_unique<_vn_Chns>(*known.devices);
+    }
+    return net->changes.empty() && !net->devicesBefore ? nullptr : std::move(net);
+}
+
+// ---- Undone, and done again
+
+void Net::restore(bool redo, Changes &told)
+{
+    bool isTied = false;
+    std::vector<vn_RecordChange> records;
+    for (Change &change : changes) {
+        __VN_Elem *elem = change.owner.find();
+        const Side &wanted = redo ? change.after : change.before;
+        if (!elem)
+            continue;
+        if (change.isTied) {
+            static const Relations none;
+            const std::shared_ptr<const Relations> now = relationsOf(elem, change.owner.chapter);
+            Relations given = wanted.relations ? *wanted.relations : Relations();
+            given.replace(elem, change.owner.chapter, now ? *now : none);
+            isTied = true;
+        }
+        const VN_ChapKind kind =
+            change.owner.chapter == VN_cid.id[VN_CHAP_WAVES] ? VN_CHAP_WAVES : VN_CHAP_MODELS;
+        if (__VN_Model *model = wanted.record ? modelOf(kind, elem->data) : nullptr)
+            records.push_back({model, wanted.record.get(), change.fields});
+    }
+    if (isTied)
+        VN_modelUpdateDep();
+    vn_modelRecordsRestore(records);
+    if (const _vn_Chns *devices = (redo ? devicesAfter : devicesBefore).get(); devices && vn_vantChn)
+        *vn_vantChn = *devices;
+    told.placement = told.values = true;
+    told.geometry |= isTied;
+}
+
+size_t Net::bytes() const
+{
+    size_t sum = 0;
+    for (const Change &change : changes)
+        for (const Side *side : {&change.before, &change.after})
+            sum += side->record ? side->record->bytes.size() : 0;
+    return sum;
+}

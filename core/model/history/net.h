@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <stddef.h>
+#include <vector>
+
+#include "core/channel/channel.h"
+#include "core/database/elementfile/model_record.h"
+#include "core/model/history/relations.h"
+#include "core/model/history/state.h"
+
+// A net below the savers: what a save would write of relations, of the models' own records and of the device setup is kept
+// before a command. What differs at its end goes into its step, whoever changed it. So savers are there for geometry, for
+// objects that come and go, and for speed.
+
+namespace history
+{
+
+class Net
+{
+  public:
+    void restore(bool redo, Changes &changes); // after all else of the step
+    size_t bytes() const;
+
+    struct Side {
+        std::shared_ptr<const Relations> relations;   // null: none
+        std::shared_ptr<const vn_ModelRecord> record; // null: it has none, or it isn't there
+    };
+    struct Change {
+        End owner;
+        Side before, after;
+        bool isTied;        // otherwise, or to others
+        vn_FieldSet fields; // of the record
+    };
+
+  private:
+    friend std::unique_ptr<Net> haulNet();
+
+    std::vector<Change> changes;
+    std::unique_ptr<_vn_Chns> devicesBefore, devicesAfter; // both null: they are as they were
+};
+
+void castNet();                 // before a command
+std::unique_ptr<Net> haulNet(); // after it; null: all is as it was
+void liftNet();                 // nobody asks what the command changes
+void dropNet();                 // the scene has gone
+
+} // namespace history
