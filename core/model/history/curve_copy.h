@@ -22,6 +22,7 @@ class CurveCopy
     ~CurveCopy() { VN_fcurveDispose(&copy); }
 
     explicit operator bool() const { return copy != nullptr; } // false: there wasn't the memory for it
+    const fcurve *get() const { return copy; }
     void exchange(fcurve *curve);
     bool isOf(const fcurve *curve) const; // it is as it was copied
     bool operator==(const CurveCopy &other) const

@@ -12,16 +12,15 @@
 
 using namespace history;
 
-namespace
-{
-
-// Some curves go with what they belong to: a path, shapes, clusters, the keys of a lattice. These are others' affair.
-bool standsAlone(const fcurve *curve)
+bool history::standsAlone(const fcurve *curve)
 {
     int relation = -1, rule = 0, serial;
     VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
     return rule <= 1 || (relation >= VN_REL_NODE_CURVE_FITTING && relation <= VN_REL_QUICK_STRETCH);
 }
+
+namespace
+{
 
 // Undone, those that went come back, unless there are others in their place by now.
 class Curves : public State

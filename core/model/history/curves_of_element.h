@@ -27,6 +27,9 @@ void eachCurve(const __VN_Elem *elem, const Visit &visit)
         }
 }
 
+// Some curves go with what they belong to: a path, shapes, clusters, the keys of a lattice. These are others' affair.
+bool standsAlone(const fcurve *curve);
+
 // Returns the curve's element in ANIMATION, or -1
 inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
 {

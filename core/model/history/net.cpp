@@ -13,7 +13,9 @@
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/wave.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/parallel.h"
 #include "core/system/thread.h"
 
@@ -85,7 +87,9 @@ struct Kept {
     Net::Side side;
 };
 
-constexpr std::array chapters = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
+constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS,     VN_CHAP_WAVES,
+                                 VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES,
+                                 VN_CHAP_CLUSTERS,  VN_CHAP_LATTICES,   VN_CHAP_SCENES};
 
 // The scene as it was when it was last looked at
 struct Catch {
@@ -164,6 +168,8 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
     const __VN_Model *model = modelOf(kind, now.object);
     if (model && model->invKin)
         now.driven = PLACE; // it follows the end of its chain
+    if (now.driven != NOTHING && now.digest)
+        now.digest = (now.digest ^ KeptCurves::digestOf(elem)) | 1;
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
         now.digest = own ? (now.digest ^ own) | 1 : 0;
@@ -189,8 +195,14 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     if (before.driven == PLACE)
         fields &= ~vn_placeFields;
     if (before.driven != NOTHING && frameBefore != VN_frameCurrent)
-        fields &= ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
+        fields &=
+            ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
     return fields;
+}
+
+static bool isSame(const std::shared_ptr<const KeptCurves> &a, const std::shared_ptr<const KeptCurves> &b)
+{
+    return a == b || (a && b && *a == *b);
 }
 
 static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after,
@@ -199,16 +211,21 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     const int chapter = VN_cid.id[kind];
     if (before.object != after.object) {
         // It came or went, with what the rest of the step knows of it.
-        if (before.object)
-            changes->push_back({{chapter, index, before.object}, before.side, {}, true, vn_allFields});
-        if (after.object)
-            changes->push_back({{chapter, index, after.object}, {}, after.side, true, vn_allFields});
+        if (before.object && !before.side.isEmpty())
+            changes->push_back(
+                {{chapter, index, before.object}, before.side, {}, true, true, true, vn_allFields});
+        if (after.object && !after.side.isEmpty())
+            changes->push_back(
+                {{chapter, index, after.object}, {}, after.side, true, true, true, vn_allFields});
         return;
     }
-    const bool isTied = !isSame(before.side.relations, after.side.relations);
+    const bool isTied = !isSame(before.side.relations, after.side.relations),
+               isAnimated = !isSame(before.side.curves, after.side.curves),
+               isSet = before.side.effect != after.side.effect;
     const vn_FieldSet fields = changedFields(kind, before, after);
-    if (isTied || fields != 0)
-        changes->push_back({{chapter, index, after.object}, before.side, after.side, isTied, fields});
+    if (isTied || isAnimated || isSet || fields != 0)
+        changes->push_back(
+            {{chapter, index, after.object}, before.side, after.side, isTied, isAnimated, isSet, fields});
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
@@ -232,8 +249,10 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
             Kept now = lookAt(list->elems[i], kind);
             if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
-            if (now.object)
+            if (now.object) {
                 now.side.relations = relationsOf(list->elems[i], chapter);
+                now.side.curves = KeptCurves::of(list->elems[i]);
+            }
             own.push_back({i, std::move(now)});
         }
     });
@@ -245,6 +264,8 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
             if (__VN_Model *model = each.now.object ? modelOf(kind, each.now.object) : nullptr) {
                 models.push_back(model);
                 owners.push_back(&each.now);
+                if (model->role == VN_ALGO_CUS_ICON)
+                    each.now.side.effect = vn_iconSettings(model);
             }
     std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
     for (size_t i = 0; i < records.size(); ++i)
@@ -342,8 +363,13 @@ void Net::restore(bool redo, Changes &told)
             given.replace(elem, change.owner.chapter, now ? *now : none);
             isTied = true;
         }
+        if (change.isAnimated)
+            KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter);
+        if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
+            vn_iconSetSettings(static_cast<__VN_Model *>(elem->data), wanted.effect);
         const VN_ChapKind kind =
             change.owner.chapter == VN_cid.id[VN_CHAP_WAVES] ? VN_CHAP_WAVES : VN_CHAP_MODELS;
+        // Only models and waves have records.
         if (__VN_Model *model = wanted.record ? modelOf(kind, elem->data) : nullptr)
             records.push_back({model, wanted.record.get(), change.fields});
     }

@@ -2,16 +2,18 @@
 
 #include <memory>
 #include <stddef.h>
+#include <string>
 #include <vector>
 
 #include "core/channel/channel.h"
 #include "core/database/elementfile/model_record.h"
+#include "core/model/history/kept_curves.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 
-// A net below the savers: what a save would write of relations, of the models' own records and of the device setup is kept
-// before a command. What differs at its end goes into its step, whoever changed it. So savers are there for geometry, for
-// objects that come and go, and for speed.
+// A net below the savers: what a save would write of relations, of the models' own records, of f-curves, of effects and of the
+// device setup is kept before a command. What differs at its end goes into its step, whoever changed it. So savers are there
+// for geometry, for objects that come and go, and for speed.
 
 namespace history
 {
@@ -25,12 +27,15 @@ class Net
     struct Side {
         std::shared_ptr<const Relations> relations;   // null: none
         std::shared_ptr<const vn_ModelRecord> record; // null: it has none, or it isn't there
+        std::shared_ptr<const KeptCurves> curves;     // null: none
+        std::string effect;                           // settings of the one that an icon stands for
+        bool isEmpty() const { return !relations && !record && !curves; }
     };
     struct Change {
         End owner;
         Side before, after;
-        bool isTied;        // otherwise, or to others
-        vn_FieldSet fields; // of the record
+        bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect
+        vn_FieldSet fields;             // of the record
     };
 
   private:

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <charconv>
 #include <memory>
+#include <span>
 #include <utility>
 
 #include "core/anim/fcurve.h"
@@ -26,6 +27,8 @@
 enum { LINE = 40, MODEL_LINE = 160 };
 
 // ---- Blocks
+
+static constexpr const char *allBlocks[] = {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF"};
 
 static std::string_view block(const __VN_Model *icon, const char *tag)
 {
@@ -231,7 +234,7 @@ void VN_cusAddUserData(__VN_Model *icon)
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy)
 {
-    for (const char *tag : {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF"})
+    for (const char *tag : allBlocks)
         setBlock(copy, tag, block(icon, tag));
 }
 
@@ -466,4 +469,47 @@ bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instan
     return readBlock(block(icon, isDso ? "CUSD" : "CUSC"), [=](BinaryReader &in, long size) {
         return isDso ? readCurves(in, size, instance) : readKeys(in, size, instance);
     });
+}
+
+// ---- For undo. Which effect it is, and where among others, stays
+
+static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
+
+std::string vn_iconSettings(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    if (!VN_cusGetEffectByIcon(icon, &module))
+        return "";
+    VN_cusAddUserData(icon);
+    std::string settings;
+    for (const char *tag : ownSettings) {
+        const std::string_view data = block(icon, tag);
+        settings += std::to_string(data.size()) + " ";
+        settings += data;
+    }
+    return settings;
+}
+
+void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
+{
+    __VN_CustomStatus *module;
+    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect || settings.empty())
+        return;
+
+    std::string_view rest = settings;
+    for (const char *tag : ownSettings) {
+        size_t size = 0;
+        const char *end = std::from_chars(rest.data(), rest.data() + rest.size(), size).ptr;
+        rest.remove_prefix(size_t(end - rest.data()) + 1);
+        setBlock(icon, tag, rest.substr(0, size));
+        rest.remove_prefix(size);
+    }
+    for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+        for (fcurve *&curve : value->fcv)
+            if (curve)
+                VN_fcurveRemove(&curve);
+    vn_iconReadValues(icon, effect);
+    vn_iconReadCurves(icon, effect);
+    effect->active = !vn_iconIsDetached(icon);
 }

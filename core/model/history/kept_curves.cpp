@@ -1,0 +1,85 @@
+#include "core/model/history/kept_curves.h"
+
+#include <algorithm>
+#include <string.h>
+
+#include "core/model/history/curves_of_element.h"
+
+using namespace history;
+
+static uint64_t mixed(uint64_t sum, uint64_t word)
+{
+    sum = (sum ^ word) * 0x9e3779b97f4a7c15;
+    return sum ^ (sum >> 32);
+}
+
+template <class A, class B>
+static uint64_t mixed(uint64_t sum, A a, B b)
+{
+    static_assert(sizeof a + sizeof b <= sizeof(uint64_t));
+    uint64_t word = 0;
+    memcpy(&word, &a, sizeof a);
+    memcpy(reinterpret_cast<char *>(&word) + sizeof a, &b, sizeof b);
+    return mixed(sum, word);
+}
+
+// Without which keys are selected, and what evaluations remember
+static uint64_t digestOf(const fcurve *curve, uint64_t sum)
+{
+    sum = mixed(sum, curve->type, curve->nbKeys);
+    sum = mixed(sum, curve->preExtrap | curve->postExtrap << 16, curve->flags | curve->interp << 16);
+    sum = mixed(sum, curve->rangeStart, curve->rangeEnd);
+    sum = mixed(sum, uint64_t(curve->active));
+    for (const VN_Fcvkey *key = curve->keys, *end = key + curve->nbKeys; key < end; ++key) {
+        sum = mixed(sum, key->time, key->value);
+        sum = mixed(sum, key->rightSlope, key->leftSlope);
+        sum = mixed(sum, key->slopeFlags | key->interp << 16, key->keyType);
+        sum = mixed(sum, key->pathPoint, key->spare);
+    }
+    return sum;
+}
+
+uint64_t KeptCurves::digestOf(const __VN_Elem *elem)
+{
+    uint64_t sum = 0;
+    eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
+        sum = ::digestOf(curve, mixed(sum, uint64_t(relation.id))) | 1;
+    });
+    return sum;
+}
+
+std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
+{
+    const uint64_t digest = digestOf(elem);
+    if (digest == 0)
+        return nullptr;
+    auto kept = std::make_shared<KeptCurves>();
+    kept->digest = digest;
+    eachCurve(elem, [&](const VN_ARelation &, const fcurve *curve) { kept->copies.emplace_back(curve); });
+    return kept;
+}
+
+void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
+{
+    std::vector<fcurve *> present;
+    eachCurve(elem, [&](const VN_ARelation &, fcurve *curve) { present.push_back(curve); });
+
+    for (size_t i = 0; curves && i < curves->copies.size(); ++i) {
+        CurveCopy copy = curves->copies[i];
+        if (!copy)
+            continue;
+        const auto own = std::find_if(present.begin(), present.end(),
+                                      [&](const fcurve *curve) { return curve->type == copy.get()->type; });
+        if (own == present.end()) {
+            if (standsAlone(copy.get()))
+                giveCurve(copy, elem, chapter);
+            continue;
+        }
+        if (::digestOf(copy.get(), 0) != ::digestOf(*own, 0))
+            copy.exchange(*own);
+        present.erase(own);
+    }
+    for (fcurve *curve : present)
+        if (standsAlone(curve))
+            vn_edFcvRemoveCurve(elem->data, chapter, curve);
+}
