@@ -206,6 +206,11 @@ bool history::stepShaped(const void *model)
     return stepHas([model](const auto &state) { return state->shaped() == model; });
 }
 
+bool history::stepReshaped(const void *model)
+{
+    return stepHas([model](const auto &state) { return state->reshaped() == model; });
+}
+
 bool history::stepJoined(const void *model)
 {
     return stepHas([model](const auto &state) { return state->joined() == model; });

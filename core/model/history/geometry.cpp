@@ -187,6 +187,8 @@ class Geometry : public State
         return sum;
     }
 
+    const void *reshaped() const override { return object.record(); }
+
   private:
     // A copied curve gets a name of its own; this one comes back as what it was.
     static void *copyOf(const vn_GeometryKind &kind, void *geometry)

@@ -23,18 +23,17 @@ static uint64_t mixed(uint64_t sum, A a, B b)
     return mixed(sum, word);
 }
 
-// Without which keys are selected, and what evaluations remember
+// As files have it: without selected keys, the range in which it is read, and what evaluations remember
 static uint64_t digestOf(const fcurve *curve, uint64_t sum)
 {
     sum = mixed(sum, curve->type, curve->nbKeys);
     sum = mixed(sum, curve->preExtrap | curve->postExtrap << 16, curve->flags | curve->interp << 16);
-    sum = mixed(sum, curve->rangeStart, curve->rangeEnd);
-    sum = mixed(sum, uint64_t(curve->active));
     for (const VN_Fcvkey *key = curve->keys, *end = key + curve->nbKeys; key < end; ++key) {
         sum = mixed(sum, key->time, key->value);
         sum = mixed(sum, key->rightSlope, key->leftSlope);
-        sum = mixed(sum, key->slopeFlags | key->interp << 16, key->keyType);
-        sum = mixed(sum, key->pathPoint, key->spare);
+        const int kind = key->keyType & ~VN_KEY_HIGHLIGHT; // which is the present frame's
+        sum = mixed(sum, key->slopeFlags | key->interp << 16, kind);
+        sum = mixed(sum, vn_fkeyType(*key) == VN_KEY_PATH ? key->pathPoint : -1, int(key->spare));
     }
     return sum;
 }

@@ -15,7 +15,7 @@ namespace history
 class KeptCurves
 {
   public:
-    static uint64_t digestOf(const __VN_Elem *elem); // 0: it has none
+    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: it has none
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: none
 
     // They get their keys back, those that have gone come back, and new ones go. curves null: it had none

@@ -1,5 +1,7 @@
 #include "core/model/history/net.h"
 
+#include <stdio.h>
+
 #include <algorithm>
 #include <array>
 #include <string>
@@ -13,6 +15,9 @@
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/wave.h"
+#include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon/user_data.h"
@@ -84,6 +89,7 @@ struct Kept {
     void *object = nullptr; // null: there is no such element
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
     Driven driven = NOTHING;
+    uint64_t shape = 0; // of a mesh; only where it is checked whether somebody saves it
     Net::Side side;
 };
 
@@ -105,15 +111,15 @@ struct Catch {
 
 // Never destroyed, as the steps
 static Catch &known = *new Catch;
-static int frameBefore = 0;
+static PlayTimes timesBefore;
 static bool isCast = false;
 
 // A wave is where its icon is.
-static __VN_Model *modelOf(VN_ChapKind kind, void *object)
+static __VN_Model *modelOf(int chapter, void *object)
 {
-    if (kind == VN_CHAP_MODELS)
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
         return static_cast<__VN_Model *>(object);
-    return kind == VN_CHAP_WAVES && object ? static_cast<wave_list_struct *>(object)->icon : nullptr;
+    return chapter == VN_cid.id[VN_CHAP_WAVES] ? static_cast<wave_list_struct *>(object)->icon : nullptr;
 }
 
 // What says enough of relations without a look at their data: nothing is in the models
@@ -157,6 +163,31 @@ static std::shared_ptr<const Relations> relationsOf(__VN_Elem *elem, int chapter
     return relations;
 }
 
+#ifdef LUMACAST_CHECKS
+// What is made of others changes with them.
+static uint64_t shapeOf(const __VN_Elem *elem, const __VN_Model *model)
+{
+    const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->data && model->data[0];
+    for (const int id : vn_madeFromOthers)
+        if (isMesh && VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), 1, id, -1))
+            return 0;
+    return isMesh ? vn_meshState(static_cast<VN_Mesh *>(model->data[0])) : 0;
+}
+
+// Geometry is kept by savers alone.
+static void tellUnsaved(const Kept &before, const Kept &after, const __VN_Elem *elem)
+{
+    if (before.shape && after.shape && before.shape != after.shape && !stepReshaped(after.object))
+        fprintf(stderr, "Nobody saved the geometry of %s\n", elem->listNode ? elem->listNode->name : "");
+}
+#else
+static uint64_t shapeOf(const __VN_Elem *, const __VN_Model *)
+{
+    return 0;
+}
+static void tellUnsaved(const Kept &, const Kept &, const __VN_Elem *) {}
+#endif
+
 // An element as it is now, without its record. Its digest tells whether it has to be looked at
 static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
 {
@@ -165,14 +196,15 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
         return now;
     now.object = elem->data;
     now.digest = digestOf(elem, &now.driven);
-    const __VN_Model *model = modelOf(kind, now.object);
+    const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (model && model->invKin)
         now.driven = PLACE; // it follows the end of its chain
     if (now.driven != NOTHING && now.digest)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem)) | 1;
+    now.shape = kind == VN_CHAP_MODELS ? shapeOf(elem, model) : 0;
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
-        now.digest = own ? (now.digest ^ own) | 1 : 0;
+        now.digest = own ? (now.digest ^ own ^ now.shape << 1) | 1 : 0;
     }
     return now;
 }
@@ -194,7 +226,7 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     // Evaluating the scene gives these again.
     if (before.driven == PLACE)
         fields &= ~vn_placeFields;
-    if (before.driven != NOTHING && frameBefore != VN_frameCurrent)
+    if (before.driven != NOTHING && timesBefore.current != VN_frameCurrent)
         fields &=
             ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
     return fields;
@@ -261,7 +293,7 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
     std::vector<Kept *> owners;
     for (std::vector<Found> &piece : found)
         for (Found &each : piece)
-            if (__VN_Model *model = each.now.object ? modelOf(kind, each.now.object) : nullptr) {
+            if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
                 models.push_back(model);
                 owners.push_back(&each.now);
                 if (model->role == VN_ALGO_CUS_ICON)
@@ -274,8 +306,10 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
     for (std::vector<Found> &piece : found)
         for (Found &each : piece) {
             Kept &former = (*all)[size_t(each.index)];
-            if (changes)
+            if (changes) {
                 compare(kind, each.index, former, each.now, changes);
+                tellUnsaved(former, each.now, list->elems[each.index]);
+            }
             former = std::move(each.now);
         }
 }
@@ -301,6 +335,18 @@ static void lookAtDevices()
     known.devices = devices ? std::make_unique<_vn_Chns>(*devices) : nullptr;
 }
 
+void PlayTimes::give() const
+{
+    VN_frameRate = rate;
+    VN_frameCurrent = current;
+    VN_frameStart = first;
+    VN_frameEnd = last;
+    VN_frameStep = step;
+    VN_framePause = pause;
+    VN_stepAdaptive = isAdaptive;
+    VN_playboxUpdate();
+}
+
 void history::dropNet()
 {
     known = {};
@@ -316,7 +362,7 @@ void history::liftNet()
 void history::castNet()
 {
     const VN_ElemDict *dict = vn_currentDict();
-    frameBefore = VN_frameCurrent;
+    timesBefore = PlayTimes();
     if (known.dict != VN_procData->dictIndex)
         known = {};
     if (!dict || known.dict < 0 || known.changes != dict->changes || known.frame != VN_frameCurrent ||
@@ -342,10 +388,36 @@ std::unique_ptr<Net> history::haulNet()
         net->devicesBefore = std::move(devices);
         net->devicesAfter = std::make_unique<_vn_Chns>(*known.devices);
     }
-    return net->changes.empty() && !net->devicesBefore ? nullptr : std::move(net);
+    // Keys keep their frames when the rate changes.
+    if (const PlayTimes times; times.rate != timesBefore.rate)
+        net->times.emplace(timesBefore, times);
+    return net->changes.empty() && !net->devicesBefore && !net->times ? nullptr : std::move(net);
 }
 
 // ---- Undone, and done again
+
+#ifdef LUMACAST_CHECKS
+// What savers held is there already: the rest was found by comparing alone.
+static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net::Side &wanted)
+{
+    std::string what;
+    if (change.isTied && !isSame(relationsOf(elem, change.owner.chapter), wanted.relations))
+        what += " relations";
+    if (change.isAnimated && !isSame(KeptCurves::of(elem), wanted.curves))
+        what += " curves";
+    if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr) {
+        const vn_FieldSet fields =
+            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields;
+        for (int code = 0; code < 64; ++code)
+            if (fields & vn_field(code))
+                what += " field " + std::to_string(code);
+    }
+    if (!what.empty())
+        fprintf(stderr, "No saver had of %s:%s\n", elem->listNode ? elem->listNode->name : "", what.c_str());
+}
+#else
+static void tellForgotten(const Net::Change &, __VN_Elem *, const Net::Side &) {}
+#endif
 
 void Net::restore(bool redo, Changes &told)
 {
@@ -356,6 +428,7 @@ void Net::restore(bool redo, Changes &told)
         const Side &wanted = redo ? change.after : change.before;
         if (!elem)
             continue;
+        tellForgotten(change, elem, wanted);
         if (change.isTied) {
             static const Relations none;
             const std::shared_ptr<const Relations> now = relationsOf(elem, change.owner.chapter);
@@ -367,15 +440,14 @@ void Net::restore(bool redo, Changes &told)
             KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter);
         if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
             vn_iconSetSettings(static_cast<__VN_Model *>(elem->data), wanted.effect);
-        const VN_ChapKind kind =
-            change.owner.chapter == VN_cid.id[VN_CHAP_WAVES] ? VN_CHAP_WAVES : VN_CHAP_MODELS;
-        // Only models and waves have records.
-        if (__VN_Model *model = wanted.record ? modelOf(kind, elem->data) : nullptr)
+        if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
             records.push_back({model, wanted.record.get(), change.fields});
     }
     if (isTied)
         VN_modelUpdateDep();
     vn_modelRecordsRestore(records);
+    if (times)
+        (redo ? times->second : times->first).give();
     if (const _vn_Chns *devices = (redo ? devicesAfter : devicesBefore).get(); devices && vn_vantChn)
         *vn_vantChn = *devices;
     told.placement = told.values = true;

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <stddef.h>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/channel/channel.h"
 #include "core/database/elementfile/model_record.h"
+#include "core/database/playctrl.h"
 #include "core/model/history/kept_curves.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
@@ -17,6 +20,14 @@
 
 namespace history
 {
+
+// Another rate gives keys other times: so both come back together, with the frames that the user had then
+struct PlayTimes {
+    float rate = VN_frameRate;
+    int current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
+        pause = VN_framePause, isAdaptive = VN_stepAdaptive;
+    void give() const;
+};
 
 class Net
 {
@@ -42,6 +53,7 @@ class Net
     friend std::unique_ptr<Net> haulNet();
 
     std::vector<Change> changes;
+    std::optional<std::pair<PlayTimes, PlayTimes>> times;  // before and after
     std::unique_ptr<_vn_Chns> devicesBefore, devicesAfter; // both null: they are as they were
 };
 

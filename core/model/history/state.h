@@ -39,6 +39,7 @@ class State
     } // the model that it gave a father, or took one from
     virtual const void *dressed() const { return nullptr; } // whose materials it holds
     virtual const void *shaped() const { return nullptr; }  // whose shapes it holds
+    virtual const void *reshaped() const { return nullptr; } // whose geometry it holds
 };
 
 bool records(); // neither off nor replaying
@@ -52,6 +53,7 @@ bool stepMade(const void *object);
 bool stepJoined(const void *model);
 bool stepDressed(const void *model);
 bool stepShaped(const void *model);
+bool stepReshaped(const void *model);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
