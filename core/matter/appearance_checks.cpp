@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <string_view>
 #include <tuple>
 
@@ -108,14 +109,18 @@ static void fitCrop(int16_t bounds[2], int last)
         ++bounds[1];
 }
 
-// What the settings of a sequence show at a frame is in `fileName`.
+// What the settings of a sequence show at a frame is in `fileName`. A picture is defined with its repeats, and with an end
+// unless it goes all round.
 int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     const auto picture = [](const __VN_LclMap *texture) {
         const auto text = [](const char *name) { return std::string_view(name ? name : ""); };
         return std::tuple(text(texture->picName), text(texture->fileName), texture->anim, texture->cropOn,
                           std::to_array(texture->cropU), std::to_array(texture->cropV), texture->glFlagA,
-                          texture->glFlagB, texture->uRepeat > 1 || texture->vRepeat > 1);
+                          texture->glFlagB, texture->uRepeat, texture->vRepeat, texture->uvSwap != 0,
+                          texture->uAlternate != 0, texture->vAlternate != 0,
+                          texture->uWrap && std::fabs(texture->uScale) == 1,
+                          texture->vWrap && std::fabs(texture->vScale) == 1);
     };
     return picture(a) == picture(b);
 }

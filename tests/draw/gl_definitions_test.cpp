@@ -173,6 +173,14 @@ TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
 
     textures[1].picName = other.data();
     EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
+
+    // The same one, but more often
+    textures[0].uRepeat = 2;
+    textures[1].uRepeat = 4;
+    textures[1].picName = red.data();
+    textures[1].glTexId = 0;
+    VN_txtReset(dict, &props);
+    EXPECT_EQ(2, number("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
 }
 
 // Repeats and what else belongs to the definition of a picture, whoever sets it
