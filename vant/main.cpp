@@ -72,6 +72,7 @@ int main(int count, char **arguments)
     VN_redrawEverything(0); // questions may come before the first module draws
     VN_setupEmergencySave(1);
     VN_signalInit(0);
+    vn_noteAllSaved(); // nothing is there yet
     if (!loadRescued())
         loadScene(options);
     const bool quit = runModules();

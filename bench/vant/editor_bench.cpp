@@ -24,6 +24,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -305,6 +306,17 @@ static void Undo(benchmark::State &state)
     }
 }
 
+// What "Exit" waits for before it asks, or doesn't
+static void FindUnsaved(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    vn_noteAllSaved();
+    for (auto _ : state)
+        if (vn_hasUnsavedWork())
+            return state.SkipWithError("nothing has changed");
+}
+
 static void scenes(benchmark::internal::Benchmark *each)
 {
     each->ArgNames({"models", "segments", "shaded"})
@@ -319,3 +331,4 @@ BENCHMARK(FirstClick)->Apply(scenes);
 BENCHMARK(Turn)->Apply(scenes)->Args({100, 100, 0});
 BENCHMARK(DragModel)->Apply(scenes);
 BENCHMARK(Undo)->Apply(scenes);
+BENCHMARK(FindUnsaved)->Apply(scenes);

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
+
+#include "core/database/scenefile/scene_digest.h"
 
 struct VN_ElemDict;
 
@@ -9,6 +12,9 @@ struct VN_ElemDict;
 struct vn_SavedState {
     // Sections of the setup file that are about the editor, as they stand there. Programs without one only pass them on
     std::string editorSetup;
+
+    // Nothing: nobody knows, as in programs without an editor before their first save
+    std::optional<vn_SceneDigest> digest;
 };
 
 vn_SavedState &vn_savedState(const VN_ElemDict *dict);

@@ -31,13 +31,13 @@ void VN_deleteAll()
     VN_sceneFileReset();
     VN_matterFadeInit();
     VN_sceneDeleteAllNotInHistory();
-    vn_noteAllSaved();
     if (VN_scngl && VN_scngl->first)
         VN_fcvScnglClear();
     vn_historyEndOfScene(
         VN_procData->dictIndex); // as the user was told: half of a scene that comes back is none
 
     if (!VN_standaloneRenderer) {
+        vn_noteAllSaved();
         VN_refreshAll(0);
         VN_refreshCounter();
     }

@@ -23,7 +23,6 @@
 #include "core/model/model.h"
 #include "core/model/on_scene.h"
 #include "core/model/schematic.h"
-#include "core/model/unsaved.h"
 
 using namespace history;
 
@@ -145,7 +144,6 @@ int VN_historyCloseCluster()
 // The step that a state goes into
 static Step &openStep()
 {
-    vn_noteUnsavedWork();
 
     // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
     while (steps.size() > done) {

@@ -1,18 +1,24 @@
 #include "core/model/unsaved.h"
 
-static bool isUnsaved = false;
-
-void vn_noteUnsavedWork()
-{
-    isUnsaved = true;
-}
+#include "core/database/elemdict.h"
+#include "core/database/saved_state.h"
 
 void vn_noteAllSaved()
 {
-    isUnsaved = false;
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_savedState(dict).digest = vn_sceneDigest(dict);
+}
+
+void vn_noteUnsavedWork()
+{
+    vn_savedState(vn_currentDict()).digest.reset();
 }
 
 bool vn_hasUnsavedWork()
 {
-    return isUnsaved;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return false;
+    const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
+    return !saved || !vn_sceneDigestsEqual(*saved, vn_sceneDigest(dict));
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-// Whether there is work that no file holds yet. Every step of the undo history is such work, an undone one as well.
+// Whether there is work that no file holds yet: a save would write something else than the scene's files say.
 
-void vn_noteUnsavedWork();
-void vn_noteAllSaved(); // the whole scene was saved or loaded, or is gone
+void vn_noteAllSaved();    // as the current scene is now, it was saved or loaded, or is empty
+void vn_noteUnsavedWork(); // whatever it is compared with
 bool vn_hasUnsavedWork();
-bool vn_commandHasMade(); // objects, by the command that is under way

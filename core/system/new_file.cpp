@@ -12,6 +12,8 @@
 #include <fstream>
 #include <vector>
 
+#include "core/system/caught_files.h"
+
 // Many small writes cost the file system more than their bytes do.
 static constexpr size_t bufferSize = 256 << 10;
 
@@ -74,6 +76,27 @@ static void removeFiles(const std::vector<std::string> &paths)
         unlink(path.c_str());
 }
 
+static thread_local CaughtFiles *caught;
+
+CaughtFiles::CaughtFiles() : outer(caught)
+{
+    caught = this;
+}
+
+CaughtFiles::~CaughtFiles()
+{
+    caught = outer;
+}
+
+static FILE *openCaught()
+{
+    const auto take = [](void *into, const char *bytes, size_t count) {
+        static_cast<CaughtFiles *>(into)->bytes.append(bytes, count);
+        return ssize_t(count);
+    };
+    return fopencookie(caught, "w", {nullptr, take, nullptr, nullptr});
+}
+
 static thread_local AllOrNone *together;
 
 AllOrNone::AllOrNone() : outer(together)
@@ -110,8 +133,14 @@ static std::string resolve(const char *path)
 }
 
 NewFile::NewFile(const char *path)
-    : target(resolve(path)), claim(UnlessTaken::of(path)), buffer(new char[bufferSize])
+    : target(caught ? "" : resolve(path)), claim(UnlessTaken::of(path)),
+      buffer(caught ? nullptr : new char[bufferSize])
 {
+    if (caught) {
+        stream = openCaught();
+        return;
+    }
+
     struct stat older;
     const bool exists = stat(target.c_str(), &older) == 0;
     if (exists && !S_ISREG(older.st_mode)) {

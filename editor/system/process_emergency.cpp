@@ -34,7 +34,7 @@
 #include "platform/gl/gl.h"
 
 // Seconds. An alarm ends a process that hangs
-static constexpr int SAVE_LIMIT = 600, LEAVE_LIMIT = 20;
+static constexpr int SAVE_LIMIT = 600, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
 
 static bool enabled = false;
 static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
@@ -176,6 +176,20 @@ static bool hasObjects()
     return false;
 }
 
+// Memory that is damaged may end whoever looks at all of it: then the scene is saved. So a further copy looks.
+static bool isSaved()
+{
+    const pid_t observer = fork();
+    if (observer == 0) {
+        alarm(COMPARE_LIMIT);
+        _exit(vn_hasUnsavedWork() ? 1 : 0);
+    }
+    int status = -1;
+    while (observer > 0 && waitpid(observer, &status, 0) < 0 && errno == EINTR)
+        ;
+    return observer > 0 && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
 // In the copy, which has one thread, no windows, and no way back into them
 [[noreturn]] static void saveAndExit()
 {
@@ -189,8 +203,7 @@ static bool hasObjects()
     VN_tellsProgress = 0;
     vn_emergencySavingNow = 1;
     VN_threadStorageInit(application);
-    const bool isUnsaved = vn_hasUnsavedWork() || vn_commandHasMade();
-    if (!isUnsaved || !hasObjects())
+    if (!hasObjects() || isSaved())
         _exit(NEEDLESS);
 
     VN_DbInfo backup;

@@ -24,6 +24,7 @@
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/matter/light.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
@@ -40,8 +41,8 @@
 #include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/take_load.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
@@ -341,7 +342,7 @@ TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
     __VN_GrafNode *lamp = vn_currentGrafList()->first;
     while (!vn_graftypeIsLight(lamp->type))
         lamp = lamp->next;
-    EXPECT_EQ(1, VN_lightSaveHistory(lamp)); // it is about to be moved
+    static_cast<light *>(lamp->data)->colour.red += 0.125f;
     EXPECT_TRUE(VN_sceneDirty());
     for (const char stays : {'\x1b', '\r'})
         EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), type(stays)}));

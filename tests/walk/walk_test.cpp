@@ -37,6 +37,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -286,19 +287,22 @@ void clearMarks()
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
             dict->chapters[chapter].elems[i]->dirty = 0;
     vn_edResetDirtyFlags();
+    vn_noteAllSaved();
 }
 
-// What isn't marked won't be in the next save.
+// What is neither marked nor seen as a change won't be in the next save.
 std::string unmarked(const Written &now, const Written &then)
 {
     VN_ElemDict *dict = vn_currentDict();
     vn_edGetDirtyFlags(dict);
+    const vn_SceneDigest digest = vn_sceneDigest(dict);
     std::string text;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
             if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || elem->hierLevel != 0 || elem->dirty ||
-                elem->isNew || vn_edIsAlwaysDirty(chapter))
+                elem->isNew || vn_edIsAlwaysDirty(chapter) ||
+                vn_elementDiffers(dict, chapter, elem, digest, *vn_savedState(dict).digest))
                 continue;
             const std::string name = std::string(dict->chapters[chapter].name) + "/" + nameInScene(elem);
             const auto a = now.find(name), b = then.find(name);

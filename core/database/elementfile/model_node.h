@@ -33,3 +33,4 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
 // One field of a node by its code, but for children and siblings: into a model that doesn't have it yet, or out of one.
 void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model);
 void vn_modelFieldWrite(RecordWriter &out, int code, __VN_Model *model);
+int vn_roleWithoutSimulation(int role); // as files have it

@@ -172,7 +172,7 @@ static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_
 // --- the record
 
 // Simulated models stand in the file as what they are without the simulation.
-static int fileRole(int role)
+int vn_roleWithoutSimulation(int role)
 {
     return role == 2 ? 1 : role == 12 ? 0 : role;
 }
@@ -272,7 +272,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         }
         break;
     case 16:
-        stored<int16_t>(out, fileRole(model->role));
+        stored<int16_t>(out, vn_roleWithoutSimulation(model->role));
         break;
     case 17:
         stored<int16_t>(out, model->envRole);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdio.h>
+
 #include <string>
 #include <vector>
 
@@ -56,3 +58,7 @@ std::vector<std::string> includedScenes(const char *path); // by name with versi
 // False: one of them was cut. Those that are gone stay out.
 bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene);
+
+// To see whether anything has changed: names, relations and looks as they stand in the description, without what follows
+// the views, the frame and the names of files
+void vn_describeTies(FILE *file, VN_ElemDict *dict);

@@ -23,6 +23,7 @@
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/schematic.h"
@@ -532,6 +533,44 @@ void writeAll(Description &scene)
     put(scene.file, "EndOfENVIRONMENT \n");
 }
 
+// --- what tells a change
+
+// Curves may switch it, also for all that hangs below.
+bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem *elem)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const auto isDriven = [](const __VN_Elem *node) {
+        const VN_Relations &side = node->forward;
+        for (int i = 0; side.nbGroups > VN_RELGR_PARAM && i < side.groups[VN_RELGR_PARAM].nbRels; ++i)
+            if (const int id = side.groups[VN_RELGR_PARAM].rels[i]->id;
+                id >= VN_ATTR_NODE_VISIBLE && id <= VN_ATTR_BRANCH_MATTE)
+                return true;
+        return false;
+    };
+    if (chapter != models || !elem->data)
+        return isDriven(elem);
+    for (const auto *model = static_cast<const __VN_Model *>(elem->data); model; model = model->father)
+        if (model->elem >= 0 && isDriven(scene.dict->chapters[models].elems[model->elem]))
+            return true;
+    return false;
+}
+
+void writeLooks(const Description &scene, int chapter)
+{
+    for (const int i : scene.lines[chapter]) {
+        __VN_Elem *elem = scene.dict->chapters[chapter].elems[i];
+        if (const __VN_GrafNode *node = elem->grafNode) {
+            elem->dispState = node->display;
+            elem->colour = node->colour;
+        }
+        if (elem->schemFlags & 1)
+            fprintf(scene.file, "%d %g %g ", elem->dscId, elem->schemX, elem->schemY);
+        VN_dbWriteElementWireColor(elem, scene.file);
+        if (elem->dispState != VN_SHOW_VISIBLE && !isVisibilityAnimated(scene, chapter, elem))
+            fprintf(scene.file, "%d DISPLAY %d ", elem->dscId, elem->dispState);
+    }
+}
+
 // The description now says what these stood for.
 void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 {
@@ -578,6 +617,27 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
         vn_printMessage(VN_SEVERITY_ERROR, "The scene description %s.dsc could not be written.",
                         path.c_str());
     return 0;
+}
+
+void vn_describeTies(FILE *file, VN_ElemDict *dict)
+{
+    Description scene = describe(file, dict, &VN_RD, false, false);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        // Saves name these after the scene, or list them only for the time of the save.
+        const bool isSettled = isChapter(
+            chapter, {VN_CHAP_SCENES, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES, VN_CHAP_SETUP_VANT,
+                      VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_EXPRESSIONS, VN_CHAP_ANIMATION});
+        int number = 0;
+        for (const int i : scene.lines[chapter]) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            elem->dscId = number++;
+            if (!isSettled)
+                fprintf(file, "%s %d\n", elem->listNode->name, i);
+        }
+    }
+    writeRelations(scene);
+    for (const VN_ChapKind kind : environmentChapters)
+        writeLooks(scene, VN_cid.id[kind]);
 }
 
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,

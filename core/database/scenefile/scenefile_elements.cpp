@@ -24,6 +24,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
@@ -60,7 +61,8 @@ struct Save {
     int *ask;
     std::optional<NamedByScenes> uses; // nothing while all goes into one stream
     std::unordered_set<const __VN_Elem *> written;
-    int error = 0; // errno of the file that failed
+    vn_SceneDigest now, before; // as it is, and as files say; both empty while nobody knows
+    int error = 0;              // errno of the file that failed
 };
 
 } // namespace
@@ -76,12 +78,7 @@ static bool hasFile(const __VN_Elem *elem)
     return elem->data && elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode;
 }
 
-static bool isToWrite(const Save &save, const __VN_Elem *elem)
-{
-    return hasFile(elem) && (save.selectedOnly ? elem->selected : save.backup || elem->dirty || elem->isNew);
-}
-
-// Curves move models with each frame, and that counts as a change too.
+// Curves move models with each frame, and that is marked as a change, too.
 static constexpr uint32_t onlyMoved = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
 
 // Of a hierarchy
@@ -92,6 +89,26 @@ static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
         if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
             changes |= model->changed;
     return changes;
+}
+
+static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
+{
+    const uint32_t changes = changesOf(dict, root);
+    return changes && !(changes & ~onlyMoved);
+}
+
+// Commands needn't mark what they change. What they do mark is written to be sure, and dropped when it says nothing new.
+static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
+{
+    if (!hasFile(elem))
+        return false;
+    if (save.selectedOnly)
+        return elem->selected;
+    if (save.backup || elem->isNew || vn_elementDiffers(save.dict, chapter, elem, save.now, save.before))
+        return true;
+    const bool isKnown = save.before.of(chapter, elem->index) != 0;
+    return elem->dirty &&
+           !(isKnown && chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem));
 }
 
 // An unchanged element is written all the same when the database doesn't have it, or only one of that name.
@@ -150,9 +167,9 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
         __VN_Elem *elem = list.elems[i];
         if (isUntouchedStandIn(save, chapter, elem))
             continue;
-        if (hasFile(elem) && !isToWrite(save, elem) && isMissing(save, chapter, elem))
-            elem->dirty = 1;
-        if (isToWrite(save, elem) && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
+        const bool isWanted = isToWrite(save, chapter, elem) ||
+                              (!save.selectedOnly && hasFile(elem) && isMissing(save, chapter, elem));
+        if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
             chosen.push_back(elem);
     }
     return chosen;
@@ -172,30 +189,14 @@ static void showProgress(const std::string &label, size_t done, size_t count)
         VN_dialogInProgressSet(label.c_str(), static_cast<float>(done) * 100.0f / static_cast<float>(count));
 }
 
-static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
-{
-    const uint32_t changes = changesOf(dict, root);
-    return changes && !(changes & ~onlyMoved);
-}
-
-// It may have been written only to be sure.
-static bool mayBeUnchanged(const Save &save, int chapter, __VN_Elem *elem)
-{
-    if (!save.uses || save.backup || elem->shared)
-        return false;
-    if (vn_edIsAlwaysDirty(chapter))
-        return true;
-    return !elem->isNew && (elem->dirty == vn_dirtySinceLoad ||
-                            (chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem)));
-}
-
 // write() answers whether the element's file is whole.
 template <class Write>
 static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
                             const std::vector<std::string> &superfluous, Write write)
 {
-    const int use =
-        (elem->shared ? VERSION_REPLACES : 0) | (mayBeUnchanged(save, chapter, elem) ? VERSION_COMPARED : 0);
+    // It may have been written only to be sure, or a scene comes back to a database that has it.
+    const bool isCompared = save.uses && !save.backup && !elem->shared;
+    const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
     errno = 0;
     if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write)) {
         save.error = errno;
@@ -355,6 +356,24 @@ static void clearMarks(const Save &save)
     }
 }
 
+// What was written is what files say now.
+static void noteWritten(const Save &save)
+{
+    std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
+    if (!saved)
+        return;
+    const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed meanwhile
+    for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = save.dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i) {
+            const __VN_Elem *elem = list.elems[i];
+            const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? elem->hierRoot : i;
+            if (root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]))
+                saved->set(chapter, i, now.of(chapter, i));
+        }
+    }
+}
+
 // In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
 static Outcome saveAll(Save &save)
 {
@@ -382,15 +401,22 @@ void vn_tellSaveFailure(int reason)
 int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
                             int *ask)
 {
-    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}};
+    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}, {}, {}};
     if (!VN_pipedFiles)
         save.uses.emplace(db);
+    const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
+    if (saved && !backup && dict == vn_currentDict()) {
+        save.before = *saved;
+        save.now = vn_sceneDigest(dict);
+    }
 
     VN_dialogInProgressOpen("Save Elements");
     const Outcome outcome = saveAll(save);
     if (outcome == Outcome::done && !backup) {
         clearMarks(save);
         settleOrigin(save);
+        if (selectedOnly && dict == vn_currentDict())
+            noteWritten(save); // after a whole save, all is noted
     }
     VN_dialogInProgressClose();
     if (outcome == Outcome::failed)

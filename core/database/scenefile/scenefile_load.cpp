@@ -430,7 +430,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!isGuest)
         dict->db = db;
     vn_endEditedRelations(); // notes those that came
-    joinsOthers ? vn_noteUnsavedWork() : vn_noteAllSaved();
+    if (!joinsOthers && !VN_standaloneRenderer)
+        vn_noteAllSaved();
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);
     return 1;

@@ -111,8 +111,6 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     }
     if (!backup)
         vn_edResetDirtyFlags();
-    if (!backup && !selectedOnly)
-        vn_noteAllSaved();
     return 1;
 }
 
@@ -163,6 +161,8 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     }
     tellEffects(VN_CUS_STATE_POST_SAVE);
     --savesUnderWay;
+    if (saved && !backup && !selectedOnly && dict == vn_currentDict())
+        vn_noteAllSaved();
 
     return saved;
 }

@@ -11,7 +11,6 @@
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "core/model/unsaved.h"
 
 using namespace history;
 
@@ -32,11 +31,6 @@ void vn_historyNoteMade(__VN_GrafNode *node)
 {
     if (commandIsOpen() && records())
         noted.emplace_back(node);
-}
-
-bool vn_commandHasMade()
-{
-    return !noted.empty();
 }
 
 static void saveModel(__VN_GrafNode *node, const __VN_Model *model)

@@ -18,7 +18,6 @@
 #include "core/model/history/made.h"
 #include "core/model/history/step.h"
 #include "core/model/scene_valid.h"
-#include "core/model/unsaved.h"
 #include "core/system/status.h"
 
 using namespace history;
@@ -78,7 +77,6 @@ static int replayNext(int redo)
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
             selected->restore();
         countReplayed(redo);
-        vn_noteUnsavedWork();
         showChanges(changes);
     }
     VN_historyActive = 0;

@@ -1,7 +1,9 @@
 // Elements and files as rows of text.
 
 #include <algorithm>
+#include <functional>
 #include <map>
+#include <optional>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -14,6 +16,7 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/saved_state.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/check.h"
@@ -261,6 +264,17 @@ static bool isFolderShown(const VN_ElemList *list, const string &folder)
            folder.find('/', current.size()) >= folder.size() - 1;
 }
 
+// What a save would write anew
+static std::function<bool(__VN_Elem *)> unsavedIn(VN_ElemDict *dict, int chapter)
+{
+    const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
+    if (!saved || dict != vn_currentDict())
+        return [](const __VN_Elem *elem) { return (elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE; };
+    return [=, now = vn_sceneDigest(dict)](__VN_Elem *elem) {
+        return elem->isNew == VN_ELEM_MADE || vn_elementDiffers(dict, chapter, elem, now, *saved);
+    };
+}
+
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
                                   VN_Textlist **list, int flat)
 {
@@ -282,6 +296,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
     if (!flat)
         VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
                                        1);
+    const auto isUnsaved = dict->isSceneDictionary ? unsavedIn(dict, chapterId) : nullptr;
     eachLive(chapter, [&](__VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         const bool isMember = elem->hierLevel > 0;
@@ -295,7 +310,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
             row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : nullptr;
-        } else if ((elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE)
+        } else if (isUnsaved(elem))
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);
     });

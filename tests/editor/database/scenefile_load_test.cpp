@@ -508,9 +508,11 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     clearScene();
+    VN_standaloneRenderer = 0; // an editor asks
     ASSERT_EQ(1, load(db, "town.1-0"));
-    EXPECT_FALSE(vn_hasUnsavedWork());
     VN_sceneUpdate(0.5f);
+    EXPECT_FALSE(vn_hasUnsavedWork());
+    VN_standaloneRenderer = 1;
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = vn_grafnodeModel(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
     DatabaseUser user;

@@ -52,7 +52,7 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ(0, elemOf(car)->isNew + elemOf(car)->dirty + static_cast<int>(car->changed));
 
-    car->changed = VN_CHANGED_GEOMETRY;
+    car->renderMode = 2; // nobody marks it
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_TRUE(describes("town.2-0", "town-car1.2-0 ROOT"));
@@ -64,9 +64,11 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     ASSERT_EQ(1, save(makeDatabase("other")));
     EXPECT_EQ("town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("other/MODELS"));
+    ASSERT_EQ(1, save(db)); // it comes back
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
 }
 
-// The scene API changes objects, or marks their elements, and saves without a word before.
+// The scene API changes objects and saves without a word before. A mark alone is no change.
 TEST_F(SceneSave, FindsTheChangesItself)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car), *road = show("road");
@@ -74,13 +76,12 @@ TEST_F(SceneSave, FindsTheChangesItself)
     nameScene("town");
     ASSERT_EQ(1, save(db));
 
-    wheel->changed = VN_CHANGED_GEOMETRY;
+    wheel->renderMode = 2;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     elemOf(wheel)->dirty = elemOf(road)->dirty = 1;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
-    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-car1.3-0.hrc"));
-    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-road1.2-0.hrc"));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
 }
 
 TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
@@ -105,9 +106,10 @@ TEST_F(SceneSave, ABackupChangesNothingInTheScene)
     __VN_Model *car = show("car");
     nameScene("town");
     for (int i = 0; i < 3; ++i) {
-        car->changed = VN_CHANGED_GEOMETRY;
+        car->renderMode = i + 1;
         ASSERT_EQ(1, save(db));
     }
+    car->renderMode = 0;
     car->changed = VN_CHANGED_NAME;
     VN_DbInfo *backup = makeDatabase("backup");
     for (int i = 0; i < 2; ++i)
@@ -183,7 +185,7 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     __VN_Model *car = show("car");
     nameScene("town");
     for (int i = 0; i < 2; ++i) {
-        car->changed = VN_CHANGED_GEOMETRY;
+        ++car->renderMode;
         ASSERT_EQ(1, save(db));
     }
     std::filesystem::remove(folder / "db/MODELS/town-car1.2-0.hrc");
@@ -235,7 +237,7 @@ TEST_F(SceneSave, WaitsForTheDiskOnce)
             there.back() += exists(folder / "db" / file) ? '+' : '-';
     };
     for (int i = 0; i < 3; ++i) {
-        car->changed = VN_CHANGED_GEOMETRY;
+        ++car->renderMode;
         ASSERT_EQ(1, save(db));
     }
     EXPECT_EQ((std::vector<std::string>{"+---", "+---", "+++-"}), there);
@@ -259,12 +261,12 @@ TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
     ASSERT_TRUE(!model.empty() && !animation.empty());
 
     auto saveWithin = [&](rlim_t size, bool killed) {
+        ++car->renderMode;
         const pid_t child = fork();
         if (child == 0) {
             signal(SIGXFSZ, killed ? SIG_DFL : SIG_IGN);
             const rlimit limit = {size, size};
             setrlimit(RLIMIT_FSIZE, &limit);
-            car->changed = VN_CHANGED_GEOMETRY;
             _exit(save(db) ? 0 : 7);
         }
         int status = 0;

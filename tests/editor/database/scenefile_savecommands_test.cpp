@@ -54,7 +54,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
 
     // Somebody else writes there: the user waits, or insists.
-    car->changed = VN_CHANGED_GEOMETRY;
+    ++car->renderMode;
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     for (const bool insists : {false, true}) {
         confirm(1, {insists ? 0 : 1});
@@ -110,6 +110,7 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     dict->db = db;
+    car->renderMode = road->renderMode = 1;
     car->changed = road->changed = VN_CHANGED_GEOMETRY;
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     confirm(1);

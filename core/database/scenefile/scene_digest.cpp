@@ -1,0 +1,390 @@
+#include "core/database/scenefile/scene_digest.h"
+
+#include <stddef.h>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string>
+#include <type_traits>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/channel/setup.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/model_record.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/scenefile.h"
+#include "core/database/scenefile/description.h"
+#include "core/database/scenefile/without_animation.h"
+#include "core/database/setupfile/setup_sections.h"
+#include "core/geometry/digest.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/particle.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/caught_files.h"
+#include "core/system/parallel.h"
+
+static void addText(vn_Digest &digest, const std::string &text)
+{
+    digest.add(text.size());
+    digest.add(text.data(), text.size());
+}
+
+// What write(file) writes
+template <class Write>
+static std::string textOf(Write write)
+{
+    char *text = nullptr;
+    size_t size = 0;
+    if (FILE *file = open_memstream(&text, &size)) {
+        write(file);
+        fclose(file);
+    }
+    const std::string written(text ? text : "", size);
+    free(text);
+    return written;
+}
+
+// ---- Geometry
+
+namespace
+{
+
+// So many polygons, vertices and edges take a tenth of a millisecond.
+constexpr int pieceOfMesh = 1 << 14;
+
+struct MeshPiece {
+    VN_Mesh *mesh;
+    int first;
+    uint64_t value;
+};
+
+} // namespace
+
+// Without what is selected, and without normals, which are computed when somebody needs them
+static void digestPiece(MeshPiece &piece)
+{
+    VN_Mesh &mesh = *piece.mesh;
+    const auto last = [&](int count) { return std::min(piece.first + pieceOfMesh, count); };
+    vn_Digest digest;
+    for (int i = piece.first; i < last(mesh.nbVertices); ++i)
+        digest.add(&mesh.vertices[i].position, sizeof(VN_Vector));
+    for (int i = piece.first; i < last(mesh.nbPolygons); ++i) {
+        const VN_Polygon &polygon = mesh.polygons[i];
+        digest.add(uint64_t(uint32_t(polygon.nbNodes)) << 16 | uint16_t(polygon.material));
+        for (int n = 0; n < polygon.nbNodes; ++n) {
+            const VN_Node &corner = polygon.nodes[n];
+            digest.add(uint64_t(uint32_t(corner.vertex)) << 32 | corner.color);
+            digest.add(&corner.u, 2 * sizeof(float));
+        }
+    }
+    for (int i = piece.first; mesh.edges && i < last(mesh.nbEdges); ++i)
+        if (const VN_Edge &edge = vn_meshEdge(&mesh, i + 1); edge.flags & VN_EDGE_HARD_BY_HAND)
+            digest.add(uint64_t(uint32_t(edge.vertex1)) << 32 | uint32_t(edge.vertex2));
+    piece.value = digest.value();
+}
+
+// One large mesh, or thousands of small ones
+static void digestMeshes(std::vector<MeshPiece> &pieces)
+{
+    std::vector<size_t> starts;
+    int64_t load = pieceOfMesh;
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (load >= pieceOfMesh) {
+            starts.push_back(i);
+            load = 0;
+        }
+        load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceOfMesh) + 64;
+    }
+    starts.push_back(pieces.size());
+    VN_parallelFor(int64_t(starts.size()) - 1, 1, [&](int64_t first, int64_t last) {
+        for (size_t i = starts[size_t(first)]; i < starts[size_t(last)]; ++i)
+            digestPiece(pieces[i]);
+    });
+}
+
+static std::string chunkText(const __VN_Model *model, void *geometry)
+{
+    const GeometryChunk *chunk = vn_geometryChunk(model->type);
+    return !chunk ? "" : textOf([=](FILE *file) {
+        RecordWriter out{{file, VN_versionOutput}};
+        chunk->write(out, geometry);
+    });
+}
+
+template <class Visit>
+static void eachPointFlags(VN_ModelType type, void *geometry, Visit visit)
+{
+    if (auto *spline = type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(geometry) : nullptr)
+        for (int i = 0; i < spline->nbKey; ++i)
+            visit(spline->keys[i].flags);
+    if (auto *curve = type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(geometry) : nullptr)
+        for (int i = 0; i < curve->dir.noPoints; ++i)
+            visit(curve->points[i].flags);
+    if (auto *srf = type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr)
+        for (int i = 0; i < srf->noPoints; ++i)
+            visit(srf->points[i].flags);
+}
+
+// Files have marks of the selection, too, which are no change.
+static std::string geometryText(const __VN_Model *model, void *geometry)
+{
+    constexpr uint32_t marks =
+        VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
+    std::vector<uint32_t> former;
+    eachPointFlags(model->type, geometry, [&](auto &flags) {
+        former.push_back(flags);
+        flags &= std::remove_reference_t<decltype(flags)>(~marks);
+    });
+    const std::string text = chunkText(model, geometry);
+    auto next = former.begin();
+    eachPointFlags(model->type, geometry,
+                   [&](auto &flags) { flags = std::remove_reference_t<decltype(flags)>(*next++); });
+    return text;
+}
+
+// ---- Models
+
+static std::vector<__VN_Model *> liveModels(const VN_ElemList &list)
+{
+    std::vector<__VN_Model *> models;
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
+            models.push_back(static_cast<__VN_Model *>(list.elems[i]->data));
+    return models;
+}
+
+// The values of its effect
+static void addEffect(vn_Digest &digest, __VN_Model *icon)
+{
+    VN_cusAddUserData(icon);
+    addText(digest, textOf([=](FILE *file) {
+                BinaryWriter out{file, VN_versionOutput};
+                vn_userDataWrite(out, icon->userData, 0);
+            }));
+}
+
+// Shapes and clusters with keys bend the first definition, and keep what they began with.
+static void *restGeometry(const __VN_Model *model)
+{
+    return model->orgdef ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
+}
+
+static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
+                         std::vector<uint64_t> &digests)
+{
+    const std::vector<__VN_Model *> models = liveModels(list);
+    const std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
+
+    std::vector<MeshPiece> pieces;
+    for (size_t i = 0; i < models.size(); ++i) {
+        __VN_Model *model = models[i];
+        vn_Digest digest;
+        addText(digest, records[i].bytes);
+        for (const __VN_Model *son = model->son; son; son = son->brother)
+            digest.add(son->elem);
+        if (model->role == VN_ALGO_CUS_ICON)
+            addEffect(digest, model);
+
+        void *geometry = restGeometry(model);
+        const bool isOwn = geometry && !still.givesShape(model);
+        if (isOwn && model->type == VN_MODELTYPE_MESH) {
+            auto *mesh = static_cast<VN_Mesh *>(geometry);
+            vn_meshNeedLinks(mesh);
+            constexpr int settings =
+                VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED | VN_MESH_SPARSE_WIRE;
+            for (const int number : {mesh->nbVertices, mesh->nbPolygons, mesh->flags & settings})
+                digest.add(number);
+            digest.add(mesh->creaseAngle);
+            const int longest = std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges});
+            for (int first = 0; first < longest; first += pieceOfMesh)
+                pieces.push_back({mesh, first, 0});
+        } else if (isOwn) {
+            addText(digest, geometryText(model, geometry));
+        }
+        digests[size_t(model->elem)] = digest.value();
+    }
+
+    digestMeshes(pieces);
+    size_t next = 0;
+    for (const __VN_Model *model : models)
+        while (next < pieces.size() && pieces[next].mesh == restGeometry(model)) {
+            vn_Digest both;
+            both.add(digests[size_t(model->elem)]);
+            both.add(pieces[next++].value);
+            digests[size_t(model->elem)] = both.value();
+        }
+}
+
+// ---- Other elements
+
+static bool hasRecord(VN_ChapKind kind)
+{
+    switch (kind) {
+    case VN_CHAP_CAMERAS:
+    case VN_CHAP_LIGHTS:
+    case VN_CHAP_LATTICES:
+    case VN_CHAP_MATERIALS:
+    case VN_CHAP_TEXTURES2D:
+    case VN_CHAP_TEXTURES3D:
+    case VN_CHAP_WAVES:
+    case VN_CHAP_SHAPES:
+    case VN_CHAP_CLUSTERS:
+    case VN_CHAP_SPREADSHEET_SETUP:
+        return true;
+    default:
+        return vn_isShaderChapter(kind);
+    }
+}
+
+static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    auto *shader =
+        vn_isShaderChapter(vn_chapterKind(chapter)) ? static_cast<__VN_UDF *>(elem->data) : nullptr;
+    const int32_t dirty = elem->dirty, dirtyShader = shader ? shader->dirty : 0;
+
+    CaughtFiles written;
+    vn_elemdictWriteElement(dict, chapter, elem, "");
+
+    elem->dirty = dirty; // no file has it
+    if (shader)
+        shader->dirty = dirtyShader;
+    vn_Digest digest;
+    addText(digest, written.bytes);
+    return digest.value();
+}
+
+// ---- What ties them
+
+static uint64_t digestCurve(const VN_ElemDict *dict, int index)
+{
+    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    if (index < 0 || index >= curves.nbElems || !curves.elems[index]->data)
+        return 0;
+    const auto &curve = *static_cast<const fcurve *>(curves.elems[index]->data);
+    vn_Digest digest;
+    for (const int setting : {curve.type, int(curve.preExtrap), int(curve.postExtrap), int(curve.flags),
+                              int(curve.interp), curve.active, curve.nbKeys})
+        digest.add(setting);
+    digest.add(curve.rangeStart);
+    digest.add(curve.rangeEnd);
+    for (int i = 0; i < curve.nbKeys; ++i) {
+        const VN_Fcvkey &key = curve.keys[i];
+        digest.add(&key, offsetof(VN_Fcvkey, owner));
+        digest.add(&key.keyType, 3 * sizeof(int16_t));
+    }
+    return digest.value();
+}
+
+// Curves of one element and their order come back differently from an undo.
+static uint64_t digestCurves(const VN_ElemDict *dict)
+{
+    uint64_t sum = 0;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
+                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r) {
+                    const VN_ARelation &relation = *elem->forward.groups[group].rels[r];
+                    const bool isCurve = relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] &&
+                                         !vn_isAnimFileRelation(relation.id);
+                    if (!isCurve && relation.fcvElem < 0)
+                        continue;
+                    vn_Digest digest;
+                    for (const int number : {chapter, i, relation.id, int(relation.active)})
+                        digest.add(number);
+                    digest.add(isCurve ? digestCurve(dict, relation.elem) : 0);
+                    digest.add(digestCurve(dict, relation.fcvElem));
+                    sum += digest.value();
+                }
+        }
+    return sum;
+}
+
+static uint64_t digestTies(VN_ElemDict *dict)
+{
+    vn_Digest digest;
+    digest.add(digestCurves(dict));
+    CaughtFiles written;
+    VN_elemdictWriteExpressions("", dict);
+    if (vn_vantChn && !VN_chnSetupDefault())
+        vn_chnWriteSetup("", *vn_vantChn);
+    if (!VN_particleSetupDefault())
+        VN_particleSetupSave("");
+    addText(digest, written.bytes);
+    addText(digest, textOf([=](FILE *file) {
+                vn_describeTies(file, dict);
+                vn_pictureFormatWrite(file);
+                vn_renderAsciiWrite(file, &VN_defaultControl);
+            }));
+    for (const int frame : {VN_frameStart, VN_frameEnd, VN_frameStep, VN_framePause})
+        digest.add(frame);
+    digest.add(VN_frameRate);
+    return digest.value();
+}
+
+// ---- The whole
+
+void vn_SceneDigest::set(int chapter, int index, uint64_t value)
+{
+    elements.resize(std::max(elements.size(), size_t(chapter) + 1));
+    std::vector<uint64_t> &digests = elements[size_t(chapter)];
+    digests.resize(std::max(digests.size(), size_t(index) + 1));
+    digests[size_t(index)] = value;
+}
+
+vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
+{
+    const WithoutAnimation still(dict);
+    vn_SceneDigest scene;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
+        if (chapter == VN_cid.id[VN_CHAP_MODELS])
+            digestModels(list, still, digests);
+        else if (hasRecord(vn_chapterKind(chapter)))
+            for (int i = 0; i < list.nbElems; ++i)
+                if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data &&
+                    list.elems[i]->hierLevel == 0)
+                    digests[size_t(i)] = digestElement(dict, chapter, list.elems[i]);
+    }
+    scene.ties = digestTies(dict);
+    return scene;
+}
+
+bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
+{
+    if (a.ties != b.ties)
+        return false;
+    for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter) {
+        const size_t counts[] = {chapter < int(a.elements.size()) ? a.elements[size_t(chapter)].size() : 0,
+                                 chapter < int(b.elements.size()) ? b.elements[size_t(chapter)].size() : 0};
+        for (int i = 0; i < int(std::max(counts[0], counts[1])); ++i)
+            if (a.of(chapter, i) != b.of(chapter, i))
+                return false;
+    }
+    return true;
+}
+
+bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,
+                       const vn_SceneDigest &b)
+{
+    const auto differs = [&](const __VN_Elem *node) {
+        return a.of(chapter, node->index) != b.of(chapter, node->index);
+    };
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        return differs(elem);
+    const std::vector<VN_TreeElem> tree = vn_elemdictTree(dict, elem);
+    return std::any_of(tree.begin(), tree.end(), [&](const VN_TreeElem &node) { return differs(node.elem); });
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <vector>
+
+struct __VN_Elem;
+struct VN_ElemDict;
+
+// What a save would write of a scene now, in numbers, without writing it: where they differ, something has changed. What its
+// animation gives doesn't count, nor do selection, frame and views
+
+struct vn_SceneDigest {
+    std::vector<std::vector<uint64_t>> elements; // by chapter and index; 0: there is none
+    uint64_t ties = 0; // relations, curves, expressions, and all that is the scene's
+
+    uint64_t of(int chapter, int index) const
+    {
+        const bool has = chapter < int(elements.size()) && index < int(elements[size_t(chapter)].size());
+        return has ? elements[size_t(chapter)][size_t(index)] : 0;
+    }
+    void set(int chapter, int index, uint64_t value);
+};
+
+vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one
+bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
+
+// A model with all that hangs below it: they have one file
+bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,
+                       const vn_SceneDigest &b);

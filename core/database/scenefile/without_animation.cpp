@@ -1,0 +1,275 @@
+#include "core/database/scenefile/without_animation.h"
+
+#include <string.h>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/model_node.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect.h"
+
+template <class Visit>
+static void eachRelation(const __VN_Elem *elem, Visit visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            visit(*elem->forward.groups[group].rels[i]);
+}
+
+// Parts of an object's place
+enum : unsigned { SCALING = 1, ROTATION = 2, TRANSLATION = 4, PLACE = 7 };
+
+// What a relation gives to the element that has it. Limits only bound it, and what a simulation has found stands in curves.
+static unsigned drivenParts(const VN_ARelation &relation)
+{
+    switch (relation.id) {
+    case VN_REL_SCALING_CONSTRAINT:
+        return SCALING;
+    case VN_REL_ORIENTATION_CONSTRAINT:
+    case VN_REL_DIRECTION_CONSTRAINT:
+    case VN_REL_TANGENT_CONSTRAINT:
+    case VN_REL_NORMAL_CONSTRAINT:
+    case VN_REL_UP_VECTOR_CONSTRAINT:
+        return ROTATION;
+    case VN_REL_POSITION_CONSTRAINT:
+    case VN_REL_MODEL_PATH:
+    case VN_REL_EXPLICIT_PATH:
+    case VN_REL_WAVE_PATH:
+    case VN_REL_VELOCITY_CONTROL:
+        return TRANSLATION;
+    case VN_REL_BOUND_PLANE:
+    case VN_REL_PIVOT_PLANE:
+    case VN_REL_THREE_POINT_CONSTRAINT:
+    case VN_REL_TWO_POINT_CONSTRAINT:
+    case VN_REL_CLUSTER_CONSTRAINT:
+    case VN_REL_SYMMETRY_CONSTRAINT:
+    case VN_REL_ANIMATED_BOOLEAN:
+    case VN_REL_CUSTOM_EFFECT:
+        return PLACE;
+    default:
+        return (relation.id >= VN_REL_CAMERA_CONSTRAINT && relation.id <= VN_REL_CAMERA_UP_VECTOR) ||
+                       (relation.id >= VN_REL_LIGHT_CONSTRAINT &&
+                        relation.id <= VN_REL_LIGHT_INTEREST_CONSTRAINT)
+                   ? PLACE
+                   : 0;
+    }
+}
+
+static unsigned drivenParts(const __VN_Elem *elem)
+{
+    unsigned parts = 0;
+    eachRelation(elem, [&](const VN_ARelation &relation) { parts |= drivenParts(relation); });
+    return parts;
+}
+
+// Whatever moves one part of a skeleton may turn the joints of its chains.
+static std::vector<bool> movingHierarchies(const VN_ElemList &models)
+{
+    std::vector<bool> moving(size_t(models.nbElems));
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        const auto moves = [](const VN_ARelation &relation) {
+            return drivenParts(relation) != 0 || relation.id == VN_REL_EXPRESSION_LINK ||
+                   (relation.id >= VN_ATTR_MODEL_SCALING && relation.id <= VN_ATTR_MODEL_TRANSLATION &&
+                    relation.chapter == VN_cid.id[VN_CHAP_ANIMATION]);
+        };
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierRoot >= 0 && elem->hierRoot < models.nbElems)
+            eachRelation(elem, [&](const VN_ARelation &relation) {
+                if (moves(relation))
+                    moving[size_t(elem->hierRoot)] = true;
+            });
+    }
+    return moving;
+}
+
+// It is made of others, as live surfaces are.
+static bool isShapeDriven(const __VN_Elem *elem)
+{
+    bool found = false;
+    eachRelation(elem, [&](const VN_ARelation &relation) {
+        found |= relation.id == VN_REL_CUSTOM_EFFECT ||
+                 (relation.id >= VN_REL_ANIMATED_BOOLEAN && relation.id < VN_REL_MODEL_MATERIAL);
+    });
+    return found;
+}
+
+void WithoutAnimation::clearBytes(void *place, size_t size)
+{
+    pieces.push_back({place, size, kept.size()});
+    const auto *bytes = static_cast<const char *>(place);
+    kept.insert(kept.end(), bytes, bytes + size);
+    memset(place, 0, size);
+}
+
+template <class Value>
+void WithoutAnimation::clear(Value &value)
+{
+    clearBytes(&value, sizeof value);
+}
+
+// What is found anew in each frame, whoever moves it
+void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
+{
+    if (const int role = vn_roleWithoutSimulation(model->role); role != model->role) {
+        clear(model->role);
+        model->role = role;
+    }
+    // Of several lattices the first is what the others, its keys, make of it.
+    const auto clearFirst = [this](int count, VN_Lattice **lattices) {
+        if (count > 1)
+            clearBytes(lattices[0]->points,
+                       size_t(lattices[0]->nx) * lattices[0]->ny * lattices[0]->nz * sizeof(VN_Vector));
+    };
+    clearFirst(model->nbNodeLat, model->nodeLat);
+    clearFirst(model->nbBranchLat, model->branchLat);
+    eachRelation(elem, [&](const VN_ARelation &relation) {
+        if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
+            clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);
+        if (relation.id == VN_REL_ROTATION_LIMIT && relation.data)
+            clear(static_cast<VN_RelRotLimData *>(relation.data)->settled);
+    });
+}
+
+void WithoutAnimation::clearPlace(int chapter, void *object, unsigned parts)
+{
+    if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        object = static_cast<wave_list_struct *>(object)->icon;
+    if (auto *model = static_cast<__VN_Model *>(object);
+        model && (chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_WAVES])) {
+        if (parts & SCALING)
+            clear(model->scal);
+        if (parts & TRANSLATION)
+            clear(model->trans);
+        if (parts & ROTATION) {
+            clear(model->vrot);
+            clear(model->pathParam);
+        }
+        if (parts == PLACE)
+            clear(model->cComp);
+    }
+    if (chapter == VN_cid.id[VN_CHAP_CAMERAS]) {
+        auto *camera = static_cast<VN_Camera *>(object);
+        clear(camera->position);
+        clear(camera->interest);
+        clear(camera->rotation);
+    }
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS]) {
+        auto *lamp = static_cast<light *>(object);
+        clear(lamp->position);
+        clear(lamp->interest);
+    }
+}
+
+void WithoutAnimation::clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation)
+{
+    int id = relation.id, type = 0, group, rule, component;
+    if (id == VN_REL_EXPRESSION_LINK && relation.data) {
+        type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
+        VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
+    } else if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(id)) {
+        const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
+        type = curve && curve->data ? static_cast<const fcurve *>(curve->data)->type : 0;
+    }
+    if (chapter == VN_cid.id[VN_CHAP_MODELS] && id == VN_ATTR_MODEL_ROTATION && type > 0)
+        clear(static_cast<__VN_Model *>(elem->data)->pathParam); // the turns that it came through
+    const vn_CurveTarget *target = type > 0 ? vn_curveTarget(id, type) : nullptr;
+    auto *record = target && target->table
+                       ? static_cast<char *>(target->table->recordOf(
+                             chapter == VN_cid.id[VN_CHAP_SCENES] ? &VN_defaultControl : elem->data.object))
+                       : nullptr;
+    if (!record)
+        return;
+    char *place = record + target->field.offset;
+    switch (target->field.type) {
+    case vn_FieldType::Int16:
+        return clear(*reinterpret_cast<int16_t *>(place));
+    case vn_FieldType::Float:
+    case vn_FieldType::Int32:
+        return clear(*reinterpret_cast<int32_t *>(place));
+    case vn_FieldType::Double:
+    case vn_FieldType::Int64:
+        return clear(*reinterpret_cast<int64_t *>(place));
+    case vn_FieldType::Text:
+        return;
+    }
+}
+
+// Of shaders and effects
+void WithoutAnimation::clearValues(custom_value_struct *first)
+{
+    for (custom_value_struct *value = first; value; value = value->next)
+        if (value->fcv[0] || value->fcv[1] || value->fcv[2] || value->fcv[3]) {
+            clear(value->fvalue);
+            clear(value->color);
+        }
+}
+
+// A program may give any model that it was told of another place and shape.
+void WithoutAnimation::clearEffect(const custom_effect_list_struct &effect)
+{
+    clearValues(effect.dialog.values.next);
+    for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
+        if (command->model && command->model != effect.icon)
+            for (__VN_Model *model = command->model; model; model = VN_modelNextSon(command->model, model)) {
+                clearPlace(VN_cid.id[VN_CHAP_MODELS], model, PLACE);
+                shaped.insert(model);
+            }
+}
+
+WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS], scenes = VN_cid.id[VN_CHAP_SCENES];
+    const std::vector<bool> moving = movingHierarchies(dict->chapters[models]);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i) {
+            const __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState != VN_ELEM_LIVE || (!elem->data && chapter != scenes))
+                continue;
+            eachRelation(elem, [&](const VN_ARelation &relation) { clearDriven(chapter, elem, relation); });
+            auto *model = chapter == models ? static_cast<__VN_Model *>(elem->data) : nullptr;
+            if (model)
+                clearState(elem, model);
+            if (model && isShapeDriven(elem))
+                shaped.insert(model);
+            unsigned parts = chapter == scenes ? 0 : drivenParts(elem);
+            if (model && model->invKin && elem->hierRoot >= 0 && moving[size_t(elem->hierRoot)]) {
+                parts |= ROTATION | TRANSLATION;
+                clear(model->invKin->prot); // follows the joint
+            }
+            if (parts != 0)
+                clearPlace(chapter, elem->data, parts);
+        }
+    }
+
+    int place = 0;
+    while (__VN_UDF *shader = vn_udfNext(&place))
+        clearValues(shader->values);
+    for (const __VN_CustomStatus *module :
+         {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
+        for (auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
+             effect = effect->next)
+            clearEffect(*effect);
+}
+
+WithoutAnimation::~WithoutAnimation()
+{
+    for (size_t i = pieces.size(); i-- > 0;)
+        memcpy(pieces[i].place, kept.data() + pieces[i].start, pieces[i].size);
+}

@@ -1,0 +1,307 @@
+// A save has whatever has changed, though nobody marked it, and only then "Exit" asks.
+
+#include <gtest/gtest.h>
+
+#include <string.h>
+
+#include <functional>
+#include <map>
+#include <regex>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/unsaved.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "editor/model/commands.h"
+#include "editor/model/duplicate.h"
+#include "tests/built.h"
+#include "tests/walk/program.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+using Written = std::map<std::string, std::string>;
+
+__VN_Model *find(const char *name)
+{
+    auto *found = static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
+    EXPECT_NE(nullptr, found) << name;
+    return found;
+}
+
+VN_Mesh &meshOf(const char *name)
+{
+    return *static_cast<VN_Mesh *>(find(name)->data[0]);
+}
+
+// A program without an editor asks nobody, and has only the marks that a load leaves.
+void save(bool withEditor)
+{
+    VN_standaloneRenderer = 1;
+    VN_tellsProgress = 0;
+    vn_edGetDirtyFlags(vn_currentDict());
+    EXPECT_TRUE(VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
+    VN_standaloneRenderer = !withEditor;
+}
+
+void loadAgain(bool withEditor)
+{
+    const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+    VN_standaloneRenderer = 1;
+    VN_deleteAll();
+    VN_standaloneRenderer = !withEditor;
+    EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()));
+    VN_standaloneRenderer = 0;
+}
+
+void play()
+{
+    for (const int frame : {2, 7, 20, 13}) {
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+    }
+}
+
+struct Change {
+    const char *what;
+    std::function<void()> make;
+};
+
+// Written straight into the records, as by a command that tells nobody
+const Change changes[] = {
+    {"the place of a point", [] { meshOf("crate").vertices[1].position.x += 0.25f; }},
+    {"the place of a texture on a polygon", [] { meshOf("crate").polygons[2].nodes[1].u = 0.375f; }},
+    {"the precision of a curve", [] { static_cast<__VN_NurbsCrv *>(find("rail")->data[0])->noStep = 17; }},
+    {"the name of a cluster",
+     [] {
+         __VN_Model *model = find("held");
+         __VN_Elem *elem = VN_edGetElemFromCluster(model->klusters, nullptr);
+         VN_strSet(&model->klusters->name, "top");
+         VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], elem, elem->listNode->prefix,
+                               "heldtop");
+     }},
+    {"the weight of a skin's point",
+     [] {
+         for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+             if (const __VN_Model *joint = vn_grafnodeModel(node);
+                 joint && joint->envInfo && joint->envInfo->lists)
+                 if (envvert *held = joint->envInfo->lists->verts) {
+                     held->weight = 40;
+                     joint->envInfo->areaLimit = 0.25f;
+                     return;
+                 }
+         ADD_FAILURE() << "no joint holds a point";
+     }},
+    {"a group of metaballs",
+     [] {
+         VN_MetaSystem *system = nullptr;
+         VN_Metaball *ball = nullptr;
+         for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+             if (const __VN_Model *model = vn_grafnodeModel(node);
+                 model && model->type == VN_MODELTYPE_METABALL)
+                 ball = static_cast<VN_Metaball *>(model->data[0]);
+             else if (model && model->type == VN_MODELTYPE_META_SYSTEM)
+                 system = static_cast<VN_MetaSystem *>(model->data[0]);
+         ASSERT_TRUE(system && ball);
+         metaGroup *group = nullptr;
+         VN_metaSystemAddGroup(system, "puddle", &group);
+         vn_metaGroupAddBall(group, ball);
+     }},
+    {"the colour of a material",
+     [] {
+         const int index = VN_elemdictFindElemByNameOnly(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS],
+                                                         nullptr, "glaze", -1, 0);
+         const __VN_Elem *glaze = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], index);
+         ASSERT_NE(nullptr, glaze);
+         static_cast<__VN_Material *>(glaze->data)->diffuse.red = 0.625f;
+     }},
+    {"the place of a light",
+     [] {
+         __VN_GrafNode *node = vn_currentGrafList()->first;
+         while (!vn_graftypeIsLight(node->type))
+             node = node->next;
+         static_cast<light *>(node->data)->position.y += 1;
+     }},
+    {"the camera's automatic field of view", [] { VN_procData->camera->autoFov = 1; }},
+    {"the place of a model", [] { find("plate")->trans.y = 3; }},
+};
+
+// What a save would write, without the versions of files
+Written written()
+{
+    Written files = writtenScene();
+    for (auto &[name, content] : files)
+        content = std::regex_replace(content, std::regex("\\.[0-9]+-0"), "");
+    return files;
+}
+
+// Which of them say something else
+Written differing(const Written &now, const Written &then)
+{
+    Written found;
+    for (const auto &[name, content] : now)
+        if (const auto former = then.find(name); former == then.end() || former->second != content)
+            found[name] = content;
+    return found;
+}
+
+std::string namesOf(const Written &files)
+{
+    std::string text;
+    for (const auto &[name, content] : files)
+        text += " " + name;
+    if (getenv("DD"))
+        for (const auto &[name, content] : files)
+            return text;
+}
+
+} // namespace
+
+TEST(Saves, HaveWhatNobodyHasMarked)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  loadAgain(true);
+                  for (const Change &change : changes) {
+                      save(true);
+                      const Written before = written();
+                      if (vn_hasUnsavedWork())
+                          text << change.what << ": something is unsaved before\n";
+                      change.make();
+                      const Written changed = differing(written(), before);
+                      if (changed.empty() || !vn_hasUnsavedWork())
+                          text << change.what << ": no change is seen\n";
+                      save(true);
+                      loadAgain(true);
+                      const Written loaded = written();
+                      text << (differing(changed, loaded).empty()
+                                   ? ""
+                                   : change.what + std::string(" is lost:") +
+                                         namesOf(differing(changed, loaded)) + "\n");
+                      loadAgain(false);
+                      save(false);
+                      loadAgain(true);
+                      const Written lost = differing(loaded, written());
+                      text << (lost.empty() ? ""
+                                            : change.what + std::string(" is lost without an editor:") +
+                                                  namesOf(lost) + "\n");
+                  }
+              }));
+}
+
+TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
+{
+    const auto select = [](const char *name) {
+        VN_graflistUnselectAll(vn_currentGrafList());
+        VN_selectGrafnode(vn_currentGrafList(),
+                          VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+    };
+    const auto command = [=](const char *model, const std::function<void()> &act) {
+        vn_historyBeginCommand("Test");
+        select(model);
+        act();
+        vn_historyEndCommand();
+    };
+    const struct {
+        const char *what;
+        bool asks;
+        std::function<void()> act;
+    } cases[] = {
+        {"nothing was done", false, [] {}},
+        {"the scene was played", false, play},
+        {"something was selected", false,
+         [=] {
+             select("rail");
+             int16_t on = 1;
+             VN_ctrlVertexGetSetTagged(find("rail"), 1, 0, &on);
+         }},
+        {"a key changed without a step", true,
+         [] {
+             fcurve *curve = VN_edFindFcv(VN_edGetElemFromModel(find("wheel"), nullptr), VN_RELGR_TRANSFO,
+                                          VN_ATTR_MODEL_ROTATION);
+             curve->keys[1].value += 1;
+         }},
+        {"the frames changed", true, [] { ++VN_frameEnd; }},
+        {"a model was deleted", true, [=] { command("vase", [] { VN_deleteSelection(0); }); }},
+        {"... and came back", false,
+         [=] {
+             command("vase", [] { VN_deleteSelection(0); });
+             VN_historyUndoRedo(0);
+         }},
+        {"a copy was made and undone", false,
+         [=] {
+             command("crate", [] { vn_duplicateSelection(0, 0); });
+             VN_historyUndoRedo(0);
+         }},
+    };
+    ASSERT_TRUE(walkedProgram().isReady);
+    for (const auto &each : cases)
+        EXPECT_EQ("", toldByChild([&](std::ostream &text) {
+                      save(true); // another test may have removed the version before
+                      loadAgain(true);
+                      if (vn_hasUnsavedWork())
+                          text << "unsaved after a load\n";
+                      each.act();
+                      if (vn_hasUnsavedWork() != each.asks)
+                          text << (each.asks ? "not asked" : "asked");
+                  }))
+            << each.what;
+}
+
+// Whatever moves, bends or builds its models
+TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    for (const char *sample :
+         {"carved_models", "custom_effects", "potted_plant", "ripples", "sailing_boat", "shape_shifters",
+          "skinned_limbs", "walking_figure", "workshop", "wrecking_ball"})
+        EXPECT_EQ(
+            "", toldByChild([=](std::ostream &text) {
+                const std::string folder = walkedProgram().home / sample,
+                                  program = walkedProgram().project / built(sample);
+                const char *const arguments[] = {program.c_str(), folder.c_str(), nullptr};
+                VN_standaloneRenderer = 1;
+                VN_tellsProgress = 0;
+                VN_deleteAll();
+                VN_standaloneRenderer = 0;
+                if (VN_runProgram(arguments) != 0)
+                    text << "no scene";
+                VN_pDbiin = VN_dbDirAddDatabase(&VN_dbdir, strdup(sample), strdup(folder.c_str()));
+                VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, 1);
+                if (!VN_dbLoadScene(vn_currentDict(), VN_pDbiin, (std::string(sample) + ".1-0").c_str()))
+                    text << "not loaded";
+                play();
+                if (vn_hasUnsavedWork())
+                    text << "asked";
+            }))
+            << sample;
+}
