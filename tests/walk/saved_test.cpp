@@ -42,6 +42,7 @@
 #include "core/system/thread.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "sceneapi/meanwhile.h"
 #include "tests/built.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
@@ -251,6 +252,16 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
              curve->keys[1].value += 1;
          }},
         {"the frames changed", true, [] { ++VN_frameEnd; }},
+        {"a model was saved, but not the scene", true,
+         [=] {
+             const Meanwhile nobodyAnswers(VN_standaloneRenderer, 1);
+             find("plate")->trans.y = 3;
+             select("plate");
+             VN_edGetSelectedElements(vn_currentDict());
+             int ask = 1;
+             EXPECT_TRUE(VN_elemdictSaveElements(vn_currentDict(), VN_pDbiout, 1, 0,
+                                                 VN_cid.id[VN_CHAP_MODELS], &ask));
+         }},
         {"a model was deleted", true, [=] { command("vase", [] { VN_deleteSelection(0); }); }},
         {"... and came back", false,
          [=] {

@@ -59,6 +59,6 @@ std::vector<std::string> includedScenes(const char *path); // by name with versi
 bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene);
 
-// To see whether anything has changed: names, relations and looks as they stand in the description, without what follows
-// the views, the frame and the names of files
+// To see whether anything has changed: elements, relations and looks as they stand in the description, without what follows
+// the views and the frame. Where an element was saved alone, the description on the disk still names its former version
 void vn_describeTies(FILE *file, VN_ElemDict *dict);

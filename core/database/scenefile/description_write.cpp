@@ -632,7 +632,7 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
             elem->dscId = number++;
             if (!isSettled)
-                fprintf(file, "%s %d\n", elem->listNode->name, i);
+                fprintf(file, "%s %d\n", elem->listNode->fullName, i);
         }
     }
     writeRelations(scene);
