@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -57,11 +58,13 @@ struct Drafting {
     __VN_Dialog *dialog = nullptr;
     Values values;
     int done = 0, undone = 0;
+    std::vector<int> added = {}; // points, each time: also those that were undone
     bool isEndKept = false; // the history has the end that the curve came with
 
     __VN_Model *model() const { return vn_grafnodeModel(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
     bool readValues();
+    bool canGoOn() const;
     int follow();
     void apply();
     void click(int item);
@@ -180,12 +183,18 @@ bool Drafting::readValues()
                         : differ(former.distance, values.distance) || differ(former.turn, values.turn);
 }
 
-// The last point or arc is drawn anew.
+// An arc without a sweep is none.
+bool Drafting::canGoOn() const
+{
+    return !values.isArc || nextArc(curve(), values);
+}
+
+// The last point or arc is drawn anew, once there is another in its place.
 int Drafting::follow()
 {
-    if (!readValues())
+    if (!readValues() || !canGoOn())
         return 0;
-    const int last = values.isArc ? values.steps : 1;
+    const int more = values.isArc ? values.steps : 1, last = done > 0 ? added[done - 1] : more;
     if (last < 1 || last > curve()->nbKey - 1) {
         VN_dialogRequest("In order to move the slider,", "you must have enough points.", "", "Ok");
         VN_dialogDraw(dialog);
@@ -205,6 +214,8 @@ int Drafting::follow()
         append(spline, model(), values);
         VN_splineTouch(spline);
     }
+    if (done > 0)
+        added[done - 1] = more;
     VN_modelTouchGeometry(model());
     vn_refreshUnderDialog();
     return 1;
@@ -218,12 +229,15 @@ void Drafting::apply()
         VN_setTexed(dialog, STEPS, "1");
         displayStatusWarning("Invalid step value! The step is set to 1!");
     }
+    if (!canGoOn())
+        return;
     vn_historyNextStep();
     vn_changeDefinitions(node, [this](void *shape) {
         append(static_cast<VN_Spline *>(shape), model(), values);
         VN_splineTouch(static_cast<VN_Spline *>(shape));
     });
-    ++done;
+    added.resize(done++);
+    added.push_back(values.isArc ? values.steps : 1);
     undone = 0;
 }
 

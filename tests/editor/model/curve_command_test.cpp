@@ -243,6 +243,35 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     user.end();
 }
 
+// The sweep passes 0, where there is no arc, and steps are typed before the next one is drawn.
+TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
+{
+    enum { OK = 1, ARC = 4, SWEEP = 18, STEPS = 22, APPLY };
+    using User = DialogUser;
+    std::vector<VN_Vector> line;
+    for (int i = 0; i < 10; ++i)
+        line.push_back({float(i), 0, 0});
+    addSpline(VN_SPLINETYPE_LINEAR, line);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{ARC},
+                     User::typed(STEPS, "3"),
+                     User::typed(SWEEP, "30"),
+                     {APPLY},
+                     User::typed(SWEEP, "0"),
+                     {APPLY},
+                     User::typed(STEPS, "5"),
+                     User::typed(SWEEP, "-30"),
+                     {OK}}};
+    vn_drafting();
+    ASSERT_EQ(shapeOf(node)->nbKey, 15);
+    for (int i = 0; i < 7; ++i)
+        EXPECT_TRUE(isAt(shapeOf(node)->keys[i].position, float(i), 0)) << i;
+    const VN_SplineKey *keys = shapeOf(node)->keys;
+    EXPECT_LT(cross(keys[9].position - keys[8].position, keys[14].position - keys[13].position).z, 0);
+    user.end();
+}
+
 TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
 {
     enum { OK = 1, CANCEL, SHIFT, REVERSE = 11, CLOSED = 14 };
