@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/geometry/face.h"
-#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/duplicate.h"
 #include "core/system/alloc.h"
@@ -135,15 +134,6 @@ static bool appendHole(VN_Face *face, const __VN_Model *curve, const float matri
     return true;
 }
 
-static bool canBeFilled(VN_Face *face)
-{
-    VN_Mesh *mesh = VN_faceConvertToMesh(face, 0);
-    const bool good = !mesh || VN_meshTriangulate(mesh, 1);
-    if (mesh)
-        VN_meshDispose(&mesh);
-    return good;
-}
-
 namespace
 {
 struct Hole {
@@ -164,7 +154,7 @@ static bool addHoles(__VN_Model *model, const std::vector<Hole> &holes)
     int iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {
         VN_Face *trial = VN_faceCopy(static_cast<VN_Face *>(definition));
-        const bool good = trial && appendAll(trial, holes) && canBeFilled(trial);
+        const bool good = trial && appendAll(trial, holes) && vn_faceCanBeFilled(trial);
         if (trial)
             VN_faceDispose(&trial);
         if (!good)

@@ -1,6 +1,8 @@
 #include "sceneapi/polygon.h"
 
 #include <algorithm>
+#include <deque>
+#include <vector>
 
 #include "core/database/settings.h"
 #include "sceneapi/mesh_parts.h"
@@ -88,11 +90,45 @@ int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
                        [=](const VN_Polygon &polygon, int i) { qln_putVector(&normal[i], polygon.normal); });
 }
 
-static void lightAs(VN_Polygon *polygon, const QLN_DVector &given)
+namespace
 {
-    polygon->normal = {float(given.x), float(given.y), float(given.z)};
-    for (int i = 0; i < polygon->nbNodes; ++i)
-        polygon->nodes[i].normal = polygon->normal;
+// Where callers have told the polygons of a mesh to look. These themselves look where their vertices tell, and corners
+// average the normals round them: so what was given for one polygon would be lost when its neighbour is given another.
+struct GivenNormals {
+    uint64_t state; // of the mesh that they were given for
+    std::vector<VN_Vector> normals;
+};
+} // namespace
+
+static thread_local std::deque<GivenNormals> givenBefore;
+
+static std::vector<VN_Vector> normalsOf(VN_Mesh *mesh)
+{
+    const uint64_t state = vn_meshState(mesh);
+    for (GivenNormals &given : givenBefore)
+        if (given.state == state)
+            return std::move(given.normals);
+
+    std::vector<VN_Vector> normals;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        normals.push_back(mesh->polygons[i].normal);
+    return normals;
+}
+
+static void averageCorners(VN_Mesh *mesh, const std::vector<VN_Vector> &normals, int nb,
+                           const QLN_SubElem *given)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        mesh->polygons[i].normal = normals[i];
+    for (int i = 0; i < nb; ++i) {
+        if (given[i].kind == 0)
+            continue;
+        const VN_Polygon &polygon = mesh->polygons[given[i].index];
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            if (polygon.nodes[k].vertex >= 0)
+                VN_meshComputesVertexNormal(mesh, polygon.nodes[k].vertex);
+    }
+    VN_meshComputesPolygonNormal(mesh, -1);
 }
 
 int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
@@ -103,21 +139,31 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
                            {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
         return status;
 
-    return qln_withMeshParts({"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
-                             [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
-                                 mesh->flags &= uint16_t(~VN_MESH_FACETED);
-                                 for (int i = 0; i < nb; ++i)
-                                     if (sub_el[i].kind != 0)
-                                         lightAs(&mesh->polygons[sub_el[i].index], normal[i]);
+    return qln_withMeshParts(
+        {"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
+        [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+            vn_meshNeedCornerNormals(mesh);
+            std::vector<VN_Vector> normals = normalsOf(mesh);
+            mesh->flags &= uint16_t(~VN_MESH_FACETED);
+            for (int i = 0; i < nb; ++i) {
+                if (sub_el[i].kind == 0)
+                    continue;
+                VN_Polygon &polygon = mesh->polygons[sub_el[i].index];
+                const VN_Vector looks = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
+                normals[sub_el[i].index] = looks;
+                for (int k = 0; k < polygon.nbNodes; ++k)
+                    polygon.nodes[k].normal = looks;
+            }
+            if (mesh->flags & VN_MESH_CREASED)
+                averageCorners(mesh, normals, nb, sub_el);
+            vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+            elem->dirty = 1;
 
-                                 // The polygon itself looks where its vertices tell.
-                                 if (mesh->flags & VN_MESH_CREASED)
-                                     VN_meshComputesVertexNormal(mesh, -1);
-                                 VN_meshComputesPolygonNormal(mesh, -1);
-                                 vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
-                                 elem->dirty = 1;
-                                 return 0;
-                             });
+            constexpr size_t mostMeshes = 8;
+            givenBefore.push_front({vn_meshState(mesh), std::move(normals)});
+            givenBefore.resize(std::min(givenBefore.size(), mostMeshes));
+            return 0;
+        });
 }
 
 // --- corners

@@ -65,7 +65,8 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup);
 
 // a single polygon with holes; null = empty contour
 VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup);
-int VN_faceNbTriangles(VN_Face *face); // of its mesh, without making it
+int VN_faceNbTriangles(VN_Face *face);  // of its mesh, without making it
+bool vn_faceCanBeFilled(VN_Face *face); // no hole crosses the contour or another one, or lies beside the face
 
 // Turns holes that run like the contour. towardsZ: first the contour, when it looks away from +Z
 void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);

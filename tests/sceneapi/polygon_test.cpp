@@ -59,6 +59,18 @@ TEST_F(Polygons, HaveCornersAndNormals)
     ASSERT_EQ(0, QLN_polygonGetNormals(&other, &box, 1, polygons, normals));
     EXPECT_EQ(-1, normals[0].z);
 
+    // What was given stays when another polygon is given something, until all are computed anew.
+    const auto cornerOf = [&](int polygon) {
+        return static_cast<VN_Mesh *>(record(box)->data[0])->polygons[polygon].nodes[0].normal;
+    };
+    for (int i = 1; i < 6; ++i)
+        ASSERT_EQ(0, QLN_polygonSetNormals(&other, &box, 1, polygons + i, &aside));
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(1, cornerOf(i).x) << i;
+    ASSERT_EQ(0, QLN_meshComputeNormals(&other, &box, QLN_GEOM_ORIGINAL, 0)) << said();
+    ASSERT_EQ(0, QLN_polygonSetNormals(&other, &box, 1, polygons + 1, &aside));
+    EXPECT_EQ(-1, cornerOf(0).z);
+
     // Room for too many, none and the right number: each polygon begins where its own room does.
     const int room[] = {5, 0, 4};
     QLN_SubElem corners[9] = {};

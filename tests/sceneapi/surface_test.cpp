@@ -102,6 +102,37 @@ TEST_F(Surfaces, FacesTakeHolesAllOrNone)
     }
 }
 
+// Also where no corner of one lies in the other
+TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
+{
+    const QLN_DVector upright[] = {{-1, -9, 0, 1}, {1, -9, 0, 1}, {1, 9, 0, 1}, {-1, 9, 0, 1}},
+                      across[] = {{-9, -1, 0, 1}, {9, -1, 0, 1}, {9, 1, 0, 1}, {-9, 1, 0, 1}},
+                      beyond[] = {{-9, -20, 0, 1}, {-8, -20, 0, 1}, {-8, 20, 0, 1}, {-9, 20, 0, 1}};
+    const auto curve = [&](const QLN_DVector *corners) {
+        QLN_Elem made;
+        EXPECT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_LINEAR, 1, 4, corners, &made)) << said();
+        return made;
+    };
+    const struct {
+        const char *what;
+        std::vector<QLN_Elem> holes;
+        int status;
+    } cases[] = {{"over a side", {square(10, 2)}, 4},
+                 {"beside the face", {square(20, 2)}, 4},
+                 {"right through it", {curve(beyond)}, 4},
+                 {"a cross", {curve(upright), curve(across)}, 4},
+                 {"one in the other", {square(0, 3), square(0, 1)}, 4},
+                 {"side by side", {square(-3, 2), square(3, 2)}, 0},
+                 {"touching each other", {square(-2, 2), square(2, 2)}, 0}};
+    for (const auto &[what, holes, status] : cases) {
+        const QLN_Elem outline = square(0, 10);
+        QLN_Elem face;
+        ASSERT_EQ(0, QLN_faceCreate(&other, &outline, QLN_GEOM_ORIGINAL, 0, &face)) << said();
+        EXPECT_EQ(status, QLN_faceAddHoles(&other, &face, int(holes.size()), holes.data())) << what;
+        EXPECT_EQ(status ? 0 : int(holes.size()), nbHoles(face)) << what;
+    }
+}
+
 TEST_F(Surfaces, AreTrimmedByCurves)
 {
     const QLN_Elem surface = sheet(), cutter = square(0, 4, true);

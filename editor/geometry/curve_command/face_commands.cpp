@@ -13,7 +13,6 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
-#include "core/geometry/mesh.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -166,14 +165,6 @@ static void addHole(VN_Face *face, const __VN_Model *curve, const float toFace[4
     ++face->nbHoles;
 }
 
-static bool hasArea(VN_Face *face)
-{
-    VN_Mesh *mesh = VN_faceConvertToMesh(face, 0);
-    const bool isWhole = mesh && VN_meshTriangulate(mesh, 1);
-    VN_meshDispose(&mesh);
-    return isWhole;
-}
-
 void vn_attachHole(VN_Event *event)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -203,7 +194,7 @@ void vn_attachHole(VN_Event *event)
     VN_matrixMultiply(curve->latdep->gmat, inverse, toFace);
     vn_changeDefinitions(node,
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });
-    if (!hasArea(static_cast<VN_Face *>(model->definition)))
+    if (!vn_faceCanBeFilled(static_cast<VN_Face *>(model->definition)))
         vn_warnUser("This hole creates an invalid face.");
     VN_refreshSelectedBothBuffers(1);
 }
