@@ -2,11 +2,14 @@
 
 #include <math.h>
 
+#include <algorithm>
 #include <vector>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -15,6 +18,7 @@
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -54,15 +58,79 @@ static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
     return true;
 }
 
+// Those that show one of the models' points, in places of their own
+static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode *> &models)
+{
+    std::vector<__VN_GrafNode *> instances;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *master = model ? VN_modelMasterFromInstance(model) : nullptr;
+        if (master && std::any_of(models.begin(), models.end(), [=](const __VN_GrafNode *frozen) {
+                return vn_grafnodeModel(frozen) == master;
+            }))
+            instances.push_back(node);
+    }
+    return instances;
+}
+
+static bool isPlacedByCurves(const __VN_GrafNode *node)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(vn_grafnodeModel(node), nullptr);
+    return elem &&
+           VN_edFindRangeFcv(elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
+}
+
+static bool userAgreesToJumps(const std::vector<__VN_GrafNode *> &instances)
+{
+    return std::none_of(instances.begin(), instances.end(), isPlacedByCurves) ||
+           VN_systemWarning("An instance of a selected model is animated,", "and will jump when it moves.",
+                            "Continue the Freeze? ");
+}
+
+static bool isSheared(const float wanted[4][4], const float found[4][4])
+{
+    float most = 0, off = 0;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            most = std::max(most, fabsf(wanted[i][j]));
+            off = std::max(off, fabsf(wanted[i][j] - found[i][j]));
+        }
+    return off > 0.001f * most;
+}
+
+// What has gone into the points of its master, since that had the former matrix, an instance takes back from its own place.
+static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const float former[4][4])
+{
+    __VN_Model *instance = vn_grafnodeModel(node);
+    float back[4][4], place[4][4];
+    VN_matrixInverse(former, back);
+    VN_matrixMultiply(master->gmat, back, place);
+    VN_matrixMultiply(place, instance->gmat, place);
+    VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+    VN_modelTransformationMatrix(instance, place, 0, VN_SELECT_NODE, 0, 0);
+    if (isSheared(place, instance->gmat))
+        displayStatusWarning("An instance is sheared by this, which its place can't take back.");
+}
+
 static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
+    const std::vector<__VN_GrafNode *> instances = instancesOf(models);
+    if (!userAgreesToJumps(instances))
+        return;
+
     void (*const freeze[])(__VN_Model *) = {VN_modelFreeze, VN_modelFreezeScaling, VN_modelFreezeRotation,
                                             VN_modelFreezeTranslation};
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
-        freeze[kind](vn_grafnodeModel(node));
+        __VN_Model *model = vn_grafnodeModel(node);
+        float former[4][4];
+        VN_matrixCopy(model->gmat, former);
+        freeze[kind](model);
+        for (__VN_GrafNode *instance : instances)
+            if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
+                holdInstance(instance, model, former);
     }
     VN_refreshSelectedBothBuffers(1);
     VN_refreshCounter();

@@ -10,6 +10,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -17,6 +18,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/tag_points.h"
 #include "core/model/transform.h"
+#include "core/system/vector_operators.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "tests/database/current_scene.h"
@@ -177,6 +179,30 @@ TEST_F(EditCommands, FreezeWhatIsSelectedInOneStep)
     EXPECT_FLOAT_EQ(a->trans.x, 1);
     EXPECT_FLOAT_EQ(b->trans.x, 2);
     EXPECT_FLOAT_EQ(b->bmax.x, 1);
+}
+
+TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
+{
+    const VN_Vector scaling = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7}, aside = {-4, 0, 1};
+    for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
+        __VN_Model *master = make("master"), *instance = VN_modelAllocate("instance");
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(instance, master);
+        VN_modelSetState(master, &scaling, &turn, &place);
+        VN_modelSetState(instance, &scaling, &place, &aside);
+        const auto shown = [&] {
+            VN_Vector corner = static_cast<VN_Mesh *>(master->definition)->vertices[0].position;
+            VN_vectorMultiplyMatrix(&corner, instance->gmat, &corner, 1);
+            return corner;
+        };
+        const VN_Vector before = shown();
+        select({master});
+        vn_freezeSelection(kind);
+        EXPECT_LT(length(shown() - before), 1e-4f) << kind;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_LT(length(shown() - before), 1e-4f) << kind;
+    }
 }
 
 // Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
