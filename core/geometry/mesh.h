@@ -284,12 +284,14 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
                        int neighboursOnly);
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // new, consistently oriented, not linked: run VN_meshUpdate on it
 
-// new, in the model's own space; null = no surface, or beyond VN_nbPolMax
+// new, in the model's own space; null = no surface
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
 VN_Mesh *vn_modelShownMesh(__VN_Model *model); // as deformed so far, in the space of latdep
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
 void VN_meshDraw(VN_Mesh *mesh); // GL lines
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
+bool vn_exceedsPolygonLimit(
+    __VN_Model *model);                // its surface as a mesh: who makes one for the user asks first
 void VN_maxNbPolWarning();             // request dialog on VN_nbPolMax
 void VN_polyGLLimitation(int nbNodes); // warns once above 255
 

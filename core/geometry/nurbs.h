@@ -384,7 +384,7 @@ __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
 // a reversed copy as the only contour: the curve stays the caller's
 void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face);
 
-// null also beyond VN_nbPolMax; empties the model's render arrays
+// empties the model's render arrays
 VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf);
 int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf); // that VN_nurbs2Triangle makes
 

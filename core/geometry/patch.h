@@ -132,5 +132,5 @@ int VN_patchNbTriangles(VN_Patch *patch);
 
 // 0 along U at v = t, else along V at u = t
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
-VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch); // null also beyond VN_nbPolMax
+VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch);
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <utility>
 
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
@@ -67,6 +68,21 @@ struct AnimatedBoolean : CurveScene {
 
     VN_RelAnimBoolData *data = nullptr; // of the last one
 };
+
+// What the user may make at once is another matter.
+TEST_F(AnimatedBoolean, TakesSurfacesHoweverFinelyTheyAreDivided)
+{
+    const int former = std::exchange(VN_nbPolMax, 10);
+    const std::pair<VN_ModelType, void *> balls[] = {
+        {VN_MODELTYPE_PATCH, VN_patchSphere(1, 12, 24, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+        {VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 12, 24, 4, 4)}};
+    for (const auto &[type, geometry] : balls) {
+        __VN_Model *ball = add("ball", type, geometry);
+        EXPECT_TRUE(vn_exceedsPolygonLimit(ball));
+        EXPECT_NEAR(volumeOf(make(VN_BOOLEAN_UNION, addBox({5, 0, 0}, {6, 1, 1}), ball)), 1 + 4.19f, 0.2f);
+    }
+    VN_nbPolMax = former;
+}
 
 TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
 {

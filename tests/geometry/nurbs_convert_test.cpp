@@ -298,7 +298,12 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     EXPECT_GT(volume, 0);
     VN_meshDispose(&mesh);
 
-    torus->uNoStep = torus->vNoStep = 50; // 75000 polygons
+    torus->uNoStep = torus->vNoStep = 50;
+    mesh = VN_nurbsConvertToMesh(model, torus.get());
+    ASSERT_TRUE(mesh);
+    EXPECT_EQ(mesh->nbPolygons, 75000) << "only what a user makes is limited";
+    VN_meshDispose(&mesh);
+    torus->uNoStep = torus->vNoStep = 5000; // of a damaged file
     EXPECT_FALSE(VN_nurbsConvertToMesh(model, torus.get()));
     VN_modelDispose(&model, 0);
 }

@@ -351,6 +351,8 @@ TEST(PatchMesh, CoversThePatchOnce)
         EXPECT_EQ(mesh->polygons[0].nodes[i].vertex, corners[i]);
 
     bezier->uStep = bezier->vStep = 300;
+    EXPECT_EQ(MeshPtr(VN_patchConvertToMesh(nullptr, bezier.get()))->nbPolygons, 90000);
+    bezier->uStep = bezier->vStep = 30000; // of a damaged file
     EXPECT_EQ(VN_patchConvertToMesh(nullptr, bezier.get()), nullptr);
 }
 

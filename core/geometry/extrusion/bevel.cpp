@@ -321,7 +321,7 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
 
     // Whoever asks for millions of steps is refused before they are made.
     const int64_t strips = int64_t(steps) + int64_t(bevel.steps) * (bevel.top + bevel.bottom);
-    *tooMany = pointsOfWall(profile, bevel) > (VN_nbPolMax - 2) / strips;
+    *tooMany = pointsOfWall(profile, bevel) > (vn_mostPolygonsOfSolid() - 2) / strips;
     BevelContours contours;
     if (*tooMany || !bevelContours(profile, bevel, &contours))
         return nullptr;

@@ -12,7 +12,8 @@ VN_Mesh *vn_extrudeStraight(const vn_Profile &profile, int axis, float depth, in
                             bool *tooMany)
 {
     const size_t count = profile.points.size();
-    *tooMany = int64_t(profile.edges()) * steps + (caps && profile.closed() ? 2 : 0) > VN_nbPolMax;
+    *tooMany =
+        int64_t(profile.edges()) * steps + (caps && profile.closed() ? 2 : 0) > vn_mostPolygonsOfSolid();
     if (*tooMany || int64_t(count) * (int64_t(steps) + 1) > mostVertices)
         return nullptr;
 
@@ -58,7 +59,7 @@ VN_Mesh *vn_sweep(const vn_Profile &profile, VN_Spline *curve, int steps, bool c
 {
     steps = std::clamp(steps, 1, INT16_MAX);
     caps = caps && !curve->closed && profile.closed();
-    *tooMany = mostPolygons(profile, curve, steps, caps) > VN_nbPolMax;
+    *tooMany = mostPolygons(profile, curve, steps, caps) > vn_mostPolygonsOfSolid();
     if (*tooMany)
         return nullptr;
 

@@ -7,6 +7,7 @@
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
 
@@ -73,6 +74,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
         return vn_sweep(profile, extrusion.splinePath.get(), extrusion.steps(), data.CLOSE, tooMany);
     if (extrusion.alongPath()) {
         const vn_SplinePtr path = samplesOf(*extrusion.nurbsPath, extrusion.steps(), !extrusion.singleNurbs);
+        *tooMany = !path && vn_nurbsSampleParams(extrusion.nurbsPath->dir, extrusion.steps()).empty();
         return path ? vn_sweep(profile, path.get(), 1, data.CLOSE, tooMany) : nullptr;
     }
     if (data.BEVEL && profile.closed())

@@ -110,11 +110,12 @@ bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile)
     return true;
 }
 
-void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way)
+void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way,
+                     const std::function<bool(const vn_Profile &profile)> &isClosed)
 {
     constexpr int pieces = 5;
     vn_Profile profile;
-    if (!vn_profileOf(*face, pieces, &profile) || !profile.closed())
+    if (!vn_profileOf(*face, pieces, &profile) || !isClosed(profile))
         return;
 
     // What the contour sweeps over while it moves. Where that is nothing, it is no solid, and stays as it was drawn.
@@ -132,10 +133,27 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
 
 // ---- Polygons
 
+static thread_local int following;
+
+vn_SolidFollows::vn_SolidFollows()
+{
+    ++following;
+}
+vn_SolidFollows::~vn_SolidFollows()
+{
+    --following;
+}
+
+int64_t vn_mostPolygonsOfSolid()
+{
+    constexpr int32_t mostFollowing = 1 << 24;
+    return following ? std::max(VN_nbPolMax, mostFollowing) : VN_nbPolMax;
+}
+
 vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
 {
     constexpr int64_t mostVertices = INT32_MAX / 4;
-    *tooMany = polygons > VN_nbPolMax;
+    *tooMany = polygons > vn_mostPolygonsOfSolid();
     if (*tooMany || vertices < 1 || vertices > mostVertices || polygons < 1)
         return nullptr;
 

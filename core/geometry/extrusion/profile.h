@@ -37,8 +37,10 @@ struct vn_Profile {
 // `subdivision` pieces a segment of a curved spline; NURBS curves take their own steps. False: no points
 bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile);
 
-// A closed face turns left, seen from where its places go: `way` is a place's. Else all its curves are turned round
-void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way);
+// A closed face turns left, seen from where its places go: `way` is a place's. Else all its curves are turned round. What
+// the solid closes of an open one, as between two ends on an axis, is no matter: `isClosed`
+void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way,
+                     const std::function<bool(const vn_Profile &profile)> &isClosed = &vn_Profile::closed);
 
 // Calls visit(from, to) for each edge, in a closed loop first for the one that closes it
 template <class Visit>
@@ -66,7 +68,18 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
     }
 }
 
-// Room for so many, or null; *tooMany: because of VN_nbPolMax
+// What the user makes is held back by VN_nbPolMax. What follows its curves only where its settings must be damaged: renders
+// know nothing of the limit that it was made with
+int64_t vn_mostPolygonsOfSolid();
+class vn_SolidFollows // for as long as one lives on this thread
+{
+  public:
+    vn_SolidFollows();
+    ~vn_SolidFollows();
+    vn_SolidFollows(const vn_SolidFollows &) = delete;
+};
+
+// Room for so many, or null; *tooMany: because of this
 vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany);
 
 // Joins copies of the profile, one after the other in `vertices`, by quadrilaterals. round: the last one to the first.

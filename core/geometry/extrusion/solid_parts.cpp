@@ -225,6 +225,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
         return;
 
     const vn_IndexTablesAside aside; // copies are reversed, not what the user edits
+    const vn_SolidFollows follows;
     std::string why;
     const bool built = build(&solid, &why);
     if (built)
@@ -243,7 +244,7 @@ std::string vn_tooManyPolygons()
     return "This operation has not been performed on all objects because the \n   resulting number of "
            "polygons "
            "for these objects will exceed " +
-           std::to_string(VN_nbPolMax) +
+           std::to_string(vn_mostPolygonsOfSolid()) +
            ". You can \n   modify the limit by setting the environment variable: VN_MAX_NB_POL.";
 }
 

@@ -26,6 +26,17 @@ VN_Mesh *vn_modelShownMesh(__VN_Model *model)
     }
 }
 
+bool vn_exceedsPolygonLimit(__VN_Model *model)
+{
+    if (model->type != VN_MODELTYPE_PATCH && model->type != VN_MODELTYPE_NURBS_SURFACE)
+        return false;
+
+    // Trimmed surfaces become triangles, all others quadrilaterals.
+    const bool isTrimmed = model->type == VN_MODELTYPE_NURBS_SURFACE &&
+                           static_cast<const VN_NurbsSrf *>(model->definition)->noTrims > 0;
+    return VN_modelNbTriangles(model) / (isTrimmed ? 1 : 2) > VN_nbPolMax;
+}
+
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
 {
     VN_Mesh *mesh = vn_modelShownMesh(model);

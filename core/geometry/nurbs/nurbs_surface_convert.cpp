@@ -72,7 +72,8 @@ VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf)
 
 static bool allocate(VN_Mesh *mesh, int64_t vertices, int64_t polygons)
 {
-    if (vertices < 3 || polygons < 1 || polygons > VN_nbPolMax || vertices > INT32_MAX)
+    constexpr int64_t most = 1 << 24; // beyond this the surface is damaged, not fine
+    if (vertices < 3 || polygons < 1 || polygons > most || vertices > most)
         return false;
 
     mesh->vertices = VN_vertexAllocate(int(vertices));

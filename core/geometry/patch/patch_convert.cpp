@@ -37,7 +37,7 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
     // An open direction has one row of vertices more than of polygons.
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
     const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
-    if (rows < 1 || columns < 1 || columns > VN_nbPolMax / rows)
+    if (rows < 1 || columns < 1 || columns > mostPatchSamples / rows)
         return nullptr;
 
     int nU = 0, nV = 0;

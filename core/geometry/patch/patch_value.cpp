@@ -181,5 +181,6 @@ void VN_patchSurface(VN_Patch *patch, VN_Vector **points, int *nU, int *nV)
 int VN_patchNbTriangles(VN_Patch *patch)
 {
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
-    return u.segments * v.segments * u.steps * v.steps * 2;
+    const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
+    return rows > 0 && columns > INT32_MAX / 2 / rows ? INT32_MAX : int(2 * rows * columns);
 }

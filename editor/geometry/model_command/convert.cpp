@@ -93,7 +93,7 @@ static bool convertPatch(__VN_GrafNode *node)
 
     __VN_Model *model = vn_grafnodeModel(node);
     if (target.chosen == 0)
-        return changeKind(node, VN_MODELTYPE_MESH, [=](void *patch) {
+        return !vn_exceedsPolygonLimit(model) && changeKind(node, VN_MODELTYPE_MESH, [=](void *patch) {
             return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(patch));
         });
 
@@ -110,18 +110,19 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *first = static_cast<VN_NurbsSrf *>(model->data[0]);
-    return changeKind(node, VN_MODELTYPE_MESH, [=](void *geometry) -> VN_Mesh * {
-        const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(geometry)));
-        if (!srf)
-            return nullptr;
-        // Knots that follow the points would cut each shape in its own way.
-        constexpr int CHORD_LENGTH = 3;
-        if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
-            VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
-            VN_nurbsTransferDirKnots(&first->vDir, &srf->vDir);
-        }
-        return VN_nurbsConvertToMesh(model, srf.get());
-    });
+    return !vn_exceedsPolygonLimit(model) &&
+           changeKind(node, VN_MODELTYPE_MESH, [=](void *geometry) -> VN_Mesh * {
+               const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(geometry)));
+               if (!srf)
+                   return nullptr;
+               // Knots that follow the points would cut each shape in its own way.
+               constexpr int CHORD_LENGTH = 3;
+               if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
+                   VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
+                   VN_nurbsTransferDirKnots(&first->vDir, &srf->vDir);
+               }
+               return VN_nurbsConvertToMesh(model, srf.get());
+           });
 }
 
 static bool triangulate(__VN_GrafNode *node)
@@ -362,7 +363,7 @@ void vn_convert()
                     added = curve;
             } else if (model->type == VN_MODELTYPE_FACE) {
                 if (model->nbdef > 1) {
-                    VN_systemNotice("You have more than one definition for this face.",
+                    VN_systemNotice("You have defined shape keys for this face.",
                                     "Because of that, you can't convert it.", "");
                     continue;
                 }
