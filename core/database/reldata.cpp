@@ -163,6 +163,7 @@ void fields(Block &in, __VN_RevolutionData &revolution)
     in("SPL_TYPE", revolution.SPL_TYPE);
     in("REVOL_SUB", revolution.REVOL_SUB);
     in.flag("OUTWARDS", revolution.OUTWARDS);
+    in.flag("OPEN_OUTWARDS", revolution.OPEN_OUTWARDS);
 }
 
 template <class Block>
@@ -490,7 +491,7 @@ void prepare(__VN_ExtrusionData *extrusion)
 }
 void prepare(__VN_RevolutionData *revolution)
 {
-    revolution->OUTWARDS = 0;
+    revolution->OUTWARDS = revolution->OPEN_OUTWARDS = 0;
 }
 
 void complete(void *) {}

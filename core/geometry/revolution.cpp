@@ -24,7 +24,7 @@ __VN_RevolutionData *VN_revolutionDataAllocate()
     data->SUBDIVISION = 5;
     data->SPL_TYPE = 1;
     data->REVOL_SUB = 3;
-    data->OUTWARDS = 1;
+    data->OUTWARDS = data->OPEN_OUTWARDS = 1;
     return data;
 }
 

@@ -29,6 +29,8 @@ struct __VN_RevolutionData {
     int32_t SPL_TYPE;    // = 1; patch: VN_SplineType; NURBS: degree 1 to 3
     int32_t REVOL_SUB;   // = 3; display steps of a surface
     int32_t OUTWARDS;    // = 1; as that of an extrusion
+    int32_t
+        OPEN_OUTWARDS; // = 1; the same of open contours that begin and end on the axis, which older files don't know
 
     // Not stored
     uint64_t madeFrom; // digest of what the solid was last made from

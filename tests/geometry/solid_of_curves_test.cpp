@@ -339,14 +339,16 @@ TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
 // "From bottom to top" holds for both kinds of curves.
 TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
 {
-    const Points profile = {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}};
-    __VN_Model *curves[] = {addSpline(VN_SPLINETYPE_LINEAR, profile), addNurbs(profile, 2)};
+    const Points profile = {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}},
+                 down(profile.rbegin(), profile.rend());
+    __VN_Model *curves[] = {addSpline(VN_SPLINETYPE_LINEAR, profile), addNurbs(profile, 2),
+                            addSpline(VN_SPLINETYPE_LINEAR, down), addNurbs(down, 2)};
     revolution.DEGREE = float(2 * M_PI);
     revolution.STEP = 24;
     for (const int surface : {0, 1}) {
         revolution.IS_PATCH = int16_t(surface);
         for (__VN_Model *curve : curves) {
-            revolution.SPL_TYPE = curve == curves[1] ? 1 : 0;
+            revolution.SPL_TYPE = curve->type == VN_MODELTYPE_NURBS_CURVE ? 1 : 0;
             __VN_Model *solid = nullptr;
             ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
             EXPECT_NEAR(volumeOf(own(solid)), 2 * M_PI, 0.1) << surface;
@@ -360,6 +362,14 @@ TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
     extrusion.OUTWARDS = revolution.OUTWARDS = 0;
     EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
     EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
+
+    // What closes its solid on the axis was no closed contour for a while.
+    __VN_Model *half = addSpline(VN_SPLINETYPE_LINEAR, {{0, 2, 0}, {1, 1, 0}, {0, 0, 0}}), *ball = nullptr;
+    revolution.OUTWARDS = 1;
+    revolution.OPEN_OUTWARDS = 0;
+    ASSERT_TRUE(vn_revolveModel(half, nullptr, &ball, revolution, &why));
+    EXPECT_LT(volumeOf(own(ball)), -0.5f);
+    revolution.OUTWARDS = 0;
 
     __VN_Model *curve = addNurbs(square, 4, true), *solid = nullptr;
     revolution.IS_PATCH = 1;
@@ -488,21 +498,28 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
     }
 }
 
+// The limit is one for what the user makes, and renders don't know with which one that was.
 TEST_F(SolidOfCurves, TooManyPolygonsAreToldOnceAndComeBack)
 {
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
     const int former = std::exchange(VN_nbPolMax, 10);
+    moveKey(curve, 2, {3, 3, 0});
+    at(0.5f);
+    EXPECT_NEAR(highest(solid).y, 3, 1e-5f);
+    VN_nbPolMax = former;
+
+    const int steps = std::exchange(dataOf(solid)->STEP, 1 << 23);
     int messages = 0;
     for (int frame = 1; frame <= 3; ++frame) {
-        moveKey(curve, 2, {3, float(2 + frame), 0});
+        moveKey(curve, 2, {3, float(3 + frame), 0});
         testing::internal::CaptureStderr();
         at(float(frame));
-        messages += testing::internal::GetCapturedStderr().find("will exceed 10") != std::string::npos;
+        messages += testing::internal::GetCapturedStderr().find("will exceed 16777216") != std::string::npos;
     }
     EXPECT_EQ(messages, 1);
-    EXPECT_NEAR(highest(solid).y, 2, 1e-5f);
+    EXPECT_NEAR(highest(solid).y, 3, 1e-5f);
 
-    VN_nbPolMax = former;
+    dataOf(solid)->STEP = steps;
     moveKey(curve, 2, {3, 8, 0});
     at(4);
     EXPECT_NEAR(highest(solid).y, 8, 1e-5f);
@@ -580,6 +597,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
                           int16_t(upTo(1)),
                           upTo(3),
                           2,
+                          upTo(1),
                           upTo(1),
                           0,
                           0};

@@ -72,7 +72,7 @@ bool vn_revolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis 
     VN_Vector points[2];
     if (!axisModel || !axisModel->definition || !firstPoints(axisModel, points))
         return false;
-    VN_vectorMultiplyMatrix(points, axisModel->gmat, points, 2);
+    VN_vectorMultiplyMatrix(points, axisModel->latdep->gmat, points, 2);
     const VN_Vector line = points[1] - points[0];
     const float size = length(line);
     if (!(size > 0))

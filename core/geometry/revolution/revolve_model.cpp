@@ -70,9 +70,16 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
     const bool runsAgainstFaces = contour->type == VN_MODELTYPE_NURBS_CURVE && !data.OUTWARDS;
     vn_RevolutionAxis line;
     if (data.OUTWARDS && vn_revolutionAxis(data.AXIS, axis, &line))
-        vn_faceTurnLeft(face.get(), [&](const VN_Vector &place) {
-            return cross(place - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
-        });
+        vn_faceTurnLeft(
+            face.get(),
+            [&](const VN_Vector &place) {
+                return cross(place - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
+            },
+            [&](const vn_Profile &profile) {
+                const int last = profile.loops[0].count - 1;
+                return profile.closed() || (data.OPEN_OUTWARDS && line.meets(profile.points[0]) &&
+                                            line.meets(profile.points[last]));
+            });
     if (!data.IS_PATCH) {
         VN_Mesh *mesh = meshOf(face.get(), runsAgainstFaces, axis, data, why);
         return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
