@@ -276,7 +276,7 @@ static int nextCharacter(const char *&text)
 
 __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16_t kind)
 {
-    constexpr float gap = 1, space = 2;
+    constexpr float gap = 1, leastSpace = 2;
 
     FontFile file(static_cast<FILE *>(font));
     if (!file.readOutlines()) {
@@ -287,6 +287,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
     if (!line)
         return nullptr;
 
+    const float space = std::max(leastSpace, file.advance(file.glyphOf(' ')));
     const Style style = {isfinite(slant) ? tanf(slant) : 0, kind == VN_LETTERS_CURVES};
     VN_Vector pen = {};
     for (int character; (character = nextCharacter(text)) >= 0 && !gl::getbutton(gl::MIDDLEMOUSE);) {

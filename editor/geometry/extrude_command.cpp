@@ -142,7 +142,9 @@ static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
     data->BEVEL_BOTTOM = from.bottom;
     data->NB_BEVEL = int16_t(std::clamp<int32_t>(from.bevelSteps, 1, INT16_MAX));
     data->RADIUS = from.radius;
-    if (data->BEVEL && !data->CLOSE)
+    const bool isBevelled =
+        data->BEVEL && data->SIMPLE != VN_EXTRUDE_PATH && VN_glbManip.target != VN_MANIP_POL;
+    if (isBevelled && !data->CLOSE)
         vn_warnUser("Bevelled meshes are closed by default.");
     return data;
 }

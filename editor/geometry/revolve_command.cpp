@@ -186,6 +186,8 @@ void vn_revolution()
     for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
+        if (!vn_contourIsDrawn(contour))
+            continue;
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();
         std::string why;

@@ -73,8 +73,8 @@ std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
 }
 const std::string composite = word(-1) + std::string(8, '\0');
 
-// The glyphs of the characters from '@' on
-std::string fontOf(const std::vector<std::string> &glyphs)
+// The glyphs of the characters from '@' on, which all leave this much room, as a blank does
+std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
 {
     std::string places, outlines;
     for (const std::string &glyph : glyphs) {
@@ -87,6 +87,8 @@ std::string fontOf(const std::vector<std::string> &glyphs)
     const std::string segments = word(4) + std::string(6, '\0') + word(last) + word(0xffff) + word(0) +
                                  word('@') + word(0xffff) + word(-'@') + word(1) + word(0) + word(0);
     const std::pair<const char *, std::string> tables[] = {
+        {"hhea", std::string(34, '\0') + word(1)},
+        {"hmtx", word(64 * blank) + word(0)},
         {"cmap", word(0) + word(1) + word(3) + word(1) + longWord(12) + word(4) +
                      word(6 + int(segments.size())) + word(0) + segments},
         {"glyf", outlines},
@@ -214,6 +216,9 @@ TEST(Font, LettersStandSideBySide)
     const __VN_Model *a = made->son, *b = a->brother;
     EXPECT_EQ(0, b->trans.x);
     EXPECT_NEAR(2 + 1 + 2 + 2, a->trans.x, 1e-4f) << "what has no outline takes no room";
+
+    const Text apart = textOf(fontOf(letters, 9), "B A");
+    EXPECT_NEAR(2 + 1 + 9, apart->son->trans.x, 1e-4f) << "a blank is as wide as the font has it";
 
     VN_Vector lowest;
     const Text accented = textOf(fontOf(letters), "C");

@@ -57,6 +57,12 @@ TEST(SplineToLinear, StaysWithinTheToleranceWithFewKeys)
             EXPECT_LT(line->nbKey, 70);
         }
 
+    // The curve turns back beyond its middle key.
+    const SplinePtr hairpin =
+        makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {0, 0, 0}, {5, 0.01f, 0}, {0, 0.02f, 0}, {0, 0, 0}});
+    const SplinePtr turned(VN_splineConvertToLinear(hairpin.get(), 0, 0, 0.01f));
+    EXPECT_LT(distanceFrom(hairpin, turned), 0.011f);
+
     SplinePtr straight = makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {5, 0, 0}});
     EXPECT_EQ(SplinePtr(VN_splineConvertToLinear(straight.get(), 0, 0, 0))->nbKey, 2);
 }

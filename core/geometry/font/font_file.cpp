@@ -130,6 +130,15 @@ int FontFile::glyphOf(int character) const
     return 0;
 }
 
+// The last number goes for all glyphs behind it, too.
+float FontFile::advance(int index) const
+{
+    const int count = int(read("hhea").word(34));
+    if (count == 0 || index < 0)
+        return 0;
+    return float(read("hmtx").word(4 * size_t(std::min(index, count - 1)))) / 64;
+}
+
 // --- glyphs
 
 namespace

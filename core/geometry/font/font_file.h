@@ -40,6 +40,7 @@ class FontFile
 
     int glyphOf(int character) const; // 0 when there is none: the sign for that
     Glyph glyph(int index) const;
+    float advance(int index) const; // from where it begins to the next one; 0: the font doesn't tell
 
   private:
     struct Place {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <stdlib.h>
 #include <unordered_map>
 
@@ -104,16 +105,17 @@ static double side(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c)
     return (double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x);
 }
 
-// Where a polygon bends left round a vertex, it loses the triangle between this corner and its neighbours. False: another
-// corner lies in there
-static bool losesOnlyItself(const VN_FlatPolygon &flat, int before, int corner, int next)
+// Without the vertex a polygon loses the triangle between this corner and its neighbours where it bends left, and gains it
+// where it bends right. False: another corner lies in there
+static bool changesOnlyItself(const VN_FlatPolygon &flat, int before, int corner, int next)
 {
     const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
                     &c = flat.points[size_t(next)];
-    const double area = side(a, b, c), nothing = 1e-5 * area;
-    return !(area > 0) || std::none_of(flat.points.begin(), flat.points.end(), [&](const VN_Vector &point) {
-        return side(a, b, point) > nothing && side(b, c, point) > nothing && side(c, a, point) > nothing;
-    });
+    const double area = side(a, b, c), turn = area < 0 ? -1 : 1, nothing = 1e-5 * std::fabs(area);
+    return area == 0 || std::none_of(flat.points.begin(), flat.points.end(), [&](const VN_Vector &point) {
+               return turn * side(a, b, point) > nothing && turn * side(b, c, point) > nothing &&
+                      turn * side(c, a, point) > nothing;
+           });
 }
 
 bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
@@ -128,8 +130,9 @@ bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
                 if (polygon.nodes[i].vertex == vertex &&
-                    !losesOnlyItself(flat, flat.indices[size_t(i > first ? i - 1 : last)],
-                                     flat.indices[size_t(i)], flat.indices[size_t(i < last ? i + 1 : first)]))
+                    !changesOnlyItself(flat, flat.indices[size_t(i > first ? i - 1 : last)],
+                                       flat.indices[size_t(i)],
+                                       flat.indices[size_t(i < last ? i + 1 : first)]))
                     return false;
             return true;
         });

@@ -43,13 +43,15 @@ static VN_Spline *sampled(VN_Spline *source, int steps)
     return line;
 }
 
-// 1: the straight way from one key to another passes all between them
+// 1: the straight way from one key to another passes all between them. Beyond its ends it doesn't go on
 static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vector &to, float tolerance)
 {
-    VN_Vector direction = to - keys[from].position;
-    VN_vectorNormalize(&direction);
+    const VN_Vector chord = to - keys[from].position;
+    const float size = dot(chord, chord);
     for (int i = from + 1; i <= last; ++i) {
-        const VN_Vector off = cross(keys[i].position - keys[from].position, direction);
+        const VN_Vector way = keys[i].position - keys[from].position;
+        const float part = size > 0 ? std::clamp(dot(way, chord) / size, 0.0f, 1.0f) : 0.0f;
+        const VN_Vector off = way - part * chord;
         if (!(dot(off, off) <= tolerance * tolerance))
             return false;
     }

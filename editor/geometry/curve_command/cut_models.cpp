@@ -139,8 +139,8 @@ void vn_modelCut(VN_Event *event)
         return;
     }
     if (model->nbdef > 1) {
-        VN_dialogRequest("You have more than one definition for this model.",
-                         "Because of that, you can't cut it.", "", "Ok");
+        VN_dialogRequest("You have defined shape keys for this model.", "Because of that, you can't cut it.",
+                         "", "Ok");
         return;
     }
 

@@ -96,7 +96,7 @@ void vn_subdivideSelection()
     if (!isMesh && model->type != VN_MODELTYPE_NURBS_CURVE && model->type != VN_MODELTYPE_NURBS_SURFACE)
         return vn_warnUser("A polygon or a NURBS object must be selected.");
     if (isMesh && model->nbdef > 1)
-        return VN_systemNotice("You have more than one definition for this mesh.",
+        return VN_systemNotice("You have defined shape keys for this mesh.",
                                "Because of that, you can't subdivide the object.", "");
     {
         const vn_HistoryStep step;
@@ -162,7 +162,7 @@ void vn_clipSelection()
             } else if (model->type == VN_MODELTYPE_MESH && model->nbdef) {
                 isDone = true;
                 if (model->nbdef > 1)
-                    VN_systemNotice("You have more than one definition for this mesh.",
+                    VN_systemNotice("You have defined shape keys for this mesh.",
                                     "Because of that, you can't cut the object.", "");
                 else
                     clip(node);

@@ -175,7 +175,7 @@ static bool mayClean(const __VN_Model *model)
     if (vn_modelIsSkin(model))
         VN_systemNotice("You can't change the geometry", "of an envelope.", "");
     else if (model->nbdef > 1)
-        VN_systemNotice("You have more than one definition for this model.",
+        VN_systemNotice("You have defined shape keys for this model.",
                         "Because of that, you can't clean it up.", "");
     else
         return true;

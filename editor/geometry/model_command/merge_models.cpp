@@ -47,6 +47,30 @@ struct DefaultMaterial {
         free(record);
     }
 };
+
+// Those of all sources, each once: what shows one material goes on doing so, also where that is the default one
+struct MergedMaterials {
+    DefaultMaterial plain;
+    std::vector<__VN_Material *> all;
+
+    int16_t add(__VN_Material *material)
+    {
+        const auto found = std::find(all.begin(), all.end(), material);
+        const auto number = int16_t(found - all.begin());
+        if (found == all.end())
+            all.push_back(material);
+        return number;
+    }
+    std::vector<int16_t> numbersOf(const __VN_Model *model)
+    {
+        std::vector<int16_t> numbers;
+        for (int i = 0; i < model->nbMtrl; ++i)
+            numbers.push_back(add(model->mtrl[i]));
+        if (numbers.empty())
+            numbers.push_back(add(plain.material));
+        return numbers;
+    }
+};
 } // namespace
 
 static bool askHow(MergeOptions *options)
@@ -87,8 +111,8 @@ static bool askHow(MergeOptions *options)
     return true;
 }
 
-// In the world, its materials behind those of the models before it
-static vn_MeshPtr placedMesh(__VN_Model *model, int materialsBefore)
+// In the world, with these numbers for its materials
+static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &materials)
 {
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh)
@@ -98,10 +122,10 @@ static vn_MeshPtr placedMesh(__VN_Model *model, int materialsBefore)
     VN_meshTransform(mesh.get(), model->gmat, normals);
     if (VN_matrixDeterminant3(model->gmat) < 0)
         vn_meshInverse(mesh.get());
-    const int last = std::max(model->nbMtrl - 1, 0);
+    const int last = int(materials.size()) - 1;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         int16_t &material = mesh->polygons[i].material;
-        material = int16_t(materialsBefore + std::clamp(int(material), 0, last));
+        material = materials[std::clamp(int(material), 0, last)];
     }
     return mesh;
 }
@@ -201,18 +225,21 @@ static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float 
     return whole;
 }
 
-static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
+static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options,
+                        MergedMaterials *materials)
 {
     const vn_LongWork work("Merging the objects");
     std::vector<vn_MeshPtr> parts;
-    int materials = 0;
     uint16_t all = VN_MESH_FACETED, any = 0;
     for (__VN_Model *model : models) {
         vn_leaveIfGivenUp();
-        parts.push_back(placedMesh(model, materials));
-        materials += std::max(model->nbMtrl, 1);
-        if (!parts.back()) {
+        if (vn_exceedsPolygonLimit(model)) {
             VN_maxNbPolWarning();
+            return nullptr;
+        }
+        parts.push_back(placedMesh(model, materials->numbersOf(model)));
+        if (!parts.back()) {
+            vn_warnUser("An object without polygons can't be merged.");
             return nullptr;
         }
         all &= parts.back()->flags;
@@ -225,7 +252,8 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 
     const float crease = parts[0]->creaseAngle;
     const auto look = uint16_t(all | (any & VN_MESH_KEEPS_NORMALS));
-    vn_MeshPtr whole = options.isUnion ? uniteAll(parts, materials, options.distance) : join(parts);
+    vn_MeshPtr whole =
+        options.isUnion ? uniteAll(parts, int(materials->all.size()), options.distance) : join(parts);
     if (!whole) {
         displayStatusWarning("The objects could not be merged.");
         return nullptr;
@@ -252,7 +280,8 @@ int VN_mergePerform()
     MergeOptions options;
     if (!askHow(&options))
         return 0;
-    vn_MeshPtr mesh = merge(models, options);
+    MergedMaterials materials;
+    vn_MeshPtr mesh = merge(models, options, &materials);
     if (!mesh || !mesh->nbVertices)
         return 1;
 
@@ -274,14 +303,7 @@ int VN_mergePerform()
     VN_modelSetState(merged, &one, &VN_origin, &centre);
     vn_addNewModel(merged);
 
-    const DefaultMaterial plain;
-    std::vector<__VN_Material *> materials;
-    for (const __VN_Model *model : models)
-        if (model->nbMtrl)
-            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
-        else if (plain.material)
-            materials.push_back(plain.material);
-    vn_copyMaterials(materials, merged);
+    vn_copyMaterials(materials.all, merged);
     VN_refreshAll(1);
     vn_checkScene();
     return 1;

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/database/settings.h"
@@ -78,6 +79,11 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     return done;
 }
 
+static void sayNoMeshIsSelected()
+{
+    displayStatusWarning("A mesh must be selected (Mode Point...)");
+}
+
 static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
 {
     constexpr int beyondLimit = -2;
@@ -101,7 +107,7 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
     if (isFull)
         VN_maxNbPolWarning();
     else if (!isMesh)
-        displayStatusWarning("A mesh must be selected (Mode Point...)");
+        sayNoMeshIsSelected();
     else if (!isDone)
         displayStatusWarning(wasTried ? "There are no tagged polygons..." : "There are no tagged points...");
 }
@@ -238,11 +244,12 @@ void vn_duplicateSelection(int polygons, int instance)
 
 void vn_duplicateRepetitive(int polygons, const char *title, int instance)
 {
-    const VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = list ? list->first : nullptr;
-    while (node && !isChosen(node, true))
-        node = node->next;
-    if (!polygons && !node)
+    const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
+    if (polygons && std::none_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
+            return vn_modelIsMesh(vn_grafnodeModel(node));
+        }))
+        return sayNoMeshIsSelected();
+    if (!polygons && models.empty())
         return sayNothingIsSelected(true);
 
     __VN_RepetitionData *steps = nullptr;

@@ -110,7 +110,7 @@ static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *befor
 static void insertKey(const Click &click)
 {
     auto *spline = static_cast<VN_Spline *>(click.model->definition);
-    if (!hasOneShape(click, "You have more than one definition for this curve.",
+    if (!hasOneShape(click, "You have defined shape keys for this curve.",
                      "Because of that,  you can't add a point."))
         return;
     const Where where = whereOf(click, spline->closed);
@@ -135,7 +135,7 @@ static void insertKey(const Click &click)
 static void insertControlPoint(const Click &click)
 {
     auto *curve = static_cast<__VN_NurbsCrv *>(click.model->definition);
-    if (!hasOneShape(click, "You have more than one definition for this curve.",
+    if (!hasOneShape(click, "You have defined shape keys for this curve.",
                      "Because of that,  you can't add a point."))
         return;
     const Where where = whereOf(click, curve->dir.closed);
@@ -170,7 +170,7 @@ static void insertControlPoint(const Click &click)
 static void insertIntoFace(const Click &click)
 {
     int segment = 0;
-    if (!hit(click, &segment) || !hasOneShape(click, "You have more than one definition for this face.",
+    if (!hit(click, &segment) || !hasOneShape(click, "You have defined shape keys for this face.",
                                               "Because of that, you can't add a point."))
         return;
     const VN_Hvector place = {click.place.x, click.place.y, click.place.z, 1};
@@ -225,7 +225,7 @@ static void insertVertex(const Click &click)
 {
     auto *mesh = static_cast<VN_Mesh *>(click.model->definition);
     if (click.event->code == gl::RIGHTMOUSE ||
-        !hasOneShape(click, "You have more than one definition for this Mesh.",
+        !hasOneShape(click, "You have defined shape keys for this Mesh.",
                      "Because of that, you can't add a point."))
         return;
     const int count = mesh->nbVertices;

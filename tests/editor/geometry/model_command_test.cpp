@@ -113,6 +113,9 @@ TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
 {
     EXPECT_FALSE(made(VN_dialogGetCone, {{1, -1, "0.000001", 3}}));
     EXPECT_FALSE(made(VN_dialogGetTorus, {{1, -1, "2", 13}}));
+    for (const int kind : {3, 4, 23})
+        EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {1, -1, "0", 15}}));
+    EXPECT_FALSE(made(VN_dialogGetRectGrid, {{3}, {2, -1, "10", 15}})); // as it stood there
     person.stays = true; // too many polygons are told in a notice
     EXPECT_FALSE(made(VN_dialogGetCylinder, {{6, -1, "30000", 5}, {1, -1, "100", 6}}));
     person.stays = false;
@@ -192,6 +195,16 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
         __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {1}});
         ASSERT_TRUE(ball);
         const VN_ModelType type = ball->type;
+
+        // What the user makes of them is limited, and he hears it.
+        const int limit = std::exchange(VN_nbPolMax, 10);
+        person.stays = true;
+        person.dialogs = {{{3}, {1}}};
+        vn_convert();
+        EXPECT_EQ(ball->type, type);
+        person.stays = false;
+        VN_nbPolMax = limit;
+
         person.dialogs = {{{3}, {1}}};
         vn_convert();
         person.dialogs.clear();
@@ -301,6 +314,22 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
             ofSecond += meshOf(merged)->polygons[i].material == 1;
         EXPECT_EQ(ofSecond, 6);
     }
+}
+
+// Else the next colour would be seen on a part of it.
+TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
+{
+    VN_graflistSetMultiSelection(list, 1);
+    made(VN_dialogGetCube, {{1}});
+    made(VN_dialogGetCube, {{1}});
+    for (__VN_Model *model : models)
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{1}}};
+    const __VN_Model *merged = made([] { VN_mergePerform(); });
+    VN_graflistSetMultiSelection(list, 0);
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(merged->nbMtrl, 1);
+    EXPECT_EQ(meshOf(merged)->polygons[11].material, 0);
 }
 
 TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
