@@ -145,7 +145,7 @@ static std::string geometryText(const __VN_Model *model, void *geometry)
     std::vector<uint32_t> former;
     eachPointFlags(model->type, geometry, [&](auto &flags) {
         former.push_back(flags);
-        flags &= std::remove_reference_t<decltype(flags)>(~marks);
+        flags &= sizeof flags == 2 ? 0 : ~marks; // keys of splines have nothing else
     });
     const std::string text = chunkText(model, geometry);
     auto next = former.begin();
@@ -155,15 +155,6 @@ static std::string geometryText(const __VN_Model *model, void *geometry)
 }
 
 // ---- Models
-
-static std::vector<__VN_Model *> liveModels(const VN_ElemList &list)
-{
-    std::vector<__VN_Model *> models;
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
-            models.push_back(static_cast<__VN_Model *>(list.elems[i]->data));
-    return models;
-}
 
 // The values of its effect
 static void addEffect(vn_Digest &digest, __VN_Model *icon)
@@ -184,7 +175,13 @@ static void *restGeometry(const __VN_Model *model)
 static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
                          std::vector<uint64_t> &digests)
 {
-    const std::vector<__VN_Model *> models = liveModels(list);
+    std::vector<__VN_Model *> models;
+    std::vector<size_t> places; // of their elements
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data) {
+            models.push_back(static_cast<__VN_Model *>(list.elems[i]->data));
+            places.push_back(size_t(i));
+        }
     const std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
 
     std::vector<MeshPiece> pieces;
@@ -213,17 +210,17 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         } else if (isOwn) {
             addText(digest, geometryText(model, geometry));
         }
-        digests[size_t(model->elem)] = digest.value();
+        digests[places[i]] = digest.value();
     }
 
     digestMeshes(pieces);
     size_t next = 0;
-    for (const __VN_Model *model : models)
-        while (next < pieces.size() && pieces[next].mesh == restGeometry(model)) {
+    for (size_t i = 0; i < models.size(); ++i)
+        while (next < pieces.size() && pieces[next].mesh == restGeometry(models[i])) {
             vn_Digest both;
-            both.add(digests[size_t(model->elem)]);
+            both.add(digests[places[i]]);
             both.add(pieces[next++].value);
-            digests[size_t(model->elem)] = both.value();
+            digests[places[i]] = both.value();
         }
 }
 

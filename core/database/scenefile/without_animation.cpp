@@ -66,7 +66,7 @@ static unsigned drivenParts(const VN_ARelation &relation)
         return (relation.id >= VN_REL_CAMERA_CONSTRAINT && relation.id <= VN_REL_CAMERA_UP_VECTOR) ||
                        (relation.id >= VN_REL_LIGHT_CONSTRAINT &&
                         relation.id <= VN_REL_LIGHT_INTEREST_CONSTRAINT)
-                   ? PLACE
+                   ? unsigned(PLACE)
                    : 0;
     }
 }
