@@ -443,6 +443,20 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - .25 - M_PI * radius * radius / 4, 1e-3);
 }
 
+// The limit is an area of a millionth in parameters.
+TEST(Trim, SurfacesOfManySpansHaveSmallHoles)
+{
+    for (const double width : {.04, .004, .0004}) {
+        const SurfacePtr srf = makeSurface({2, 51, false, {}}, {2, 51, false, {}});
+        const double range = srf->uDir.end - srf->uDir.start, at = srf->uDir.start + 20.3;
+        ASSERT_NEAR(range, 50, 1e-9);
+        const std::vector<VN_Dpoint2D> hole = {
+            {at, at}, {at + width, at}, {at + width, at + width}, {at, at + width}};
+        vn_nurbsTrimByLines(srf.get(), {hole}, trimOpHole);
+        EXPECT_EQ(srf->noTrims, width > .001 ? 2 : 0) << width;
+    }
+}
+
 TEST(Trim, SmallAndNarrowHolesKeepTheirShape)
 {
     const auto ellipse = [](double width, double height) {
@@ -657,6 +671,58 @@ TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
         EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, which)) << cut.what;
         EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, size + cut.gain, 1e-4) << cut.what;
     }
+}
+
+// A round hole with a rectangle over its side, and a notch in the border: what is cut into them later leaves the rest.
+TEST(Trim, OlderCutsKeepTheirShape)
+{
+    std::vector<VN_Dpoint2D> circle;
+    for (int i = 0; i < 12; ++i)
+        circle.push_back({.4 + .2 * std::cos(i * M_PI / 6), .5 + .2 * std::sin(i * M_PI / 6)});
+    const SurfacePtr srf = makeSquare();
+    const auto size = [&] { return coverOf(srf.get(), nullptr, 0).size; };
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(circle, 4).get(), trimOpHole));
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.5, .4, .9, .6)).get(), trimOpHole));
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.1, -.1, .2, .1)).get(), trimOpHole));
+
+    // How far the straight sides are from straight, by points between those of their curves
+    const auto bend = [&] {
+        const double sides[][4] = {{.61, .4, .9, .4}, {.61, .6, .9, .6}, {.1, 0, .1, .1}, {.2, 0, .2, .1}};
+        double most = 0;
+        for (const auto &[u1, v1, u2, v2] : sides)
+            for (int i = 1; i < 20; ++i) {
+                const double u = u1 + (u2 - u1) * i / 20, v = v1 + (v2 - v1) * i / 20;
+                double nearest = 1;
+                for (int t = 0; t < srf->noTrims; ++t)
+                    for (int k = 0; k < srf->trims[t]->count; ++k) {
+                        const __VN_NurbsCrv *curve = srf->trims[t]->curves[k];
+                        for (int s = 0; s <= 500; ++s) {
+                            const VN_Dvector at = VN_nurbsCrvValue(
+                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 500, 0);
+                            nearest = std::min(nearest, std::hypot(at.x - u, at.y - v));
+                        }
+                    }
+                most = std::max(most, nearest);
+            }
+        return most;
+    };
+    const double before = size();
+    EXPECT_LT(bend(), 1e-3);
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.86, .38, .88, .39)).get(), trimOpHole)); // beside it
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.88, .48, .95, .52)).get(), trimOpHole));
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(circle, 4).get(), trimOpHole)) << "once more in the same place";
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.6, -.1, .7, .1)).get(), trimOpHole));
+    EXPECT_NEAR(size(), before - .02 * .01 - .05 * .04 - .01, 2e-4);
+    EXPECT_LT(bend(), 1e-3);
+
+    const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
+    for (int i = 0; i < lines.count; ++i)
+        if (lines.curves[i]->points[0].x > .59 && lines.curves[i]->points[0].y < .2) {
+            ASSERT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, i));
+            break;
+        }
+    EXPECT_NEAR(size(), before - .02 * .01 - .05 * .04, 2e-4);
+    EXPECT_LT(bend(), 1e-3);
 }
 
 TEST(Trim, TheLastCutLeavesTheWholeSurface)

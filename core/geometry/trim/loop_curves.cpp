@@ -12,7 +12,8 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open)
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open,
+                                            std::vector<int> *parts)
 {
     std::vector<VN_Dpoint2D> points;
     for (int i = 0; i < composite.count; ++i) {
@@ -28,6 +29,8 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
             if (std::isfinite(at.x + at.y))
                 points.push_back({at.x, at.y});
         }
+        if (parts)
+            parts->resize(points.size(), i);
     }
     return points;
 }
@@ -128,14 +131,46 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
     return line ? vn_fittedCurve(line, style, kind) : nullptr;
 }
 
+// The curve of an older trim, where these points are all of it
+static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points,
+                                 const vn_CurveStyle &style, int part)
+{
+    const __VN_NurbsCrv *curve = style.trim && part >= 0 ? style.trim->curves[part] : nullptr;
+    if (!curve || curve->dir.closed)
+        return nullptr;
+    const auto isAt = [&](double parameter, const VN_Dpoint2D &point) {
+        constexpr double SAME = 3e-6;
+        const VN_Dvector on = VN_nurbsCrvValue(curve, parameter, 0);
+        const VN_Dpoint2D a = vn_inSquare(srf, {on.x, on.y}), b = vn_inSquare(srf, point);
+        return std::fabs(a.u - b.u) < SAME && std::fabs(a.v - b.v) < SAME;
+    };
+    const std::vector<double> samples = vn_nurbsSampleParams(curve->dir, curve->noStep);
+    const bool isWhole =
+        !samples.empty() && isAt(samples.front(), points.front()) && isAt(samples.back(), points.back()) &&
+        std::any_of(points.begin(), points.end(),
+                    [&](const VN_Dpoint2D &point) { return isAt(samples[samples.size() / 2], point); });
+    return isWhole ? VN_nurbsCrvCopy(curve) : nullptr;
+}
+
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                              const std::vector<vn_CurveStyle> &styles)
 {
     auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
     const int count = int(loop.points.size());
-    const auto isCorner = [&](int i) { return loop.sources[i] != loop.sources[(i + count - 1) % count]; };
+    const auto partOf = [&](int i) { return size_t(i) < loop.parts.size() ? loop.parts[i] : -1; };
+    const auto isCorner = [&](int i) {
+        const int before = (i + count - 1) % count;
+        return loop.sources[i] != loop.sources[before] || partOf(i) != partOf(before);
+    };
     const auto place = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
-    const auto styleOf = [&](int source) { return source < 0 ? vn_CurveStyle{2, 1} : styles[source]; };
+    const auto styleOf = [&](int i) {
+        vn_CurveStyle style = loop.sources[i] < 0 ? vn_CurveStyle{2, 1} : styles[loop.sources[i]];
+        if (style.trim && partOf(i) >= 0) {
+            const __VN_NurbsCrv *curve = style.trim->curves[partOf(i)];
+            style = {curve->dir.order, curve->noStep, style.trim};
+        }
+        return style;
+    };
 
     std::vector<int> starts;
     for (int i = 0; i < count; ++i)
@@ -159,7 +194,10 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
         std::vector<VN_Dpoint2D> points;
         for (int k = first; k <= end; ++k)
             points.push_back(place(k));
-        __VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(loop.sources[first]));
+        const vn_CurveStyle style = styleOf(first);
+        __VN_NurbsCrv *curve = closed ? nullptr : wholeCurve(srf, points, style, partOf(first));
+        if (!curve)
+            curve = vn_trimCurve(points, closed, style);
         if (!curve) {
             VN_nurbsCompDispose(&composite);
             return nullptr;

@@ -12,6 +12,8 @@
 struct vn_CurveStyle {
     int order; // 2: straight lines stay; else at most 4
     int steps; // samples a span
+    const VN_NurbsCompCrv *trim =
+        nullptr; // the parts are its curves, each with an order and steps of its own
 };
 
 // Of the (u, v) points. Null without memory
@@ -23,10 +25,13 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
 // it takes over. `kind`: what the user hears that it is
 __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const char *kind);
 
-// A loop in the unit square becomes one on the surface, a curve for each stretch that comes from one source
+// A loop in the unit square becomes one on the surface, a curve for each stretch that comes from one part of a source.
+// Curves of older trims that are still there from end to end stay as they are
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                              const std::vector<vn_CurveStyle> &styles);
 
 // The (u, v) points of the curves, without the first one again at the end. Open: the last one as well
-std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open);
+// `parts`: which curve goes from each point to the next
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open,
+                                            std::vector<int> *parts = nullptr);
 std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line); // without the first one again

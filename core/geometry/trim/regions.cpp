@@ -25,7 +25,7 @@ enum Region : int { KEPT, CUT, NB_REGIONS, NO_REGION = NB_REGIONS };
 struct Edge {
     int from, to;
     std::array<int, NB_REGIONS> times; // how often loops run this way, less how often they run back
-    int source;
+    int source, part;
 };
 
 constexpr int OUTSIDE = INT_MIN; // of the square
@@ -34,7 +34,7 @@ constexpr int OUTSIDE = INT_MIN; // of the square
 struct Segment {
     Place from, to;
     Region region;
-    int source;
+    int source, part;
 };
 
 // Finds quickly what is near: items by the cells that they cover
@@ -83,7 +83,8 @@ class Arrangement
         std::array<int, NB_REGIONS> left, right; // how often loops go round there
     };
 
-    void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source);
+    void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source,
+                 const std::vector<int> &parts = {});
     void findPlaces();
     void bend();
     void countSides();
@@ -171,18 +172,19 @@ void Arrangement::add(const std::vector<vn_Outline> &outlines, Region region)
             for (int corner = int(ways.back().from) + 1; corner < ways.back().to; ++corner)
                 loop.push_back(CORNERS[corner % 4]);
         }
-        addLoop(loop, region, outline.source);
+        addLoop(loop, region, outline.source, outline.parts);
     }
     for (int i = roundsTooMany(ways); i > 0; --i)
         addLoop({CORNERS[0], CORNERS[3], CORNERS[2], CORNERS[1]}, region, VN_REGION_BORDER);
 }
 
-void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source)
+void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source,
+                          const std::vector<int> &parts)
 {
     areas[region] += vn_areaOf(loop);
     for (size_t i = 0, before = loop.size() - 1; i < loop.size(); before = i++)
         if (const Place from = onGrid(loop[before]), to = onGrid(loop[i]); from != to)
-            segments.push_back({from, to, region, source});
+            segments.push_back({from, to, region, source, before < parts.size() ? parts[before] : -1});
 }
 
 // --- places and edges
@@ -243,7 +245,7 @@ void Arrangement::bend()
         stops.erase(std::unique(stops.begin(), stops.end()), stops.end());
         for (size_t i = 1; i < stops.size(); ++i) {
             const int from = stops[i - 1].second, to = stops[i].second;
-            Edge edge = {std::min(from, to), std::max(from, to), {}, segment.source};
+            Edge edge = {std::min(from, to), std::max(from, to), {}, segment.source, segment.part};
             if (segment.region != NO_REGION)
                 edge.times[segment.region] = from < to ? 1 : -1;
             edges.push_back(edge);
@@ -261,7 +263,8 @@ void Arrangement::build()
 {
     // The border is always there: the result may need it where no loop runs.
     for (int i = 0; i < 4; ++i)
-        segments.push_back({onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER});
+        segments.push_back(
+            {onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER, -1});
     findPlaces();
     bend();
 
@@ -395,7 +398,7 @@ template <class IsInside>
 std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
 {
     struct Way {
-        int from, to, source;
+        int from, to, source, part;
         int other; // from the same place, or -1
         bool taken;
     };
@@ -409,7 +412,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
         if (left == right)
             continue;
         const int from = left ? edge.from : edge.to, to = left ? edge.to : edge.from;
-        ways.push_back({from, to, edge.source, firstFrom[from], false});
+        ways.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
         firstFrom[from] = int(ways.size()) - 1;
     }
     const auto angleOf = [&](const Way &way) {
@@ -442,8 +445,9 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
         for (size_t i = first; i < path.size(); ++i) {
             const Place &place = places[path[i]->from];
             loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
-            const Edge between = {path[i]->from, path[i]->to, {}, 0};
-            loop.sources.push_back(onBorder(between) ? int(VN_REGION_BORDER) : path[i]->source);
+            const bool isBorder = onBorder({path[i]->from, path[i]->to, {}, 0, 0});
+            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : path[i]->source);
+            loop.parts.push_back(isBorder ? -1 : path[i]->part);
         }
         loop.area = vn_areaOf(loop.points);
         const int source = path[first]->source;
@@ -569,14 +573,24 @@ static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const 
         if (outline.open || box.meets(all))
             return false;
         apart.push_back({outline.points, std::vector<int>(outline.points.size(), outline.source),
-                         vn_areaOf(outline.points), outline.source});
+                         vn_areaOf(outline.points), outline.source, outline.parts});
         return true;
     });
     return apart;
 }
 
+// Two lines that run side by side on the grid, a few of its steps apart
+static bool isSliver(const vn_RegionLoop &loop)
+{
+    constexpr double NARROW = 8.0 / GRID;
+    double way = 0.0;
+    for (size_t i = 0, before = loop.points.size() - 1; i < loop.points.size(); before = i++)
+        way += std::hypot(loop.points[i].u - loop.points[before].u, loop.points[i].v - loop.points[before].v);
+    return std::fabs(loop.area) < vn_smallestRegion && std::fabs(loop.area) < NARROW * way / 2;
+}
+
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
-                                             trimOpType operation)
+                                             trimOpType operation, double smallest)
 {
     std::vector<vn_RegionLoop> apart = setApart(&kept, cut);
     Arrangement arrangement;
@@ -590,9 +604,9 @@ std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const
                : operation == trimOpIntersection ? isKept && isCut
                                                  : isKept || isCut;
     });
-    constexpr double SMALL = 1e-6;
-    std::erase_if(loops,
-                  [](const vn_RegionLoop &loop) { return std::fabs(loop.area) < SMALL && loop.whole < 0; });
+    std::erase_if(loops, [=](const vn_RegionLoop &loop) {
+        return loop.whole < 0 && (std::fabs(loop.area) < smallest || isSliver(loop));
+    });
     if (operation != trimOpIntersection)
         std::move(apart.begin(), apart.end(), std::back_inserter(loops));
     return inOrder(std::move(loops));

@@ -63,7 +63,10 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
             point = seam.moved(point, by);
         const auto source = std::find_if(loop.sources.begin(), loop.sources.end(),
                                          [=](int each) { return each >= 0 && each < cut; });
-        parts->push_back({{std::move(loop.points), int(parts->size()), false},
+        for (size_t i = 0; i < loop.parts.size(); ++i)
+            if (source == loop.sources.end() || loop.sources[i] != *source)
+                loop.parts[i] = -1; // that of another
+        parts->push_back({{std::move(loop.points), int(parts->size()), false, std::move(loop.parts)},
                           styles[size_t(source == loop.sources.end() ? cut : *source)],
                           loop.whole < srf.noTrims ? loop.whole : -1,
                           by});

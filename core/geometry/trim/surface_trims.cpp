@@ -28,11 +28,16 @@ bool vn_isOnBorder(const VN_Dpoint2D &p)
 
 vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source)
 {
-    vn_Outline outline = {vn_compositePoints(trim, false), source, false};
+    vn_Outline outline = {{}, source, false};
+    outline.points = vn_compositePoints(trim, false, &outline.parts);
     for (VN_Dpoint2D &point : outline.points)
         point = vn_inSquare(srf, point);
-    if ((vn_areaOf(outline.points) > 0.0) != (trim.boundary != 0))
+    if ((vn_areaOf(outline.points) > 0.0) != (trim.boundary != 0)) {
         std::reverse(outline.points.begin(), outline.points.end());
+        std::reverse(outline.parts.begin(), outline.parts.end());
+        std::rotate(outline.parts.begin(), outline.parts.begin() + !outline.parts.empty(),
+                    outline.parts.end());
+    }
     return outline;
 }
 
@@ -50,7 +55,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
         vn_CurveStyle style = STRAIGHT;
         for (int k = 0; k < trim.count; ++k)
             style = {std::max(style.order, trim.curves[k]->dir.order),
-                     std::max(style.steps, trim.curves[k]->noStep)};
+                     std::max(style.steps, trim.curves[k]->noStep), &trim};
         styles->push_back(style);
         outlines.push_back(i == 0 && srf.autoBorder ? vn_wholeSurface(0) : vn_trimOutline(srf, trim, i));
     }
@@ -84,7 +89,7 @@ static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loo
     vn_printMessage(VN_SEVERITY_ERROR, "Cubic fit failed, using linear trim curve.");
     VN_nurbsCompDispose(&trim);
     for (vn_CurveStyle &style : styles)
-        style.order = 2;
+        style = {2, style.steps};
     return vn_trimLoop(srf, loop, styles);
 }
 

@@ -129,6 +129,13 @@ static vn_CurveStyle styleOf(const Trim &trim)
     return {trim.worldCrv->dir.order, trim.step};
 }
 
+// Of the unit square. On surfaces of many spans holes may be smaller: it is measured in their parameters
+static double smallestCut(const VN_NurbsSrf &srf)
+{
+    const double range = (srf.uDir.end - srf.uDir.start) * (srf.vDir.end - srf.vDir.start);
+    return vn_smallestRegion / std::max(range, 1.0);
+}
+
 // Small both ways, or straight along a direction of the surface and not from border to border
 static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points)
 {
@@ -138,8 +145,8 @@ static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &poin
         low = {std::min(low.u, p.u), std::min(low.v, p.v)};
         high = {std::max(high.u, p.u), std::max(high.v, p.v)};
     }
-    constexpr double SMALL = 1e-6;
-    return (high.u - low.u) * (high.v - low.v) >= SMALL || (vn_isOnBorder(low) && vn_isOnBorder(high));
+    return (high.u - low.u) * (high.v - low.v) >= smallestCut(srf) ||
+           (vn_isOnBorder(low) && vn_isOnBorder(high));
 }
 
 // Where the image turns back or leaves the surface, it was looked for closely: points lie there on top of each other.
@@ -276,9 +283,10 @@ static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images,
     if (inside.empty()) // missed, when there was nothing to refuse
         return images.empty();
 
-    std::vector<vn_RegionLoop> loops = vn_combineRegions(kept, inside, operation);
+    const double smallest = smallestCut(*srf);
+    std::vector<vn_RegionLoop> loops = vn_combineRegions(kept, inside, operation, smallest);
     if (loops.empty() && operation == trimOpIntersection) // drawn in a hole: an island
-        loops = vn_combineRegions(kept, inside, trimOpUnion);
+        loops = vn_combineRegions(kept, inside, trimOpUnion, smallest);
     if (loops.empty()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Nothing would be left of the surface: it stays.");
         return 0;
