@@ -275,6 +275,27 @@ TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
     EXPECT_FALSE(skin({straight}, polygons(0, 0)));
 }
 
+// A curve may have got a point.
+TEST_F(Skinning, MeshesFollowNurbsCurvesWithOtherNumbersOfPoints)
+{
+    const auto line = [&](float z, int count) {
+        Points points;
+        for (int i = 0; i < count; ++i)
+            points.push_back({6.0f * float(i) / float(count - 1), float(i % 2), z});
+        return addNurbs(points);
+    };
+    const std::vector<__VN_Model *> sections = {line(0, 4), line(1, 5), line(2, 4)};
+    const __VN_Model *skin = skinThatFollows(sections, polygons(0, 0));
+    ASSERT_TRUE(skin);
+    at(0);
+    lift(sections[1], 5);
+    at(1);
+    float high = 0;
+    for (const VN_Vector &point : pointsOf(skin))
+        high = std::max(high, point.z);
+    EXPECT_EQ(high, 6);
+}
+
 TEST_F(Skinning, SkinsFollowTheirSections)
 {
     std::vector<__VN_Model *> sections;

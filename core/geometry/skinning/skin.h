@@ -2,6 +2,10 @@
 
 #include <stdint.h>
 
+#include <vector>
+
+#include "core/geometry/surface_of_curves.h"
+
 enum VN_SplineType : int32_t;
 struct VN_Mesh;
 struct VN_NurbsSrf;
@@ -19,3 +23,6 @@ VN_Patch *vn_skin2Patch(__VN_Model *const *sections, int count, VN_SplineType ty
 
 // Quadratic and open across the sections, near them
 VN_NurbsSrf *vn_skin2NurbsFitted(__VN_Model **sections, int count, __VN_SkinningData *data);
+
+// Copies of NURBS sections in the world, all with the same knots. Empty when there are too few, or when they don't fit
+std::vector<vn_NurbsCrvPtr> vn_alikeSections(__VN_Model *const *sections, int count);

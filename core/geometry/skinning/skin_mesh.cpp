@@ -24,6 +24,19 @@ static bool isClosed(const __VN_Model *section)
     return spline ? spline->closed : curve && curve->dir.closed;
 }
 
+static Ring ringOf(const __VN_NurbsCrv *curve, int subdivision)
+{
+    Ring ring;
+    if (!curve || !vn_nurbsDirValid(&curve->dir))
+        return ring;
+    std::vector<double> params = vn_nurbsSampleParams(curve->dir, subdivision);
+    if (curve->dir.closed && !params.empty())
+        params.pop_back();
+    for (const double u : params)
+        ring.push_back(toFloat(VN_nurbsCrvValue(curve, u, 0)));
+    return ring;
+}
+
 static Ring ringOf(const __VN_Model *section, int subdivision)
 {
     Ring ring;
@@ -36,15 +49,31 @@ static Ring ringOf(const __VN_Model *section, int subdivision)
             VN_splineTransform(line.get(), section->latdep->gmat);
         for (int i = 0; line && i < line->nbKey; ++i)
             ring.push_back(line->keys[i].position);
-    } else if (const vn_NurbsCrvPtr curve = vn_worldNurbsCrv(section);
-               curve && vn_nurbsDirValid(&curve->dir)) {
-        std::vector<double> params = vn_nurbsSampleParams(curve->dir, subdivision);
-        if (curve->dir.closed && !params.empty())
-            params.pop_back();
-        for (const double u : params)
-            ring.push_back(toFloat(VN_nurbsCrvValue(curve.get(), u, 0)));
+    } else {
+        ring = ringOf(vn_worldNurbsCrv(section).get(), subdivision);
     }
     return ring;
+}
+
+// NURBS curves with other numbers of points have as many spans once they share their knots.
+static std::vector<Ring> ringsOf(__VN_Model *const *sections, int count, int subdivision)
+{
+    std::vector<Ring> rings;
+    const auto pointsOf = [](const __VN_Model *section) {
+        const __VN_NurbsCrv *curve = vn_modelNurbsCrv(section);
+        return curve ? curve->dir.noPoints : 0;
+    };
+    if (std::any_of(sections, sections + count,
+                    [&](const __VN_Model *each) { return pointsOf(each) != pointsOf(sections[0]); })) {
+        for (const vn_NurbsCrvPtr &curve : vn_alikeSections(sections, count))
+            rings.push_back(ringOf(curve.get(), subdivision));
+        return rings;
+    }
+    for (int i = 0; i < count; ++i) {
+        vn_leaveIfGivenUp();
+        rings.push_back(ringOf(sections[i], subdivision));
+    }
+    return rings;
 }
 
 // first, first + 1, ...; or the other way round
@@ -60,12 +89,8 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
 {
     constexpr int64_t mostPieces = INT16_MAX, mostVertices = INT32_MAX / 4;
     const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(subdivision)), 1, mostPieces));
-    std::vector<Ring> rings;
-    for (int i = 0; i < count; ++i) {
-        vn_leaveIfGivenUp();
-        rings.push_back(ringOf(sections[i], pieces));
-    }
-    if (count < 2 || rings[0].size() < 2 || int64_t(rings[0].size()) * count > mostVertices ||
+    const std::vector<Ring> rings = ringsOf(sections, count, pieces);
+    if (rings.size() < 2 || rings[0].size() < 2 || int64_t(rings[0].size()) * count > mostVertices ||
         std::any_of(rings.begin(), rings.end(),
                     [&](const Ring &ring) { return ring.size() != rings[0].size(); }))
         return nullptr;

@@ -59,6 +59,11 @@ static Sections sectionsOf(__VN_Model *const *models, int count)
     return count > 1 && makeAlike(sections.curves) ? std::move(sections) : Sections();
 }
 
+std::vector<vn_NurbsCrvPtr> vn_alikeSections(__VN_Model *const *sections, int count)
+{
+    return sectionsOf(sections, count).owned;
+}
+
 // With the settings of the sections and room for `rows` of them. The knots of V are still to be filled
 static vn_NurbsSrfPtr surfaceFor(const __VN_NurbsCrv &section, int order, int rows, bool closed)
 {

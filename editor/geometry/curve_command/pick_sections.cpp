@@ -210,9 +210,6 @@ int Skin::build()
     for (__VN_GrafNode *section : sections)
         models.push_back(vn_grafnodeModel(section));
     const Section first(models[0]);
-    const bool isEven = !first.nurbs || std::all_of(models.begin(), models.end(), [&](__VN_Model *model) {
-        return Section(model).nurbs->dir.noPoints == first.nurbs->dir.noPoints;
-    });
 
     __VN_SkinningData *data = nullptr;
     __VN_Model *made = nullptr;
@@ -228,21 +225,8 @@ int Skin::build()
                                  "Exit");
         } else if (!first.nurbs) {
             vn_createSkinFromSpline(models.data(), &made, data);
-        } else if (isEven) {
-            VN_createSkinFromNurbs(models.data(), &made, data);
         } else {
-            // Copies in the world, with the same points and knots
-            std::vector<__VN_NurbsCrv *> curves;
-            std::vector<vn_ModelPtr> owned;
-            std::vector<__VN_Model *> copies;
-            for (__VN_Model *model : models) {
-                curves.push_back(VN_nurbsCrvCopy(Section(model).nurbs));
-                VN_nurbsCrvApplyMatrix(curves.back(), model->latdep->gmat, 0);
-                owned.emplace_back(VN_modelGetNode(curves.back(), VN_MODELTYPE_NURBS_CURVE, ""));
-                copies.push_back(owned.back().get());
-            }
-            VN_nurbsCrvMakeCompatible(curves.data(), int(curves.size()));
-            VN_createSkinFromNurbs(copies.data(), &made, data);
+            VN_createSkinFromNurbs(models.data(), &made, data);
         }
     }
     VN_clearSelection(nullptr);
