@@ -764,6 +764,11 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
     BlockReader in(file);
     void *data = readRecord(file, in, id);
     in.skip();
+    if (id == VN_REL_ANIMATED_BOOLEAN && data) {
+        auto *record = static_cast<VN_RelAnimBoolData *>(data);
+        record->copiedMode = record->materialMode + 1; // the scene was saved with its materials
+        record->copiedCount = -1;
+    }
     return data;
 }
 

@@ -201,6 +201,27 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     const auto *mesh = static_cast<const VN_Mesh *>(sum->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         EXPECT_LT(mesh->polygons[i].material, 3);
+
+    // Read from a file, which doesn't tell what was copied: the mode was this one
+    data->materialMode = VN_BOOLEAN_MATERIAL_SLAVE;
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 2);
+    data->copiedMode = VN_BOOLEAN_MATERIAL_SLAVE + 1;
+    data->copiedCount = -1;
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 2);
+    data->materialMode = VN_BOOLEAN_MATERIAL_MASTER; // one by now
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 1);
+    EXPECT_EQ(sum->mtrl[0]->diffuse.red, 0);
+
+    // Without any the copies go once, and what the user gives it then stays.
+    data->materialMode = VN_BOOLEAN_MATERIAL_NONE;
+    at(0);
+    EXPECT_EQ(sum->nbMtrl, 0);
+    VN_materialAssociate(const_cast<__VN_Model *>(sum), vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    at(0);
+    EXPECT_EQ(sum->nbMtrl, 1);
 }
 
 TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)

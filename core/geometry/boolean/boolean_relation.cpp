@@ -59,10 +59,12 @@ static void followMaterials(__VN_Model *result, const std::vector<__VN_Material 
                             VN_RelAnimBoolData *data)
 {
     const int count = int(sources.size());
-    const bool areOthers = data->copiedMode
-                               ? data->copiedMode != data->materialMode + 1 || data->copiedCount != count
-                               : result->nbMtrl < count;
-    if (areOthers && count > 0) {
+    const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
+    const bool isCounted = data->copiedMode && data->copiedCount >= 0;
+    const bool areOthers = count > 0 && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
+    if (!isNewMode && !areOthers && !isCounted)
+        data->copiedCount = count;
+    if (isNewMode || areOthers) {
         while (result->nbMtrl > 0 &&
                VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
         }
