@@ -52,12 +52,16 @@ struct VN_RelDirData {
     int32_t limitReached; // VN_LimitState
 };
 
+// How the rows of a band lie on a surface: along U where nothing is set. Older versions know the first one only, and leave
+// bands with the others where they are
+enum VN_ZipFlag : int32_t { VN_ZIP_ROWS_ALONG_V = 1, VN_ZIP_ROWS_TURNED = 8, VN_ZIP_POINTS_TURNED = 16 };
+
 // VN_REL_SURFACE_ZIP, a surface zipped to another
 struct VN_RelZipData {
     int32_t supIndex; // picked point of the support
     int32_t zipIndex; // of the zipped surface
-    int32_t supFlag;  // which axis holds the rows
-    int32_t zipFlag;  // which axis of the zipped surface holds the rows
+    int32_t supFlag;  // VN_ZipFlag
+    int32_t zipFlag;
     int32_t ptDown;   // points before the picked one
     int32_t ptUp;     // points after it
     int32_t rwDown;   // rows before it
@@ -85,7 +89,7 @@ struct VN_RelAnimBoolData {
     // Not in files
     uint64_t madeFrom;   // digest of what the result was last made from
     int32_t copiedMode;  // for which its materials were copied, plus 1; 0 unknown
-    int32_t copiedCount; // of these
+    int32_t copiedCount; // of these; below 0 unknown
     int32_t hasGaps;     // the user knows that it has
     vn_SurfaceNote left = {}; // the result
 };
@@ -115,11 +119,6 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float time);
 void VN_zipUpdate(VN_UpdNode *node, float time);        // VN_REL_SURFACE_ZIP
 void VN_extractionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRACTED_CURVE
 void VN_inverseUpdate(VN_UpdNode *node, float time);    // VN_REL_INVERTED_MODEL
-
-// after points were renumbered; removes the relation when its point is gone
-void VN_patchZipUpdateIndex(__VN_Model *model);
-void VN_patchZipClearIndex(__VN_Model *model); // takes the zip marks off both surfaces
-void VN_patchZipSetFlag(__VN_Model *model);    // puts the model's own mark back
 
 // In a scene description the data stands in the relation's line, from RELDATA to EndOfRELDATA.
 

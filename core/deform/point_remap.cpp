@@ -15,6 +15,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/geometry/surface_zip.h"
 #include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -34,7 +35,8 @@ static bool hasPointTables(const __VN_Model *model)
 
 int vn_modelHasNumberedData(const __VN_Model *model)
 {
-    return model->klusters || model->vrtUserKl || model->polUserKl || hasPointTables(model);
+    return model->klusters || model->vrtUserKl || model->polUserKl || hasPointTables(model) ||
+           vn_surfaceIsZipped(model);
 }
 
 // Stands behind the last entry, so that the table tells how many points there were: skins share out the new ones.
@@ -259,6 +261,7 @@ void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int ful
     vn_renumberClusters(model, numbers, full);
     if (hasPointTables(model))
         vn_skinRenumber(model, numbers);
+    vn_zipsFollow(model, numbers);
 }
 
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers)

@@ -13,12 +13,16 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/alloc.h"
@@ -32,10 +36,11 @@ struct Line {
     int count, stride;
     bool closed;
     int picked;
+    bool turned; // the band runs the other way
 
-    int before() const { return closed ? count - 1 : picked; }
-    int after() const { return closed ? count - 1 : count - 1 - picked; }
-    int at(int steps) const { return vn_wrapped(picked + steps, count) * stride; }
+    int before() const { return closed ? count - 1 : turned ? count - 1 - picked : picked; }
+    int after() const { return closed ? count - 1 : turned ? picked : count - 1 - picked; }
+    int at(int steps) const { return vn_wrapped(picked + (turned ? -steps : steps), count) * stride; }
 };
 
 // A surface with a picked point. Its rows follow each other along `rows`, their points along `points`
@@ -54,24 +59,28 @@ Side::Side(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
     Line u = {}, v = {};
     if (model->type == VN_MODELTYPE_PATCH && surface) {
         const auto *patch = static_cast<VN_Patch *>(surface);
-        u = {patch->uNbPoints, patch->vNbPoints, patch->uClosed != 0, 0};
-        v = {patch->vNbPoints, 1, patch->vClosed != 0, 0};
+        u = {patch->uNbPoints, patch->vNbPoints, patch->uClosed != 0, 0, false};
+        v = {patch->vNbPoints, 1, patch->vClosed != 0, 0, false};
         if (!patch->points)
             return;
     } else if (isNurbs() && surface) {
         const auto *srf = static_cast<VN_NurbsSrf *>(surface);
-        u = {srf->uDir.noPoints, 1, srf->uDir.closed != 0, 0};
-        v = {srf->vDir.noPoints, srf->uDir.noPoints, srf->vDir.closed != 0, 0};
+        u = {srf->uDir.noPoints, 1, srf->uDir.closed != 0, 0, false};
+        v = {srf->vDir.noPoints, srf->uDir.noPoints, srf->vDir.closed != 0, 0, false};
         if (!vn_nurbsDirFilled(srf->uDir) || !vn_nurbsDirFilled(srf->vDir))
             return;
     }
-    if (index < 0 || index >= int64_t(u.count) * v.count || (flag != 0 && flag != 1))
+    constexpr int known = VN_ZIP_ROWS_ALONG_V | VN_ZIP_ROWS_TURNED | VN_ZIP_POINTS_TURNED;
+    if (index < 0 || index >= int64_t(u.count) * v.count || (flag & ~known))
         return;
 
     u.picked = index / u.stride % u.count;
     v.picked = index / v.stride % v.count;
-    rows = flag == 0 ? u : v;
-    points = flag == 0 ? v : u;
+    const bool alongV = flag & VN_ZIP_ROWS_ALONG_V;
+    rows = alongV ? v : u;
+    points = alongV ? u : v;
+    rows.turned = flag & VN_ZIP_ROWS_TURNED;
+    points.turned = flag & VN_ZIP_POINTS_TURNED;
     geometry = surface;
 }
 
@@ -192,19 +201,20 @@ struct KnotBand {
 
 static KnotBand knotsUnder(const VN_NurbsDir &dir, const Line &line, int down, int up)
 {
-    const int first = vn_wrapped(line.picked - down, line.count), wanted = down + up + dir.order - 1;
+    const int first = vn_wrapped(line.picked - (line.turned ? up : down), line.count),
+              wanted = down + up + dir.order - 1;
     return {first, std::min(wanted, dir.closed ? dir.noKnots - 1 : dir.noKnots - 1 - first)};
 }
 
 // None: an open direction would have no range at one of its ends
 static std::vector<double> withIntervals(const VN_NurbsDir &from, KnotBand source, const VN_NurbsDir &to,
-                                         KnotBand target)
+                                         KnotBand target, bool turned)
 {
     std::vector<double> gaps, knots = {to.knots[0]};
     for (int i = 0; i + 1 < to.noKnots; ++i)
         gaps.push_back(to.knots[i + 1] - to.knots[i]);
     for (int i = 0; i < std::min(source.count, target.count); ++i) {
-        const int at = (source.first + i) % (from.noKnots - 1);
+        const int at = (source.first + (turned ? source.count - 1 - i : i)) % (from.noKnots - 1);
         gaps[size_t(target.first + i) % gaps.size()] = from.knots[at + 1] - from.knots[at];
     }
     for (const double gap : gaps)
@@ -227,13 +237,16 @@ static ZipKnots zipKnots(const VN_RelZipData &band, const Side &support, const S
     const auto *from = static_cast<VN_NurbsSrf *>(support.geometry),
                *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
     const auto along = [&](bool rows, int down, int up) {
-        const VN_NurbsDir &source = (band.supFlag == 0) == rows ? from->uDir : from->vDir;
-        const VN_NurbsDir &target = (band.zipFlag == 0) == rows ? to->uDir : to->vDir;
-        return withIntervals(source, knotsUnder(source, rows ? support.rows : support.points, down, up),
-                             target, knotsUnder(target, rows ? zipped.rows : zipped.points, down, up));
+        const auto dirOf = [=](const VN_NurbsSrf *srf, int flag) -> const VN_NurbsDir & {
+            return !(flag & VN_ZIP_ROWS_ALONG_V) == rows ? srf->uDir : srf->vDir;
+        };
+        const VN_NurbsDir &source = dirOf(from, band.supFlag), &target = dirOf(to, band.zipFlag);
+        const Line &below = rows ? support.rows : support.points, &above = rows ? zipped.rows : zipped.points;
+        return withIntervals(source, knotsUnder(source, below, down, up), target,
+                             knotsUnder(target, above, down, up), below.turned != above.turned);
     };
     ZipKnots knots = {along(true, band.rwDown, band.rwUp), along(false, band.ptDown, band.ptUp)};
-    if (band.zipFlag != 0)
+    if (band.zipFlag & VN_ZIP_ROWS_ALONG_V)
         std::swap(knots.u, knots.v);
     return knots;
 }
@@ -320,115 +333,158 @@ int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZi
     return 1;
 }
 
-// ---- Marks, by which a zip finds its points after others were put in, taken out or reordered
-
-static void markPoint(__VN_Model *model, int index, bool on)
-{
-    const auto set = [=](auto &flags, auto bit) {
-        using Flags = std::remove_reference_t<decltype(flags)>;
-        flags = Flags(on ? flags | bit : flags & ~bit);
-    };
-    // The copy that is deformed has them from here.
-    for (int i = 0; i < model->nbdef; ++i)
-        if (model->type == VN_MODELTYPE_PATCH) {
-            const auto *patch = static_cast<VN_Patch *>(model->data[i]);
-            if (patch->pointFlags && index >= 0 && index < patch->uNbPoints * patch->vNbPoints)
-                set(patch->pointFlags[index], 0x2);
-        } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
-            const auto *srf = static_cast<VN_NurbsSrf *>(model->data[i]);
-            if (srf->points && index >= 0 && index < srf->noPoints)
-                set(srf->points[index].flags, VN_NURBSPT_ZIP_MARK);
-        }
-}
-
-static int findMark(const __VN_Model *model)
-{
-    if (model->nbdef > 0 && model->type == VN_MODELTYPE_PATCH) {
-        const auto *patch = static_cast<VN_Patch *>(model->data[0]);
-        for (int i = 0; patch->pointFlags && i < patch->uNbPoints * patch->vNbPoints; ++i)
-            if (patch->pointFlags[i] & 0x2)
-                return i;
-    } else if (model->nbdef > 0 && model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        const auto *srf = static_cast<VN_NurbsSrf *>(model->data[0]);
-        for (int i = 0; i < srf->noPoints; ++i)
-            if (srf->points[i].flags & VN_NURBSPT_ZIP_MARK)
-                return i;
-    }
-    return -1;
-}
+// ---- The relations
 
 namespace
 {
-// The zip that a model takes part in, first as a support
 struct Zip {
-    VN_RelZipData *band = nullptr; // null: there is none that acts
-    bool isSupport = false;
-    __VN_Model *partner = nullptr;
+    __VN_Model *support, *zipped;
+    VN_ARelation *relation; // with the data
 
-    int32_t &ownIndex() const { return isSupport ? band->supIndex : band->zipIndex; }
-    int32_t &otherIndex() const { return isSupport ? band->zipIndex : band->supIndex; }
+    VN_RelZipData &band() const { return *static_cast<VN_RelZipData *>(relation->data); }
 };
 } // namespace
 
-static const VN_ARelation *zipRelation(const VN_Relations &side)
+static __VN_Model *modelAt(const VN_ARelation &relation)
 {
-    const int at = vn_relCheck(&side, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP);
-    return at < 0 ? nullptr : side.groups[VN_RELGR_GEOM].rels[at];
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
+    return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
 }
 
-static Zip findZip(__VN_Model *model)
+// What the surface is zipped to, the oldest first
+static std::vector<Zip> zipsOf(__VN_Model *zipped)
 {
-    Zip zip;
-    VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    const VN_ARelation *zipped = elem ? zipRelation(elem->backward) : nullptr;
-    zip.isSupport = zipped != nullptr;
-    const __VN_Elem *other = zipped ? VN_elemdictGetElem(dict, zipped->chapter, zipped->elem) : elem;
-    const VN_ARelation *relation = other ? zipRelation(other->forward) : nullptr;
-    if (!relation || !relation->active)
-        return zip;
-
-    const __VN_Elem *partner =
-        zip.isSupport ? other : VN_elemdictGetElem(dict, relation->chapter, relation->elem);
-    zip.partner = partner ? static_cast<__VN_Model *>(partner->data) : nullptr;
-    zip.band = static_cast<VN_RelZipData *>(relation->data);
-    return zip;
+    std::vector<Zip> zips;
+    const __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(zipped, nullptr) : nullptr;
+    if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
+        return zips;
+    const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
+    for (int i = 0; i < group.nbRels; ++i)
+        if (VN_ARelation *each = group.rels[i]; each->id == VN_REL_SURFACE_ZIP && each->data)
+            if (__VN_Model *support = modelAt(*each))
+                zips.push_back({support, zipped, each});
+    return zips;
 }
 
-void VN_patchZipSetFlag(__VN_Model *model)
+// And what is zipped to it
+static std::vector<Zip> allZipsOf(__VN_Model *model)
 {
-    if (const Zip zip = findZip(model); zip.band)
-        markPoint(model, zip.ownIndex(), true);
+    std::vector<Zip> zips = zipsOf(model);
+    __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return zips;
+    std::vector<__VN_Elem *> others = vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_GEOM,
+                                                      VN_REL_SURFACE_ZIP, VN_cid.id[VN_CHAP_MODELS]);
+    std::sort(others.begin(), others.end());
+    others.erase(std::unique(others.begin(), others.end()), others.end());
+    for (const __VN_Elem *other : others)
+        for (const Zip &zip : zipsOf(static_cast<__VN_Model *>(other->data)))
+            if (zip.support == model)
+                zips.push_back(zip);
+    return zips;
 }
 
-void VN_patchZipClearIndex(__VN_Model *model)
+bool vn_surfaceIsZipped(const __VN_Model *model)
 {
-    const Zip zip = findZip(model);
-    if (!zip.band)
+    const bool canBe = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
+    const __VN_Elem *elem =
+        canBe && vn_currentDict() ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
+    return elem && (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0 ||
+                    vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0);
+}
+
+static void saveHistory(__VN_Model *zipped)
+{
+    if (vn_historyClusterIsOpen())
+        vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), zipped, VN_GRAF_MODEL),
+                                     VN_REL_SURFACE_ZIP);
+}
+
+// Older versions find the points of a zip by these, also in files.
+void vn_zipMarkPoints(__VN_Model *model)
+{
+    const std::vector<Zip> zips = allZipsOf(model);
+    const auto isZipped = [&](int index) {
+        return std::any_of(zips.begin(), zips.end(), [=](const Zip &zip) {
+            return (zip.zipped == model && zip.band().zipIndex == index) ||
+                   (zip.support == model && zip.band().supIndex == index);
+        });
+    };
+    const auto mark = [&](auto &flags, int bit, int index) {
+        using Flags = std::remove_reference_t<decltype(flags)>;
+        flags = Flags(isZipped(index) ? flags | bit : flags & ~bit);
+    };
+    for (int i = 0; i < model->nbdef; ++i)
+        if (model->type == VN_MODELTYPE_PATCH) {
+            auto *patch = static_cast<VN_Patch *>(model->data[i]);
+            for (int k = 0; patch->pointFlags && k < patch->uNbPoints * patch->vNbPoints; ++k)
+                mark(patch->pointFlags[k], 0x2, k);
+        } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+            auto *srf = static_cast<VN_NurbsSrf *>(model->data[i]);
+            for (int k = 0; k < srf->noPoints; ++k)
+                mark(srf->points[k].flags, VN_NURBSPT_ZIP_MARK, k);
+        }
+}
+
+// Relations between the same two surfaces can only end together: the others are made anew.
+static void endZip(const Zip ended)
+{
+    std::vector<VN_RelZipData> kept;
+    for (const Zip &zip : zipsOf(ended.zipped))
+        if (zip.support == ended.support && zip.relation != ended.relation)
+            kept.push_back(zip.band());
+    saveHistory(ended.zipped);
+    VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, vn_edModelIndex(ended.zipped),
+                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1, 0);
+    for (const VN_RelZipData &band : kept)
+        if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
+            *data = band;
+            vn_edModelSetZip(ended.zipped, ended.support, data);
+        }
+    vn_zipMarkPoints(ended.zipped);
+    vn_zipMarkPoints(ended.support);
+}
+
+// ---- Numbers of points
+
+void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
+{
+    if (!vn_surfaceIsZipped(model))
         return;
-    markPoint(model, zip.ownIndex(), false);
-    if (zip.partner && zip.partner->type == model->type)
-        markPoint(zip.partner, zip.otherIndex(), false);
-}
 
-void VN_patchZipUpdateIndex(__VN_Model *model)
-{
-    const Zip zip = findZip(model);
-    if (!zip.band)
-        return;
-    if (const int index = findMark(model); index >= 0) {
-        zip.ownIndex() = index;
-        return;
+    const auto indexOf = [=](const Zip &zip) -> int32_t & {
+        return zip.zipped == model ? zip.band().zipIndex : zip.band().supIndex;
+    };
+    std::vector<Zip> zips = allZipsOf(model);
+    for (const Zip &zip : zips)
+        if (numbers(indexOf(zip)) != indexOf(zip))
+            saveHistory(zip.zipped);
+    for (const Zip &zip : zips)
+        indexOf(zip) = numbers(indexOf(zip));
+
+    // Each one that ends may make others anew.
+    const auto isGone = [=](const Zip &zip) { return indexOf(zip) < 0; };
+    for (auto gone = std::find_if(zips.begin(), zips.end(), isGone); gone != zips.end();
+         gone = std::find_if(zips.begin(), zips.end(), isGone)) {
+        vn_surfaceMessage(gone->zipped == model ? "Relation deleted: a zipped point is gone."
+                                                : "Relation deleted: a supported point is gone.",
+                          VN_SEVERITY_WARNING);
+        endZip(*gone);
+        zips = allZipsOf(model);
     }
-
-    vn_surfaceMessage(zip.isSupport ? "Relation deleted: a supported point is gone."
-                                    : "Relation deleted: a zipped point is gone.",
-                      VN_SEVERITY_WARNING);
-    VN_patchZipClearIndex(model);
-    vn_surfaceForgetCurve(zip.isSupport ? model : zip.partner, VN_REL_SURFACE_ZIP);
+    vn_zipMarkPoints(model);
 }
 
-// ---- The relation
+void vn_zipsTurn(__VN_Model *model, bool inU)
+{
+    for (const Zip &zip : allZipsOf(model)) {
+        saveHistory(zip.zipped);
+        int32_t &flag = zip.zipped == model ? zip.band().zipFlag : zip.band().supFlag;
+        flag ^= !(flag & VN_ZIP_ROWS_ALONG_V) == inU ? VN_ZIP_ROWS_TURNED : VN_ZIP_POINTS_TURNED;
+    }
+}
+
+// ---- The command
 
 int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band)
 {
@@ -443,29 +499,39 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
         vn_nurbsSrfClamp(srf, 1);
         vn_surfaceIsNew(zipped);
     }
-    markPoint(support, band.supIndex, true);
-    markPoint(zipped, band.zipIndex, true);
-    if (isFollowing)
-        if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
-            *data = band;
-            vn_edModelSetZip(zipped, support, data);
-        }
+    if (!isFollowing)
+        return 1;
+
+    // One point can't lie in two places.
+    const auto isReplaced = [&](const Zip &zip) { return zip.band().zipIndex == band.zipIndex; };
+    std::vector<Zip> zips = zipsOf(zipped);
+    if (const auto older = std::find_if(zips.begin(), zips.end(), isReplaced); older != zips.end())
+        endZip(*older);
+    if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
+        *data = band;
+        vn_edModelSetZip(zipped, support, data);
+    }
+    vn_zipMarkPoints(support);
+    vn_zipMarkPoints(zipped);
+    vn_noteSurface(zipped);
     return 1;
 }
 
+// ---- Following. All zips of a surface have one node
+
 void VN_zipUpdate(VN_UpdNode *node, float)
 {
-    auto *zipped = static_cast<__VN_Model *>(node->object);
-    const auto *band = static_cast<VN_RelZipData *>(node->data);
-    __VN_Model *support = vn_updNodeCurve(node, 0);
-    if (!zipped || !band || !support)
-        return;
-
-    const bool isSurface = support->type == VN_MODELTYPE_PATCH || support->type == VN_MODELTYPE_NURBS_SURFACE;
-    if (isSurface && support->type == zipped->type) {
-        vn_zipMove(support, zipped, *band, 0);
-        return;
+    auto *model = static_cast<__VN_Model *>(node->object);
+    for (const Zip &zip : model ? zipsOf(model) : std::vector<Zip>()) {
+        if (!zip.relation->active || !zip.support->definition)
+            continue;
+        const bool isSurface =
+            zip.support->type == VN_MODELTYPE_PATCH || zip.support->type == VN_MODELTYPE_NURBS_SURFACE;
+        if (isSurface && zip.support->type == model->type) {
+            vn_zipMove(zip.support, model, zip.band(), 0);
+            continue;
+        }
+        vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
+        return vn_surfaceForgetCurve(zip.support, VN_REL_SURFACE_ZIP);
     }
-    vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
-    vn_surfaceForgetCurve(support, VN_REL_SURFACE_ZIP);
 }

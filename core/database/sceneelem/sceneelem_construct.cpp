@@ -14,6 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/geometry/skinning.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -195,18 +196,15 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
                                   VN_cid.id[VN_CHAP_MODELS]) == 0)
         return;
 
-    if (id == VN_REL_SURFACE_ZIP)
-        VN_patchZipClearIndex(model);
     const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
     removeRelations(index, id);
+    if (id == VN_REL_SURFACE_ZIP) {
+        vn_zipMarkPoints(model);
+        for (const __VN_Elem *support : generators)
+            vn_zipMarkPoints(static_cast<__VN_Model *>(support->data));
+    }
     if (deleteGenerators)
         vn_edDeleteFreeGenerators(generators);
-}
-
-static bool isZipped(const __VN_Elem *elem)
-{
-    return vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0 ||
-           vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
 }
 
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
@@ -217,18 +215,21 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
     if (!elem)
         return;
 
-    if (id == VN_REL_SURFACE_ZIP)
-        VN_patchZipClearIndex(source);
     for (__VN_Elem *made : relatedModels(elem, 0, id)) {
-        if (id != VN_REL_SURFACE_ZIP && isZipped(made) && made->data)
-            VN_patchZipSetFlag(static_cast<__VN_Model *>(made->data));
-
-        // A surface keeps its other trimming curves.
+        // A surface keeps its other trimming curves, and what else it is zipped to.
         const std::vector<__VN_Elem *> from = relatedModels(made, 1, id);
-        if (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&
-            std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) > 1)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, VN_REL_TRIM_OR_PROJECTION, 1, 0);
+        const bool keepsOthers =
+            id == VN_REL_SURFACE_ZIP ||
+            (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&
+             std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
+                 1);
+        if (keepsOthers)
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, id, 1, 0);
         else
             removeRelations(made->index, id);
+        if (made->data)
+            vn_zipMarkPoints(
+                static_cast<__VN_Model *>(made->data)); // one that is made anew has lost its marks
     }
+    vn_zipMarkPoints(source);
 }

@@ -174,7 +174,6 @@ class Geometry : public State
         VN_modelTouchGeometry(model);
         VN_modelComputeBounding(model);
         vn_modelMarkChanged(model, mark);
-        VN_patchZipUpdateIndex(model);
         VN_updateGnFunc(object.node());
         changes.geometry = true;
         return true;

@@ -17,6 +17,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -68,7 +69,7 @@ void VN_modelInverse(__VN_Model *model)
 
     // What hangs on single points follows their new numbers. In a live inversion the numbers are those of the
     // source already.
-    const bool hasNewNumbers = !isLiveInversion(model);
+    const bool hasNewNumbers = !(isLiveInversion(model) && model->flags & VN_MARK_REBUILT);
     VN_gblIndex = hasNewNumbers ? VN_indexModifAllocate(model, VN_IMODIF_IDENTITY) : nullptr;
 
     const bool isRemade = VN_modelHasRegenModellingRel(model);
@@ -85,12 +86,12 @@ void VN_modelInverse(__VN_Model *model)
     if (model->nbdef > 0 && model->definition != model->data[model->curdef])
         inverse(model->definition);
 
-    if (model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE)
-        VN_patchZipUpdateIndex(model);
     if (VN_gblIndex)
         VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    if (hasNewNumbers)
+    if (hasNewNumbers) {
         vn_clustersFollowTurn(model);
+        vn_zipsTurn(model, model->type == VN_MODELTYPE_NURBS_SURFACE);
+    }
 }
 
 // ---- Models that are made from others would lose the inversion when they are made anew: a relation to themselves repeats

@@ -179,7 +179,6 @@ static void deleteRows(const Rows &rows)
                 VN_statusDisplayMessage("Error with Delete Point", VN_SEVERITY_WARNING);
         });
     }
-    VN_patchZipUpdateIndex(rows.point.model);
 }
 
 // ---- One point ----

@@ -201,7 +201,6 @@ static void insertRow(const Click &click)
             VN_patchAddRow(static_cast<VN_Patch *>(geometry), pick, direction, VN_gblIndex);
         });
     }
-    VN_patchZipUpdateIndex(click.model);
     VN_modelTouchGeometry(click.model);
     VN_refreshSelectedBothBuffers(1);
 }

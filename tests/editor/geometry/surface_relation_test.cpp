@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
+#include "core/deform/point_remap.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/digest.h"
@@ -88,20 +91,87 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     expectZipped();
     EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 2);
 
-    // Points are found again by their marks.
-    auto *patch = static_cast<VN_Patch *>(support->definition);
-    std::swap(patch->pointFlags[7], patch->pointFlags[8]);
-    VN_patchZipUpdateIndex(support);
-    auto *data = static_cast<VN_RelZipData *>(
-        elemOf(zipped)
-            ->forward.groups[VN_RELGR_GEOM]
-            .rels[vn_relCheck(&elemOf(zipped)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
-            ->data);
-    EXPECT_EQ(data->supIndex, 8);
-    patch->pointFlags[8] = 0;
-    VN_patchZipUpdateIndex(support);
+    // A point that goes takes the zip along.
+    std::vector<int32_t> numbers(30);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    numbers[7] = -1;
+    vn_zipsFollow(support, {numbers.data(), 30});
     EXPECT_FALSE(isTied(zipped, VN_REL_SURFACE_ZIP));
     EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 0);
+}
+
+// Each end of it follows its own support, whatever happens to the numbers of its points.
+TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
+{
+    for (const bool nurbs : {false, true}) {
+        SCOPED_TRACE(nurbs);
+        const auto newSheet = [&] {
+            return nurbs ? addSurface({4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 7}}, {4, 5, 0, {0, 1, 2, 3, 4, 5, 6}})
+                         : addPatch(sheet);
+        };
+        __VN_Model *bridge = newSheet(), *banks[] = {newSheet(), newSheet(), newSheet()};
+        const int across = nurbs ? 6 : 5; // points in memory from one row to the next
+        const int first = across + 1, last = 4 * (nurbs ? 1 : 5) + 3 * (nurbs ? 6 : 1);
+        const auto zip = [&](__VN_Model *bank, int point) {
+            const int picked = across + 2;
+            ASSERT_EQ(vn_zipSurfaces(bank, bridge, {picked, point, 0, 0, 1, 0, 1, 0}), 1);
+        };
+        const auto touches = [&](__VN_Model *bank) {
+            int count = 0;
+            for (size_t i = 0; i < pointsOf(bridge).size(); ++i)
+                for (size_t k = 0; k < pointsOf(bank).size(); ++k)
+                    count += length(inWorld(bridge, int(i)) - inWorld(bank, int(k))) < 1e-4f;
+            return count;
+        };
+        float time = 0;
+        const auto expectTouching = [&](int a, int b, int c) {
+            for (int i = 0; i < 3; ++i)
+                lift(banks[i], 3.0f * float(i + 1) + 0.1f * ++time);
+            at(time);
+            EXPECT_EQ(touches(banks[0]), a);
+            EXPECT_EQ(touches(banks[1]), b);
+            EXPECT_EQ(touches(banks[2]), c);
+        };
+        zip(banks[0], first);
+        zip(banks[1], last);
+        expectTouching(4, 4, 0);
+        VN_selectGrafnode(list, VN_findGlData(list, bridge, VN_GRAF_MODEL), VN_SELECT_NODE);
+        for (__VN_Model *turned : {bridge, banks[0]}) {
+            VN_historyDispose();
+            VN_historySetActive(1);
+            VN_historyOpenCluster();
+            VN_modelSaveHistoryGeometry(VN_findGlData(list, turned, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
+            VN_modelInverse(turned);
+            VN_historyCloseCluster();
+            expectTouching(4, 4, 0);
+            EXPECT_EQ(VN_historyUndoRedo(0), 1);
+            expectTouching(4, 4, 0);
+            EXPECT_EQ(VN_historyUndoRedo(1), 1);
+            expectTouching(4, 4, 0);
+        }
+        VN_historyDispose();
+
+        // The same point goes to another one.
+        const auto *data = static_cast<VN_RelZipData *>(
+            elemOf(bridge)
+                ->forward.groups[VN_RELGR_GEOM]
+                .rels[vn_relCheck(&elemOf(bridge)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
+                ->data);
+        ASSERT_EQ(vn_zipSurfaces(banks[2], bridge, {across + 2, data->zipIndex, 0, 0, 0, 0, 0, 0}), 1);
+        at(++time);
+        EXPECT_EQ(touches(banks[2]), 1);
+        EXPECT_EQ(vn_relatedElems(dict, elemOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP,
+                                  VN_cid.id[VN_CHAP_MODELS])
+                      .size(),
+                  4u)
+            << "two of each";
+        VN_modelDeleteDefinition(banks[2], 0);
+        VN_modelAddDefinition(banks[2], VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
+        lift(banks[1], 20);
+        at(++time);
+        at(++time);
+        EXPECT_EQ(touches(banks[1]), 4) << "the other zip goes on";
+    }
 }
 
 TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
@@ -560,8 +630,8 @@ TEST_F(AllLiveSurfaces, AChangeOfASourceThatEndsARelationIsUndoneWithIt)
     float time = 0;
     at(++time);
     for (const Case &test : cases) {
-        if (test.relation == VN_REL_ANIMATED_BOOLEAN || test.relation == VN_REL_SURFACE_ZIP)
-            continue; // the one takes anything
+        if (test.relation == VN_REL_ANIMATED_BOOLEAN)
+            continue; // takes anything
         SCOPED_TRACE(test.name);
         __VN_Model *source = test.sources.back();
         const std::vector<__VN_Elem *> before = sourcesOf(test);
