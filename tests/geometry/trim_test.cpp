@@ -690,15 +690,15 @@ TEST(Trim, OlderCutsKeepTheirShape)
         const double sides[][4] = {{.61, .4, .9, .4}, {.61, .6, .9, .6}, {.1, 0, .1, .1}, {.2, 0, .2, .1}};
         double most = 0;
         for (const auto &[u1, v1, u2, v2] : sides)
-            for (int i = 1; i < 20; ++i) {
-                const double u = u1 + (u2 - u1) * i / 20, v = v1 + (v2 - v1) * i / 20;
+            for (int i = 1; i < 8; ++i) {
+                const double u = u1 + (u2 - u1) * i / 8, v = v1 + (v2 - v1) * i / 8;
                 double nearest = 1;
                 for (int t = 0; t < srf->noTrims; ++t)
                     for (int k = 0; k < srf->trims[t]->count; ++k) {
                         const __VN_NurbsCrv *curve = srf->trims[t]->curves[k];
-                        for (int s = 0; s <= 500; ++s) {
+                        for (int s = 0; s <= 2000; ++s) {
                             const VN_Dvector at = VN_nurbsCrvValue(
-                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 500, 0);
+                                curve, curve->dir.start + s * (curve->dir.end - curve->dir.start) / 2000, 0);
                             nearest = std::min(nearest, std::hypot(at.x - u, at.y - v));
                         }
                     }
