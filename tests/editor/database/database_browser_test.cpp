@@ -7,15 +7,18 @@
 #include <vector>
 
 #include "core/database/scenefile.h"
+#include "core/database/spreadsheet.h"
+#include "core/database/spreadsheet/query.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "editor/database/scenefile.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/scenefile.h"
+#include "editor/spreadsheet.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/database_folder.h"
 #include "tests/editor/dialog_user.h"
@@ -145,6 +148,21 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
         EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
         EXPECT_EQ(answers.size(), user.asked.size()) << what;
     }
+}
+
+// Its columns were changed in another dialog before.
+TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
+{
+    enum { QUERY_OK = 1, SAVE };
+    VN_SprdSetup setup, *shown = &setup;
+    setup.name = "mine";
+    setup.modified = 1;
+    vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
+    user.dialogs = {{{SAVE}}, {{ACCEPT}}, {{QUERY_OK}}};
+    user.answers = {1}; // there are no attributes here: the query is "Ignore"d
+    VN_sprdQueryDialogue(&shown);
+    EXPECT_EQ(1, setup.saved);
+    EXPECT_TRUE(std::filesystem::exists(path("one/SPREADSHEET_SETUP/mine.1-0.spd")));
 }
 
 TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
