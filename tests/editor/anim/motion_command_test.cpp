@@ -2,12 +2,17 @@
 
 #include <math.h>
 
+#include <fstream>
+
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "editor/anim/dialogs.h"
 #include "editor/motion/commands.h"
 #include "platform/gl/gl.h"
@@ -257,4 +262,29 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     user.dialogs = {{typed(4, "5"), typed(6, "2"), typed(7, "10"), typed(8, "20"), typed(9, "30"), {1}}};
     vn_sequenceDialogBox(0);
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
+}
+
+TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
+{
+    __VN_Model *ball = shown("ball"), *hand = shown("hand");
+    const struct {
+        const char *formula;
+        bool hasTime;
+    } cases[] = {{".scalx = 1 + ", false}, {".rotx = 3 * Fc + ", true}};
+    for (const auto &[formula, hasTime] : cases) {
+        const std::string text = std::string(ball->name) + formula + hand->name + ".rotx";
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
+        PresentUser user;
+        user.dialogs = {{DialogUser::typed(4, "5"), {1}}};
+        VN_statusInitPath();
+        VN_statusOpenFile();
+        vn_sequenceDialogBox(1);
+        vn_statusCloseFile();
+        std::ifstream log(vn_statusPath());
+        const std::string said{std::istreambuf_iterator<char>(log), {}};
+        VN_statusDeleteFile();
+        EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
+    }
 }
