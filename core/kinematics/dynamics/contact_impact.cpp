@@ -1,13 +1,13 @@
-// What an impact does: the impulse that stops the point of contact along the surface and throws it back out of it.
+// What an impact does: the impulse that stops the point of contact along the surface and throws it back out of it. It is found in
+// the axes of the contact.
 
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/matrix3.h"
 
-// All in the axes of the contact from here on.
-
-// How far a point of the body gives way: the matrix, times an impulse there, is what changes of its velocity. point: in the world
+// How far the body gives way at a point of the world: the matrix, times an impulse there, is what changes of the point's
+// velocity
 static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
     const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
@@ -31,9 +31,9 @@ struct Meeting {
 };
 } // namespace
 
-// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. What leans on the other pushes
-// it, but what only trembles on top of it rests. False: the body does nothing, since the other one
-// rests on it and holds itself
+// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. What leans on the other
+// pushes it, but what only trembles on top of it rests. False: the body does nothing, since the other one rests on it and
+// holds itself
 static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
                         VN_Vector point, bool stays, float slow, VN_Vector pull)
 {
@@ -54,8 +54,8 @@ static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN
     return true;
 }
 
-// The impulse that changes the velocity of the point by so much. Friction holds the point as long as it is pressed on hard enough;
-// else it slides, and is braked. False: there is none
+// The impulse that changes the velocity of the point by so much. Friction holds the point as long as it is pressed on hard
+// enough; else it slides, and is braked. False: there is none
 static bool findImpulse(const vn_Matrix3 &yielding, VN_Vector change, float friction, VN_Vector *impulse)
 {
     const VN_Vector x = toFloat(yielding.x), y = toFloat(yielding.y), z = toFloat(yielding.z);
