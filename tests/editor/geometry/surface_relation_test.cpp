@@ -468,9 +468,11 @@ struct AllLiveSurfaces : LiveSurfaces {
     static void movePoint(__VN_Model *model)
     {
         void *geometry = model->data[0];
-        if (model->type == VN_MODELTYPE_MESH)
-            static_cast<VN_Mesh *>(geometry)->vertices[1].position.x += 0.25f;
-        else if (model->type == VN_MODELTYPE_PATCH)
+        if (model->type == VN_MODELTYPE_MESH) {
+            auto *mesh = static_cast<VN_Mesh *>(geometry);
+            mesh->vertices[1].position.x += 0.25f;
+            VN_meshComputesPolygonNormal(mesh, -1);
+        } else if (model->type == VN_MODELTYPE_PATCH)
             static_cast<VN_Patch *>(geometry)->points[1].x += 0.25f;
         else if (model->type == VN_MODELTYPE_SPLINE)
             static_cast<VN_Spline *>(geometry)->keys[1].position.x += 0.25f;
