@@ -11,6 +11,7 @@
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/reconnect.h"
