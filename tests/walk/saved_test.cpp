@@ -180,9 +180,7 @@ std::string namesOf(const Written &files)
     std::string text;
     for (const auto &[name, content] : files)
         text += " " + name;
-    if (getenv("DD"))
-        for (const auto &[name, content] : files)
-            return text;
+    return text;
 }
 
 } // namespace

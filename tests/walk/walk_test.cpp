@@ -480,6 +480,10 @@ void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
             }
             between[size_t(i)] = now;
         }
+        if (!isAgain && vn_hasUnsavedWork()) {
+            broken << "ASKS: the scene is as it was saved\n";
+            return;
+        }
         for (int i = 1; i <= steps; ++i) {
             VN_historyUndoRedo(1);
             if (const Seen now = present(); now != between[size_t(i)]) {

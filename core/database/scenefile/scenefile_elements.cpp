@@ -106,9 +106,9 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
         return elem->selected;
     if (save.backup || elem->isNew || vn_elementDiffers(save.dict, chapter, elem, save.now, save.before))
         return true;
-    const bool isKnown = save.before.of(chapter, elem->index) != 0;
-    return elem->dirty &&
-           !(isKnown && chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem));
+    const bool isMarkedByNobody = elem->dirty == vn_dirtySinceLoad ||
+                                  (chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem));
+    return elem->dirty && !(isMarkedByNobody && save.before.of(chapter, elem->index) != 0);
 }
 
 // An unchanged element is written all the same when the database doesn't have it, or only one of that name.
