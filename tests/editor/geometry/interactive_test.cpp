@@ -11,6 +11,7 @@
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/system/status.h"
+#include "editor/geometry/curve_command.h"
 #include "editor/geometry/extrude_command.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
@@ -701,6 +702,32 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     trimBy(addWindow(2, -2), {{ACCEPT}});
     EXPECT_FALSE(vn_trimIsLive(follower) && (at(++time), vn_trimIsLive(follower)));
     EXPECT_EQ(holes(follower), 3);
+}
+
+TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
+{
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *window = addWindow(2, 2);
+    trimBy(window, {{ALONG_Y}, {ACCEPT}});
+    ownNew();
+    __VN_Model *follower = models.back();
+    float time = 0;
+    at(++time);
+    const size_t count = nbModels();
+
+    VN_selectGrafnode(list, nodeOf(window), VN_SELECT_NODE);
+    vn_historyBeginCommand("Create Face");
+    vn_createFace();
+    at(++time);
+    vn_historyEndCommand();
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        at(++time);
+        EXPECT_EQ(vn_trimIsLive(follower), !redo);
+        EXPECT_EQ(window->type, redo ? VN_MODELTYPE_FACE : VN_MODELTYPE_NURBS_CURVE);
+        EXPECT_EQ(holes(follower), 1);
+        EXPECT_EQ(nbModels(), count);
+    }
 }
 
 TEST_F(TrimCommands, CutsAreDeletedOneByOne)
