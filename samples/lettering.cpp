@@ -75,7 +75,7 @@ static void makeScene(int database)
     if (!font)
         throw std::runtime_error("can't open the font");
     addLine(font, "Lumacast", 1.1, vector(0.85, 0.62, 0.2));
-    addLine(font, "Où    brûle    l’été  ?", -1.1, vector(0.2, 0.45, 0.75));
+    addLine(font, "Où brûle l’été ?", -1.1, vector(0.2, 0.45, 0.75));
     fclose(font);
 
     addLight("sun", VN_LIGHT_INFINITE, vector(0.4, 0.8, 0.9), vector(0.9, 0.87, 0.8), true);
