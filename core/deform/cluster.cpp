@@ -18,6 +18,7 @@
 #include "core/deform/key_series.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/tag_points.h"
@@ -331,8 +332,18 @@ void VN_clusterModelUpdate(__VN_Model *model)
         model->clusterAnim->active = 1;
 }
 
+static bool isAnimated(const __VN_Model *model)
+{
+    const kluster *cluster = model ? model->klusters : nullptr;
+    while (cluster && !cluster->anim)
+        cluster = cluster->next;
+    return cluster != nullptr;
+}
+
 int vn_modelDeleteAllClusterAnim(__VN_Model *model)
 {
+    if (isAnimated(model))
+        vn_modelSaveHistoryClusters(model);
     int had = 0;
     for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
         const vn_KeySeries series = vn_clusterSeries(cluster);
@@ -356,10 +367,7 @@ int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
                    VN_ATTR_CLUSTER_WEIGHTS);
     VN_clusterDataDispose(&cluster->anim);
 
-    bool any = false;
-    for (const kluster *other = model->klusters; other; other = other->next)
-        any |= other->anim != nullptr;
-    if (!any)
+    if (!isAnimated(model))
         VN_clusterDispose(&model->clusterAnim);
 
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);

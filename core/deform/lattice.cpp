@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdlib.h>
 #include <string.h>
+#include <tuple>
 
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
@@ -84,6 +85,17 @@ VN_Lattice *VN_latticeCopy(VN_Lattice *lattice)
     }
     vn_latticeCopyPoints(copy, lattice);
     return copy;
+}
+
+bool vn_latticesEqual(const VN_Lattice &a, const VN_Lattice &b)
+{
+    const auto settings = [](const VN_Lattice &one) {
+        return std::tuple(one.active, one.nx, one.ny, one.nz, one.interpX, one.interpY, one.interpZ);
+    };
+    return settings(a) == settings(b) && memcmp(a.points, b.points, nbPoints(a) * sizeof(VN_Vector)) == 0 &&
+           memcmp(a.flags, b.flags, nbPoints(a) * sizeof(uint16_t)) == 0 &&
+           memcmp(&a.boxMin, &b.boxMin, sizeof a.boxMin) == 0 &&
+           memcmp(&a.boxMax, &b.boxMax, sizeof a.boxMax) == 0;
 }
 
 void VN_latticeReset(VN_Lattice *lattice)

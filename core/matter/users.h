@@ -49,6 +49,11 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
 // On which it can be seen: those that have it or a material with it, and the sons that show their father's materials
 std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture);
 
+void vn_materialRemoveNode(__VN_Elem *elem); // a material leaves the views, its element stays
+
+// One of its materials comes off, and goes with the last model that wears it. 0: it stays, as the first of several does
+int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material);
+
 // A model wears these in place of its own, with the relations. Polygons keep the numbers of their materials, as far as there
 // are so many
 void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials);

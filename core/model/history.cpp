@@ -371,11 +371,16 @@ bool vn_historyTakeBackCommand()
         return true;
     if (!VN_historyUndoRedo(0))
         return false;
+    vn_historyForgetUndone();
+    return true;
+}
+
+void vn_historyForgetUndone()
+{
     while (steps.size() > done) { // the newest first, as in openStep()
         const Step undone = std::move(steps.back());
         steps.pop_back();
     }
-    return true;
 }
 
 void vn_historyNextStep()

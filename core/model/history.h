@@ -60,7 +60,9 @@ int vn_historyClusterIsOpen(); // whoever changes things for a command saves the
 int vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends it as if it had never been; false: something stays
-void vn_historyNextStep(); // for dialogs with an "Undo" of their own: what comes now can be undone alone
+void vn_historyNextStep();     // for dialogs with an "Undo" of their own: what comes now can be undone alone
+void vn_historyForgetUndone(); // what such a dialog took back when it was cancelled can't be done again
+void vn_historySaveDopeZone(); // before the zone goes along with its keys
 
 // A better name for the step saved last: "move" of "arm2", or of 3 objects. node null: the name says it all
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
@@ -101,6 +103,8 @@ void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
 
 void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key comes, changes or goes; once for each step
+void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its clusters go or change
+void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices go or change
 void vn_modelSaveHistoryInterpolation(__VN_Model *model); // of its shapes
 void vn_modelSaveHistorySkeleton(
     __VN_Model *model); // before its branch becomes a skeleton, or ceases to be one
@@ -120,6 +124,8 @@ int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 int vn_elementSaveHistoryExpressions(__VN_Elem *elem, int chapter, int fcvType);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
+void vn_materialSaveHistoryNode(
+    __VN_Material *material); // before it leaves the views alone, as merged ones do
 int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before it is deleted
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0: disposed of at once

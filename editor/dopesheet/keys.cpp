@@ -193,6 +193,7 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
 
     const Way way = wayOf(dragged, newStart, newEnd, push);
     const int opened = VN_historyOpenCluster();
+    vn_historySaveDopeZone();
     bool lost = false;
     eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, false); });
     eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, true); });

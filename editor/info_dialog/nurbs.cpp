@@ -133,7 +133,8 @@ namespace
 class DrawnCurves
 {
   public:
-    DrawnCurves(__VN_Dialog *dialog, __VN_Model *model) : dialog(dialog), model(model)
+    DrawnCurves(__VN_Dialog *dialog, __VN_GrafNode *node)
+        : dialog(dialog), node(node), model(vn_grafnodeModel(node))
     {
         VN_NurbsSrf *srf = surface();
         std::vector<__VN_NurbsCrv *> curves;
@@ -164,22 +165,27 @@ class DrawnCurves
     }
     void edit()
     {
-        VN_NurbsSrf *srf = surface();
-        const int index = chosen();
-        if (index < 0)
+        const VN_NurbsCompCrv *composite = chosenOf(surface());
+        if (!composite)
             return;
-        VN_NurbsCompCrv *const composite =
-            index < srf->noTrims
-                ? srf->trims[index]
-                : (index - srf->noTrims < srf->noProjs ? srf->projs[index - srf->noTrims] : nullptr);
-        for (int i = 0; composite && i < composite->count; ++i)
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        for (int i = 0; i < composite->count; ++i)
             vn_askCurveSteps(model, composite->curves[i]);
-        srf->flags |= VN_NURBS_CHANGED;
+
+        int iterator = 0; // what is seen may be a bent copy
+        while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator))) {
+            const VN_NurbsCompCrv *same = chosenOf(shape);
+            for (int i = 0; same && i < std::min(same->count, composite->count); ++i)
+                same->curves[i]->noStep = composite->curves[i]->noStep;
+            shape->flags |= VN_NURBS_CHANGED;
+        }
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_refreshSelectedUnderDialog(1, 1);
     }
 
   private:
     __VN_Dialog *dialog;
+    __VN_GrafNode *node;
     __VN_Model *model;
     vn_CurveNames names;
 
@@ -198,6 +204,13 @@ class DrawnCurves
         return taken;
     }
     int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
+    const VN_NurbsCompCrv *chosenOf(const VN_NurbsSrf *srf) const // null: none is
+    {
+        const int trim = chosen(), projected = trim - srf->noTrims;
+        if (trim >= 0 && trim < srf->noTrims)
+            return srf->trims[trim];
+        return projected >= 0 && projected < srf->noProjs ? srf->projs[projected] : nullptr;
+    }
 };
 } // namespace
 
@@ -236,7 +249,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
     {
         std::optional<DrawnCurves> curves;
         if (hasCurves)
-            curves.emplace(dialog, model);
+            curves.emplace(dialog, node);
         Steps counted = typedSteps(dialog);
         while (const int item = page.next()) {
             const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;

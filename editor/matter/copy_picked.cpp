@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -16,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
@@ -23,8 +25,8 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/matter/editors.h"
 #include "editor/matter/copy_picked.h"
+#include "editor/matter/editors.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
@@ -44,6 +46,7 @@ static void copyMaterial(__VN_Model *source, __VN_Model *target)
         return;
     }
     if (own) {
+        vn_elementSaveHistoryName(VN_edGetElemFromMaterial(own, nullptr), VN_cid.id[VN_CHAP_MATERIALS]);
         VN_deleteMaterialShaders(own);
         VN_materialTransfer(material, own, 1);
         VN_connectMaterialShaders(own);

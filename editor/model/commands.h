@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <string>
+
 struct __VN_Model;
 struct VN_Event;
 
@@ -21,6 +23,7 @@ void VN_cutSelected();                                      // from their parent
 // ---- Selected models
 
 void VN_deleteSelection(int noQuestions);
+void vn_nameDeletion(const std::string &what); // as undo tells it, once something has gone
 enum VN_FreezeKind : int {
     VN_FREEZE_ALL,
     VN_FREEZE_SCALING,

@@ -1,6 +1,7 @@
 // The command that deletes what is selected. It looks first whether all of it may go, and asks about models that no file
 // has as they are.
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <utility>
@@ -222,6 +223,11 @@ static std::optional<Manner> howToDelete(const std::vector<Selected> &selected)
     return confirm(selected.size() > 1);
 }
 
+void vn_nameDeletion(const std::string &what)
+{
+    vn_historyNameStep(("deletion of " + what).c_str(), nullptr, 0);
+}
+
 void VN_deleteSelection(int noQuestions)
 {
     const std::vector<Selected> selected = selectedNodes();
@@ -232,10 +238,14 @@ void VN_deleteSelection(int noQuestions)
     if (!manner)
         return VN_refreshAll(1);
 
+    const char *name = VN_grafnodeGetName(selected[0].node());
+    const std::string single = name ? name : "object";
     const int opened = VN_historyOpenCluster();
     const int32_t slides = std::exchange(VN_schemSlideItem, selected.size() == 1);
     *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
     VN_schemSlideItem = slides;
+    if (const auto gone = std::ranges::count_if(selected, [](const Selected &each) { return !each.node(); }))
+        vn_nameDeletion(selected.size() == 1 ? single : std::to_string(gone) + " objects");
     if (opened)
         VN_historyCloseCluster();
 

@@ -19,6 +19,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -35,6 +36,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/users.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
@@ -204,6 +206,23 @@ TEST_F(Undo, BringsBackWhatWasThere)
          }},
     };
     expectUndone(edits);
+}
+
+// Saved scenes tell the colours of wires only where they aren't the usual ones. New objects have those of their kinds.
+TEST_F(Undo, LoadedScenesKeepTheirColours)
+{
+    __VN_Model *hand = show("hand");
+    VN_modelAddDefinition(hand, VN_MODELTYPE_MESH, cube());
+    animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
+    __VN_Material *paint = VN_materialAllocate();
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(hand, paint, 1, 0, 0);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->colour = VN_grafnodeDefColor(); // as old scenes have them
+    evaluate();
+    const int32_t former = std::exchange(VN_glbSchem.useDefColours, 1);
+    expectUndone({{"deleted", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }}});
+    VN_glbSchem.useDefColours = former;
 }
 
 // What holds on to it lets go when an object is deleted, and takes hold of it again.
@@ -423,10 +442,65 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                        vn_modelSaveHistoryDeformers(nodeOf(box));
                        VN_modelRemoveLattice(box, 1, 1);
                    }},
-                  {"a new lattice", [&] {
+                  {"a new lattice",
+                   [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
                        vn_modelPutIntoLattice(rider, 0, vn_latticeAround(rider, 0, cells, kinds));
-                   }}});
+                   }},
+                  {"a key of a lattice", [&] { EXPECT_EQ(vn_latticeRemoveKeyNumber(box, 1, 1), 1); }}});
+}
+
+// Each key holds the places of points, and curves lead from one to the next.
+TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
+{
+    __VN_Model *hand = show("hand"), *other = show("other");
+    for (__VN_Model *model : {hand, other}) {
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+        tag(model, {1, 2, 5});
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), 1);
+        vn_klusterSetFromTagged(model, tip);
+        const int nbKeys = model == hand ? 3 : 2;
+        for (int i = 0; i < nbKeys; ++i) {
+            auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+            mesh->vertices[2].position.x += 1;
+            vn_meshChanged(mesh);
+            vn_meshRenewPolygonNormals(mesh);
+            EXPECT_EQ(vn_clusterInsertKey(model, tip, float(i)), i);
+            EXPECT_GE(vn_shapeInsertKey(model, 0.5f * float(i)), 0);
+        }
+    }
+    evaluate();
+
+    const auto reset = [&](VN_ChapKind kind) {
+        return [=, this] {
+            VN_setFcvTableEntriesFromChap(chapter(kind));
+            EXPECT_GT(VN_elemdictResetElemAnim(dict, elemOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
+                      0);
+            evaluate();
+        };
+    };
+    const auto copy = [&](VN_ChapKind kind) {
+        return [=, this] {
+            VN_setFcvTableEntriesFromChap(chapter(kind));
+            VN_elemdictCopyElemAnim(dict, elemOf(hand), elemOf(other), chapter(VN_CHAP_MODELS), hand->elem,
+                                    other->elem);
+            evaluate();
+        };
+    };
+    expectUndone({{"a copied cluster animation", copy(VN_CHAP_CLUSTERS)},
+                  {"a copied shape animation", copy(VN_CHAP_SHAPES)},
+                  {"a key of a cluster",
+                   [&] {
+                       EXPECT_EQ(vn_clusterRemoveKey(hand, hand->klusters, 1), 1);
+                       evaluate();
+                   }},
+                  {"the animation of clusters",
+                   [&] {
+                       EXPECT_EQ(vn_modelDeleteAllClusterAnim(hand), 1);
+                       evaluate();
+                   }},
+                  {"that of clusters by its curves", reset(VN_CHAP_CLUSTERS)},
+                  {"that of shapes by its curves", reset(VN_CHAP_SHAPES)}});
 }
 
 TEST_F(Undo, BringsBackDeletedMaterials)
@@ -454,13 +528,20 @@ TEST_F(Undo, BringsBackDeletedMaterials)
             VN_graflistDeleteNode(list, VN_findGlData(list, paints[size_t(number)], VN_GRAF_MATERIAL), 0);
         };
     };
-    expectUndone({{"of some polygons", deletes(1)},
-                  {"the only one of a model", deletes(3)},
-                  {"that nobody wears", deletes(4)},
-                  {"together with who wears it", [=, this] {
-                       deletes(2)();
-                       VN_graflistDeleteNode(list, nodeOf(box), 1);
-                   }}});
+    expectUndone(
+        {{"of some polygons", deletes(1)},
+         {"the only one of a model", deletes(3)},
+         {"that nobody wears", deletes(4)},
+         {"taken off its last model", [&] { EXPECT_EQ(vn_modelRemoveMaterial(ball, paints[3]), 1); }},
+         {"all of a model",
+          [&] {
+              while (box->nbMtrl > 0 && vn_modelRemoveMaterial(box, box->mtrl[box->nbMtrl - 1]))
+                  ;
+          }},
+         {"together with who wears it", [=, this] {
+              deletes(2)();
+              VN_graflistDeleteNode(list, nodeOf(box), 1);
+          }}});
 
     // Views know it by the number of its element, which is another one now.
     paints[4]->dirty = 0;
@@ -475,6 +556,23 @@ TEST_F(Undo, BringsBackDeletedMaterials)
     deletes(3)();
     VN_historyDispose();
     EXPECT_EQ(3u, objectsOf(VN_CHAP_MATERIALS).size());
+}
+
+TEST_F(Undo, TakesMergedMaterialsApart)
+{
+    __VN_Model *box = show("box");
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
+    for (const char *name : {"wood", "gold", "oak"}) {
+        __VN_Material *paint = VN_materialAllocate();
+        snprintf(paint->name, sizeof paint->name, "%s", name);
+        paint->diffuse.red = name == std::string("gold") ? 0.9f : 0.4f;
+        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+        VN_materialAssociate(box, paint, 1, 0, VN_T2D_UV);
+    }
+    auto *mesh = static_cast<VN_Mesh *>(box->definition);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        mesh->polygons[i].material = int16_t(i % 3);
+    expectUndone({{"merged", [&] { EXPECT_EQ(VN_materialOptimize(dict, 0), 1); }}});
 }
 
 TEST_F(Undo, BringsBackDeletedWaves)

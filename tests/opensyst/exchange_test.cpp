@@ -7,6 +7,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/control_points.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/picture_effects.h"
@@ -56,6 +57,26 @@ TEST_F(Exchange, ModelsComeBackChanged)
     EXPECT_EQ(2, box->nbMtrl) << "the program has added one";
     VN_sceneFrameUpdate(3);
     EXPECT_EQ(former + 2, height());
+}
+
+TEST_F(Exchange, UndoTakesBackWhatTheyChangeOnce)
+{
+    VN_historySetActive(1);
+    const float former = height();
+    for (const char *what : {"original", "geometry", "all"}) {
+        SCOPED_TRACE(what);
+        vn_historyBeginCommand("Effect");
+        ASSERT_EQ(1, apply(what, std::string("Write box p\nReplace box p -") + what + "\n"));
+        vn_historyEndCommand();
+        EXPECT_EQ(former + 1, height());
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(1, VN_historyUndoRedo(redo));
+            EXPECT_EQ(former + float(redo), height());
+        }
+        EXPECT_EQ(0, box->nbMtrl);
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
 }
 
 // In each frame it begins with the own shape.

@@ -156,6 +156,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
         return 0;
 
     int count = chapter == VN_cid.id[VN_CHAP_MODELS] ? copyParts(dict, from, to) : 0;
+    vn_modelPartSaveHistory(dict, to, chapter);
     int formerType = -1, n = 0;
     for (const Curve &curve : curvesOf(dict, from)) {
         const int type = curve.fcv->type;

@@ -88,6 +88,9 @@ void vn_forEachModelPart(VN_ElemDict *dict, const __VN_Elem *model, Visit visit)
     }
 }
 
+// Before the keys of such a part go or change
+void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapter);
+
 // The animation file of an element's hierarchy, made when missing; null: the chapter has none, or nothing is animated
 // and that is asked for. The index may be null.
 __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index);

@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
@@ -23,6 +24,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -78,6 +80,28 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
             icon->path = nullptr;
 }
 
+void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapter)
+{
+    static const struct {
+        VN_ChapKind chapter;
+        VN_RelationType relations[2];
+        void (*save)(__VN_Model *);
+    } kinds[] = {
+        {VN_CHAP_SHAPES, {VN_REL_SHAPE_ANIMATION, VN_REL_SHAPE_ANIMATION}, vn_modelSaveHistoryShapes},
+        {VN_CHAP_CLUSTERS, {VN_REL_MODEL_CLUSTER, VN_REL_MODEL_CLUSTER}, vn_modelSaveHistoryClusters},
+        {VN_CHAP_LATTICES, {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE}, vn_modelSaveHistoryLattices}};
+
+    for (const auto &kind : kinds)
+        for (int group = 0; chapter == VN_cid.id[kind.chapter] && group < part->backward.nbGroups; ++group) {
+            const VN_RelList &users = part->backward.groups[group];
+            for (int i = 0; i < users.nbRels; ++i)
+                if (users.rels[i]->id == kind.relations[0] || users.rels[i]->id == kind.relations[1])
+                    if (const __VN_Elem *owner =
+                            VN_elemdictGetElem(dict, users.rels[i]->chapter, users.rels[i]->elem))
+                        return kind.save(static_cast<__VN_Model *>(owner->data));
+        }
+}
+
 // ---- The curves of one element whose types are switched on
 
 namespace
@@ -107,18 +131,36 @@ struct Reset {
         dropWhatCurvesKept();
     }
 
+    bool findsCurves() const
+    {
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int place = 0; place < elem->forward.groups[group].nbRels; ++place)
+                if (curveAt(group, place))
+                    return true;
+        return false;
+    }
+
   private:
-    bool removeCurve(int group, int place)
+    // Null: the relation is another's, or the type is switched off
+    fcurve *curveAt(int group, int place) const
     {
         const VN_ARelation *rel = elem->forward.groups[group].rels[place];
         const int animation = VN_cid.id[VN_CHAP_ANIMATION];
         if (!rel || rel->chapter != animation || vn_isAnimFileRelation(rel->id))
+            return nullptr;
+        const __VN_Elem *holder = VN_elemdictGetElem(dict, animation, rel->elem);
+        auto *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
+        return curve && VN_attdictGetFcurveFlag(&VN_ATD, curve->type) ? curve : nullptr;
+    }
+
+    bool removeCurve(int group, int place)
+    {
+        fcurve *curve = curveAt(group, place);
+        if (!curve)
             return false;
-        const int curveIndex = rel->elem;
+        const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+        const int curveIndex = elem->forward.groups[group].rels[place]->elem;
         __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);
-        fcurve *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
-        if (!curve || !VN_attdictGetFcurveFlag(&VN_ATD, curve->type))
-            return false;
 
         ++count;
         int relid = -1, rule = 0, serial;
@@ -210,6 +252,8 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
                     resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
 
     Reset reset{dict, chapter, elem, index, remove != 0};
+    if (remove && reset.findsCurves())
+        vn_modelPartSaveHistory(dict, elem, chapter);
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
         VN_fcvScrollBuild();

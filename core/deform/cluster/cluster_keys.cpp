@@ -9,6 +9,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/key_series.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -124,6 +125,7 @@ int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number)
     if (!key)
         return 0;
 
+    vn_modelSaveHistoryClusters(model);
     VN_ClusterData *anim = cluster->anim;
     *linkTo(anim, number) = key->next;
     --anim->nbKeys;

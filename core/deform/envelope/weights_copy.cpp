@@ -30,6 +30,26 @@ vn_WeightsCopy::~vn_WeightsCopy()
         vn_envelopVertListDispose(&each.points);
 }
 
+static bool isSame(const envvert *a, const envvert *b)
+{
+    for (; a && b; a = a->next, b = b->next)
+        if (a->vertex != b->vertex || a->param != b->param || a->dist != b->dist || a->weight != b->weight)
+            return false;
+    return !a && !b;
+}
+
+bool vn_WeightsCopy::isOf(__VN_Model *skin) const
+{
+    size_t i = 0;
+    for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
+        if (const envlist *list = vn_skinOfBone(bone.model, skin)) {
+            if (i == held.size() || held[i].bone != bone.model || !isSame(held[i].points, list->verts))
+                return false;
+            ++i;
+        }
+    return i == held.size() && coloursOf(skin) == colours;
+}
+
 void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &movePoints)
 {
     std::vector<int> now = coloursOf(skin);

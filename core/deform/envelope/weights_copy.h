@@ -16,6 +16,8 @@ class vn_WeightsCopy
     ~vn_WeightsCopy();
     vn_WeightsCopy(const vn_WeightsCopy &) = delete;
 
+    bool isOf(__VN_Model *skin) const; // all is as it was
+
     // With what is there; joints that have gone are passed over. `movePoints` brings the points that belong to them, and
     // may pose the skin
     void exchange(__VN_Model *skin, const std::function<void()> &movePoints = nullptr);

@@ -17,6 +17,7 @@
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/dialog/dialog.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
 
@@ -139,6 +140,7 @@ int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number)
     if (!fcv || number < 0 || number >= nbKeysOf(model, branch))
         return 0;
 
+    vn_modelSaveHistoryLattices(model);
     VN_modelDeleteILattice(model, branch, number + 1);
     model->curLat = 0;
     vn_fcurveRemoveKeyBetween(fcv, float(number), float(number + 1));

@@ -17,6 +17,7 @@
 #include "core/deform/metaball_engine.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/placement.h"
@@ -199,6 +200,11 @@ void vn_metaShapeMatchApply(vn_ShapeMatch &match)
 
     const std::vector<vn_ShapeBall> before = match.balls; // new ones come beside these alone
     const std::vector<int> keys = neighbourKeys(match);
+    for (const vn_ShapeBall &ball : before)
+        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), ball.model, VN_GRAF_MODEL)) {
+            VN_modelSaveHistoryTransform(node, 0, 0, VN_TRSFTARGET_MODEL);
+            VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        }
     for (size_t i = match.balls.size(); i-- > 0;) {
         vn_ShapeBall &ball = match.balls[i];
         const vn_ShapeBall &partner = match.targets[ball.partner];

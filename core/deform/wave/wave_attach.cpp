@@ -12,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
@@ -147,6 +148,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     if (!kind || model->nbdef < 1)
         return VN_displayStatusError("Freezing this type of model is not supported.");
 
+    vn_modelSaveHistoryShapes(model);
     const vn_Ripple ripple(wave, VN_frameToSec(VN_frameCurrent), model->type);
     if (ripple.runs())
         vn_waveMoveGeometry(ripple, model->type, model->data[0]);

@@ -162,6 +162,25 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
     return 1;
 }
 
+// Undone, the material is there again before the model wears it.
+int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
+{
+    const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    const bool isLast =
+        vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS) == std::vector{model};
+    const int index = findMaterial(model, material);
+    if (index < 0 || (index == 0 && model->nbMtrl > 1))
+        return 0;
+
+    vn_modelSaveHistoryMaterials(model);
+    if (isLast)
+        vn_materialSaveHistoryDelete(material);
+    VN_materialDisassociate(model, material, 1, 1);
+    if (!VN_materialStillUsed(material))
+        VN_edDisposeMaterial(material, 1);
+    return 1;
+}
+
 void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials)
 {
     for (int i = 0; i < model->nbMtrl; ++i)

@@ -6,6 +6,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -16,6 +17,7 @@
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 
@@ -163,6 +165,7 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
             auto *model = static_cast<__VN_Model *>(user->data);
             if (!model || !model->mtrl)
                 continue;
+            vn_modelSaveHistoryMaterials(model);
             std::replace(model->mtrl, model->mtrl + model->nbMtrl, static_cast<__VN_Material *>(elem->data),
                          survivor);
             changed.push_back(user);
@@ -179,19 +182,22 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
     }
 }
 
+void vn_materialRemoveNode(__VN_Elem *elem)
+{
+    __VN_GrafNode *node = std::exchange(elem->grafNode, nullptr);
+    VN_grafnodeCutConnections(node);
+    VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
+    free(node);
+}
+
 // The merged materials leave the views. Their elements stay in the chapter, without users.
 static void removeNodes(const VN_ElemList &materials)
 {
-    for (int i = 0; i < materials.nbElems; ++i) {
-        __VN_Elem *elem = materials.elems[i];
-        __VN_GrafNode *node = elem->workFlag == i ? nullptr : elem->grafNode;
-        if (!node)
-            continue;
-        VN_grafnodeCutConnections(node);
-        VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
-        elem->grafNode = nullptr;
-        free(node);
-    }
+    for (int i = 0; i < materials.nbElems; ++i)
+        if (__VN_Elem *elem = materials.elems[i]; elem->workFlag != i && elem->grafNode) {
+            vn_materialSaveHistoryNode(static_cast<__VN_Material *>(elem->data));
+            vn_materialRemoveNode(elem);
+        }
 }
 
 int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)

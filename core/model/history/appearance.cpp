@@ -159,6 +159,30 @@ class MaterialExistence : public State
     std::vector<std::unique_ptr<Ties>> ties;
 };
 
+// Whether a material is shown in the views
+class MaterialNode : public State
+{
+  public:
+    explicit MaterialNode(__VN_Material *of) : material(of) {}
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+        if (elem && elem->grafNode) {
+            vn_materialRemoveNode(elem);
+        } else if (elem) {
+            const auto former = std::exchange(VN_addInDictionary, 0); // it has its element
+            elem->grafNode = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+            VN_addInDictionary = former;
+        }
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    __VN_Material *material;
+};
+
 // Which materials a model wears, and where
 class Dress : public State
 {
@@ -227,6 +251,12 @@ void vn_modelSaveHistoryMaterials(__VN_Model *model)
         return;
     if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
         save(std::make_unique<Dress>(node));
+}
+
+void vn_materialSaveHistoryNode(__VN_Material *material)
+{
+    if (commandIsOpen() && records())
+        save(std::make_unique<MaterialNode>(material));
 }
 
 int vn_materialSaveHistoryDelete(__VN_Material *material)

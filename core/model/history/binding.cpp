@@ -18,6 +18,12 @@ class Weights : public State
   public:
     explicit Weights(const __VN_GrafNode *node) : skin(node), weights(vn_grafnodeModel(node)) {}
 
+    bool isIdle() const override
+    {
+        __VN_Model *model = skin.model();
+        return model && VN_envelopSkelRoot(model) && weights.isOf(model);
+    }
+
     bool exchange(Changes &changes) override
     {
         __VN_Model *model = skin.model();

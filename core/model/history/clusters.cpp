@@ -276,6 +276,12 @@ std::unique_ptr<State> history::copyClusters(const __VN_GrafNode *node)
     return std::make_unique<Clusters>(node);
 }
 
+void vn_modelSaveHistoryClusters(__VN_Model *model)
+{
+    if (const __VN_GrafNode *node = nodeToSave(model))
+        save(std::make_unique<Clusters>(node));
+}
+
 int history::saveClusters(const __VN_GrafNode *node)
 {
     const auto *model = static_cast<const __VN_Model *>(node->data);

@@ -127,8 +127,9 @@ int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter)
 
 void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve)
 {
-    if (chapter == VN_cid.id[VN_CHAP_LATTICES]) // saved lattices take theirs along
-        return;
+    for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
+        if (chapter == VN_cid.id[kind]) // what saves their keys takes the curves along
+            return;
     if (vn_historyClusterIsOpen() && records() && elem->data && standsAlone(curve))
         save(std::make_unique<Curves>(elem, chapter, curve));
 }

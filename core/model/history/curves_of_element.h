@@ -50,6 +50,12 @@ class Switch
             curve.emplace(own);
     }
 
+    bool isOf(const VN_ARelation *relation) const
+    {
+        const fcurve *own = VN_edGetFcvFromRelation(relation);
+        return relation->active == active && (own ? curve && curve->isOf(own) : !curve);
+    }
+
     void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     {
         vn_relationSetActive(owner, relation, active);

@@ -1,5 +1,8 @@
 // The lattices of a model, and the curves and surfaces that it lies on: which there are, with their animation.
 
+#include <string.h>
+
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <type_traits>
@@ -45,10 +48,28 @@ VN_ARelation *firstRelation(__VN_Elem *elem, int type)
     return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, -1, 0) : nullptr;
 }
 
+bool areCurvesOf(const std::vector<CurveCopy> &curves, const __VN_Elem *elem, int relation)
+{
+    size_t all = 0, same = 0;
+    eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
+        if (relation >= 0 && rel.id != relation)
+            return;
+        same += all < curves.size() && curves[all].isOf(curve);
+        ++all;
+    });
+    return all == curves.size() && same == all;
+}
+
 std::optional<Switch> switchOf(__VN_Model *model, int type)
 {
     const VN_ARelation *relation = firstRelation(VN_edGetElemFromModel(model, nullptr), type);
     return relation ? std::optional<Switch>(relation) : std::nullopt;
+}
+
+bool isSwitchOf(const std::optional<Switch> &acting, __VN_Model *model, int type)
+{
+    const VN_ARelation *relation = firstRelation(VN_edGetElemFromModel(model, nullptr), type);
+    return acting ? relation && acting->isOf(relation) : !relation;
 }
 
 void giveSwitch(std::optional<Switch> &acting, __VN_Model *model, int type)
@@ -94,6 +115,18 @@ class SavedFitting
         carrier.emplace(node);
         curves = copyCurves(VN_edGetElemFromModel(model, nullptr), relationOf(branch));
         acting = switchOf(model, relationOf(branch));
+    }
+
+    bool isOf(__VN_Model *model, int branch) const
+    {
+        Fitting *own = fittingOf(model, branch, static_cast<Fitting *>(nullptr));
+        const auto isSame = [](const auto &a, const auto &b) { return memcmp(&a, &b, sizeof a) == 0; };
+        return !own == !carrier &&
+               (!own ||
+                (carrierOf(*own) == carrier->model() && isSame(own->scaling, saved.scaling) &&
+                 isSame(own->rotation, saved.rotation) && isSame(own->translation, saved.translation) &&
+                 areCurvesOf(curves, VN_edGetElemFromModel(model, nullptr), relationOf(branch)) &&
+                 isSwitchOf(acting, model, relationOf(branch))));
     }
 
     void give(__VN_Model *model, int branch)
@@ -159,6 +192,17 @@ class SavedLattices
         shown = model->curLat;
     }
 
+    bool isOf(__VN_Model *model, int branch) const
+    {
+        VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
+        const int count = branch ? model->nbBranchLat : model->nbNodeLat;
+        return std::equal(
+                   lattices.begin(), lattices.end(), own, own + count,
+                   [](const VN_Lattice *a, const VN_Lattice *b) { return vn_latticesEqual(*a, *b); }) &&
+               (count == 0 || (areCurvesOf(curves, VN_edGetElemFromLattice(model, branch, nullptr), -1) &&
+                               isSwitchOf(acting, model, relationOf(branch))));
+    }
+
     void give(__VN_Model *model, int branch)
     {
         VN_modelRemoveLattice(model, branch, 0);
@@ -195,6 +239,14 @@ struct Saved {
             lattices[branch].take(model, branch);
         }
     }
+    bool isOf(__VN_Model *model) const
+    {
+        for (const int branch : {0, 1})
+            if (!curves[branch].isOf(model, branch) || !surfaces[branch].isOf(model, branch) ||
+                !lattices[branch].isOf(model, branch))
+                return false;
+        return true;
+    }
     void give(__VN_Model *model)
     {
         for (const int branch : {0, 1}) {
@@ -211,6 +263,12 @@ class Deformers : public State
     explicit Deformers(const __VN_GrafNode *node)
         : object(node), saved(std::make_unique<Saved>(vn_grafnodeModel(node)))
     {
+    }
+
+    bool isIdle() const override
+    {
+        __VN_Model *model = object.model();
+        return model && saved->isOf(model);
     }
 
     bool exchange(Changes &changes) override
@@ -234,6 +292,12 @@ class Deformers : public State
 };
 
 } // namespace
+
+void vn_modelSaveHistoryLattices(__VN_Model *model)
+{
+    if (const __VN_GrafNode *node = nodeToSave(model))
+        save(std::make_unique<Deformers>(node));
+}
 
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node)
 {

@@ -314,6 +314,17 @@ class Lattices : public State
         }
     }
 
+    bool isIdle() const override
+    {
+        const __VN_Model *model = object.model();
+        if (!model || (branch ? model->nbBranchLat : model->nbNodeLat) != int(copies.size()))
+            return false;
+        return std::equal(copies.begin(), copies.end(), branch ? model->branchLat : model->nodeLat,
+                          [](const void *copy, const VN_Lattice *own) {
+                              return copy && vn_latticesEqual(*static_cast<const VN_Lattice *>(copy), *own);
+                          });
+    }
+
     bool exchange(Changes &changes) override
     {
         __VN_Model *model = object.model();

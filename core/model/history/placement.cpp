@@ -210,6 +210,15 @@ class Deformation : public State
         saved.translation = fitting->translation;
     }
 
+    bool isIdle() const override
+    {
+        __VN_Model *model = object.model();
+        const auto *fitting = model ? Settings::of(model, branch) : nullptr;
+        return !fitting || (memcmp(&saved.scaling, &fitting->scaling, sizeof saved.scaling) == 0 &&
+                            memcmp(&saved.rotation, &fitting->rotation, sizeof saved.rotation) == 0 &&
+                            memcmp(&saved.translation, &fitting->translation, sizeof saved.translation) == 0);
+    }
+
     bool exchange(Changes &changes) override
     {
         __VN_Model *model = object.model();

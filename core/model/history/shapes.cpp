@@ -35,6 +35,20 @@ class Shapes : public State
         take(vn_grafnodeModel(node));
     }
 
+    bool isIdle() const override
+    {
+        __VN_Model *model = object.model();
+        const __VN_Elem *elem = model ? VN_edGetElemFromShape(model, nullptr) : nullptr;
+        if (!model || isAnimated != (elem != nullptr) || !geometry->isIdle())
+            return false;
+        size_t same = 0, all = 0;
+        eachCurve(elem, [&](const VN_ARelation &, const fcurve *curve) {
+            same += all < curves.size() && curves[all].isOf(curve);
+            ++all;
+        });
+        return all == curves.size() && same == all;
+    }
+
     bool exchange(Changes &changes) override
     {
         __VN_Model *model = object.model();
@@ -190,14 +204,14 @@ class SkeletonParts : public State
     std::vector<Part> parts;
 };
 
-__VN_GrafNode *nodeToSave(__VN_Model *model)
+} // namespace
+
+__VN_GrafNode *history::nodeToSave(__VN_Model *model)
 {
     return model && commandIsOpen() && records() && !isNoted(model)
                ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)
                : nullptr;
 }
-
-} // namespace
 
 void vn_modelSaveHistoryShapes(__VN_Model *model)
 {

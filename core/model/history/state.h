@@ -55,6 +55,7 @@ bool stepDressed(const void *model);
 bool stepShaped(const void *model);
 bool stepReshaped(const void *model);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
+__VN_GrafNode *nodeToSave(__VN_Model *model); // null: no command is open, or it has made the model itself
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
 size_t geometryBytes(const __VN_Model *model); // about

@@ -54,10 +54,14 @@ static bool isTie(const VN_ARelation *rel)
 Ties::File::File(const __VN_Elem *elem)
     : names(elem ? elem->listNode : nullptr), isNew(elem ? elem->isNew : VN_ELEM_MADE)
 {
+    if (elem && elem->grafNode)
+        colour = elem->grafNode->colour;
 }
 
 void Ties::File::restore(__VN_Elem *elem) const
 {
+    if (elem && elem->grafNode && colour) // a new node has that of its kind
+        elem->grafNode->colour = *colour;
     VN_DbListNode *node = elem ? elem->listNode : nullptr;
     if (!node || elem->isNew != VN_ELEM_MADE || !names.hasName(node))
         return;

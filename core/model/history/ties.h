@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -40,6 +41,7 @@ class Ties
 
         vn_FileName names;
         int isNew;
+        std::optional<int> colour; // of its node
     };
     struct Curve {
         End owner;

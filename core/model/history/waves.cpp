@@ -1,5 +1,7 @@
 // Where waves are, and their settings; and those that are deleted come back to the model that they went through.
 
+#include <string.h>
+
 #include <algorithm>
 #include <memory>
 #include <utility>
@@ -96,6 +98,16 @@ class WavePlacement : public State
     static __VN_Model *iconOf(const __VN_GrafNode *node)
     {
         return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
+    }
+
+    bool isIdle() const override
+    {
+        const __VN_GrafNode *node = object.node();
+        const VN_Vector saved[] = {scaling, rotation, translation};
+        VN_Vector now[3];
+        if (node && iconOf(node))
+            VN_modelState(iconOf(node), &now[0], &now[1], &now[2]);
+        return !node || !iconOf(node) || memcmp(now, saved, sizeof now) == 0;
     }
 
     bool exchange(Changes &changes) override

@@ -40,7 +40,9 @@
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_dialog.h"
@@ -492,15 +494,24 @@ void prepareDeformation(const vn_CusRun &run, const Command *command)
     VN_cusMakeDefinition(model, isHierarchy(command));
 }
 
-bool takePoints(const Command *command, __VN_Model *from, __VN_Model *to)
+// For undo. What an effect does with each frame comes of itself
+void saveGeometry(const vn_CusRun &run, __VN_Model *model)
+{
+    if (!run.update && vn_geometryKind(model->type))
+        vn_modelSaveHistoryShapes(model);
+}
+
+bool takePoints(const vn_CusRun &run, const Command *command, __VN_Model *from, __VN_Model *to)
 {
     const bool own = command->type == VN_CUS_REPLACE_ORIGINAL;
-    const bool done = eachPair(from, to, [=](__VN_Model *read, __VN_Model *model) {
+    const bool done = eachPair(from, to, [=, &run](__VN_Model *read, __VN_Model *model) {
         if (read->type != model->type)
             return false;
         if (!model->nbdef)
             return true;
         void *geometry = own ? model->data[0] : model->definition;
+        if (geometry == model->data[0])
+            saveGeometry(run, model);
         if (!vn_cusTransferPoints(model->type, read->definition, geometry))
             return false;
         if (command->type != VN_CUS_REPLACE_KEEP_NORMALS)
@@ -529,7 +540,7 @@ int replacePoints(const vn_CusRun &run, const Command *command)
     __VN_Model *model = sourceOf(command);
     if (!model)
         return fail("Invalid model reference!");
-    return takePoints(command, read.get(), model) ? 1 : fail("Cannot transfer CV's");
+    return takePoints(run, command, read.get(), model) ? 1 : fail("Cannot transfer CV's");
 }
 
 int replaceParts(const vn_CusRun &run, const Command *command)
@@ -544,7 +555,9 @@ int replaceParts(const vn_CusRun &run, const Command *command)
     const int type = command->type;
     const bool all = type == VN_CUS_REPLACE_ALL || type == VN_CUS_REPLACE_ALL_NORMALS;
     const bool geometry = all || type == VN_CUS_REPLACE_GEOMETRY || type == VN_CUS_REPLACE_GEOMETRY_NORMALS;
-    eachPair(read.get(), model, [=](__VN_Model *from, __VN_Model *to) {
+    eachPair(read.get(), model, [=, &run](__VN_Model *from, __VN_Model *to) {
+        if (geometry)
+            saveGeometry(run, to);
         if (type == VN_CUS_REPLACE_ALL_SRT)
             VN_modelSetState(to, &from->scal, &from->vrot, &from->trans);
         if (type == VN_CUS_REPLACE_USER_DATA)
@@ -589,7 +602,7 @@ int keyShapes(const vn_CusRun &run, const Command *command)
             joinScene(std::move(read));
             return 1;
         }
-        if (!takePoints(command, read.get(), model))
+        if (!takePoints(run, command, read.get(), model))
             return fail("Cannot transfer CV's");
         eachPair(read.get(), model, [](const __VN_Model *, __VN_Model *taken) {
             if (taken->nbdef > 0)

@@ -6,6 +6,7 @@
 #include "core/deform/key_blend.h"
 #include "core/geometry/mesh.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/geometry.h"
@@ -49,8 +50,10 @@ void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy)
 void vn_cusTransferToData(__VN_Model *model, int hierarchy)
 {
     eachOf(model, hierarchy, [](__VN_Model *one) {
-        if (one->nbdef > 0 && one->definition != one->data[0] &&
-            vn_cusTransferPoints(one->type, one->definition, one->data[0]))
+        if (one->nbdef == 0 || one->definition == one->data[0] || !vn_geometryKind(one->type))
+            return;
+        vn_modelSaveHistoryShapes(one);
+        if (vn_cusTransferPoints(one->type, one->definition, one->data[0]))
             VN_modelTouchGeometry(one);
     });
 }

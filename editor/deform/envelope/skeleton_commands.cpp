@@ -1,6 +1,7 @@
 // What the user does to the skeletons of envelopes: colours, bounds, the zones of joints, and back to rest.
 
 #include <algorithm>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -71,6 +72,19 @@ static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool sibli
     }
 }
 
+// The colours of its models, and those of the points that they hold
+static void saveColours(__VN_Model *bone)
+{
+    vn_modelSaveHistorySkeleton(bone);
+    std::set<__VN_Model *> skins;
+    for (__VN_Model *model = bone; model; model = VN_modelNextSon(bone, model))
+        for (const envlist *list = model->envInfo ? model->envInfo->lists : nullptr; list; list = list->next)
+            skins.insert(list->model);
+    for (__VN_Model *skin : skins)
+        vn_envelopeSaveHistoryWeights(skin ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL)
+                                           : nullptr);
+}
+
 void vn_envelopSkelColour(int set)
 {
     __VN_GrafNode *node = vn_actorSelected();
@@ -81,6 +95,7 @@ void vn_envelopSkelColour(int set)
     if (!isSkin && !vn_isEnvelopeSkeleton(model))
         return displayStatusWarning(noSkeleton);
 
+    saveColours(model);
     paintSkeleton(isSkin ? model->son : model, set ? VN_select3WM : VN_select7WM, set, isSkin);
     VN_refreshAll(1);
     VN_displayStatusMessage("Done");
@@ -95,6 +110,7 @@ void vn_envelopJntColour(VN_Event *event)
         return displayStatusWarning(noSkeleton);
 
     const int colour = node->colour & VN_select7WM;
+    saveColours(vn_grafnodeModel(node));
     paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
     VN_refreshSelectedBothBuffers(1);
 }

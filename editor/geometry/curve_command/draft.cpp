@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/dialog/dialog.h"
@@ -291,7 +292,9 @@ static void runDialog(__VN_GrafNode *node)
         drafting.node = vn_addNewModel(copy);
         VN_refreshCounter();
     }
-    vn_FormerShapes former(drafting.model());
+    std::optional<vn_FormerShapes> former;
+    if (!isConverted)
+        former.emplace(drafting.model());
     const Values &from = drafting.values;
     Values shown = from;
     const vn_RecordField fields[] = {{DISTANCE, &shown.distance},
@@ -322,11 +325,20 @@ static void runDialog(__VN_GrafNode *node)
     VN_dialogClose(dialog);
     if (item == OK)
         return;
-    former.restore();
-    if (isConverted) {
+
+    // What was applied was undoable step by step, a copy with the first one. Now none of it has ever been.
+    const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
+    int left = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
+    while (left > 0 && VN_historyUndoRedo(0))
+        --left;
+    if (hasSteps)
+        vn_historyForgetUndone();
+    if (former)
+        former->restore();
+    if (isConverted && (!hasSteps || left > 0))
         VN_graflistDeleteGrafnode(vn_currentGrafList(), drafting.node);
+    if (isConverted)
         VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
-    }
 }
 
 static void refuse(const char *line1, const char *line2, const char *line3 = "")
@@ -350,7 +362,10 @@ void vn_drafting()
         return refuse("The curve must be open,", "to do drafting.");
     if (curve->nbKey < 2)
         return refuse("The curve must have", "at least two points", "to do drafting.");
+    const int begun = vn_historyBeginCommand("Drafting"); // its steps are those of a command
     runDialog(node);
+    if (begun)
+        vn_historyEndCommand();
     vn_checkScene();
     VN_refreshAll(1);
 }

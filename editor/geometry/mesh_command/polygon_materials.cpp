@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
+#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
@@ -231,20 +232,11 @@ int vn_meshColourPolygons(VN_Mesh *mesh)
     return highest;
 }
 
-static void removeMaterials(__VN_Model *model)
-{
-    while (model->nbMtrl > 0) {
-        __VN_Material *material = model->mtrl[model->nbMtrl - 1];
-        if (!VN_materialDisassociate(model, material, 1, 1))
-            return;
-        if (!VN_materialStillUsed(material))
-            VN_edDisposeMaterial(material, 1);
-    }
-}
-
 void vn_colourModel(__VN_Model *model)
 {
-    removeMaterials(model);
+    vn_modelSaveHistoryMaterials(model);
+    while (model->nbMtrl > 0 && vn_modelRemoveMaterial(model, model->mtrl[model->nbMtrl - 1]))
+        ;
     int highest = 0;
     vn_forShownMeshes(model, [&](VN_Mesh *mesh) { highest = vn_meshColourPolygons(mesh); });
 

@@ -12,6 +12,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/display_triangles.h"
+#include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
@@ -283,7 +284,9 @@ void TARN_t2dAutoAssign()
         if (VN_shwTxt)
             VN_refreshAll(1);
     }
+    VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
     vn_layTextureOnRows(model, how, 0);
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
     VN_removeTriangle(model, 0);
 }

@@ -22,6 +22,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
+#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
@@ -41,8 +42,8 @@
 #include "editor/ui/dialog/follower.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/event.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/event.h"
 
 namespace
 {
@@ -404,9 +405,7 @@ int MaterialEditor::remove()
             VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
             continue;
         }
-        VN_materialDisassociate(model, own, 1, 1);
-        if (!VN_materialStillUsed(own))
-            VN_edDisposeMaterial(own, 1);
+        vn_modelRemoveMaterial(model, own);
         VN_materialSetCurrent(model, vn_modelCurrentMaterial(model));
     }
     vn_checkScene();

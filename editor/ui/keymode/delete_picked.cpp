@@ -92,6 +92,8 @@ void vn_supraDelete(VN_Event *press)
         const std::string name = nameOfPicked(*press, node);
         const int opened = VN_historyOpenCluster();
         const bool deleted = deleteNode(*press, node);
+        if (deleted && !name.empty())
+            vn_nameDeletion(name);
         if (opened)
             VN_historyCloseCluster();
         if (deleted) {

@@ -169,8 +169,8 @@ TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
         EXPECT_EQ(frames(curve), each.expected) << each.name;
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(frames(curve), keys) << each.name;
-        drag(0, 0, gl::RIGHTMOUSE);
-        drag(10, 20);
+        EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{10, 20}))
+            << "the zone came back with its keys";
     }
 }
 

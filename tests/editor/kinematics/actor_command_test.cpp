@@ -526,6 +526,25 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     EXPECT_EQ(weightOf(second), 100);
 }
 
+TEST_F(BoundSkin, UndoTakesBackTheColourOfAJoint)
+{
+    __VN_Model *second = root->son->son;
+    selectOnly(second);
+    const auto colours = [&] { return std::pair(nodeOf(second)->colour, VN_envelopVrtColGet(bar, end)); };
+    const auto before = colours();
+    VN_Event event = {};
+    event.code = gl::LEFTMOUSE;
+    vn_historyBeginCommand("Joint Colour");
+    vn_envelopJntColour(&event);
+    vn_historyEndCommand();
+    const auto after = colours();
+    EXPECT_NE(before, after);
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        EXPECT_EQ(colours(), redo ? after : before);
+    }
+}
+
 TEST_F(BoundSkin, WeightsAreTyped)
 {
     enum { ACCEPT = 1, CANCEL, JOINTS = 5, WEIGHT = 10 };

@@ -213,9 +213,15 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     DialogUser user;
     user.begin();
     const auto end = [&] { return shapeOf(node)->keys[shapeOf(node)->nbKey - 1].position; };
-    user.dialogs = {{{APPLY}, {CANCEL}}};
+    const int steps = vn_historySteps();
+    const auto expectNoSteps = [&](int before) {
+        EXPECT_EQ(vn_historySteps(), before);
+        EXPECT_EQ(VN_historyUndoRedo(1), 0) << "what was cancelled stays away";
+    };
+    user.dialogs = {{{APPLY}, {APPLY}, {UNDO}, {CANCEL}}};
     vn_drafting();
     EXPECT_EQ(shapeOf(node)->nbKey, 2);
+    expectNoSteps(steps);
     user.dialogs = {{{APPLY}, {APPLY}, {UNDO}, {UNDO}, {REDO}, User::typed(TURN, "90"), {OK}}};
     vn_drafting();
     EXPECT_EQ(shapeOf(node)->nbKey, 3);
@@ -235,10 +241,11 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     // A copy with keys on the curve goes on in place of a b-spline.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    const int before = nbModels();
+    const int before = nbModels(), stepsBefore = vn_historySteps();
     user.dialogs = {{{APPLY}, {CANCEL}}};
     vn_drafting();
     EXPECT_EQ(nbModels(), before);
+    expectNoSteps(stepsBefore);
     EXPECT_EQ(list->lastSelected, node);
     user.end();
 }
