@@ -59,7 +59,7 @@ static void drag(__VN_Dialog *dialog, int item)
         return;
 
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, slider->textItem);
-    const float min = edit ? edit->min : slider->min, max = edit ? edit->max : slider->max;
+    const float min = slider->min, max = slider->max; // its field may take any number
     const bool isHorizontal = scroll->type == VN_ITEM_HSLIDER,
                rounds = isHorizontal && edit && vn_fieldIsInteger(edit);
     const auto show = [&](float value) {

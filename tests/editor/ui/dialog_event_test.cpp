@@ -407,7 +407,8 @@ TEST_F(DialogEvents, TuningArrowsStepTheirNumber)
 TEST_F(DialogEvents, SlidersWriteTheirNumber)
 {
     open({"5,\"0\",10,50,90,76,2,0,10,2", "9,\"\",100,50,300,76,1,0,10,20", "5,\"0\",10,80,90,106,2,0,10,4",
-          "10,\"\",320,10,340,190,3,0,10,20", "9,\"\",100,120,300,146,1,0,0,0"});
+          "10,\"\",320,10,340,190,3,0,10,20", "9,\"\",100,120,300,146,1,0,0,0",
+          "5,\"0\",10,150,90,176,7,-2147483648,2147483647,2", "9,\"\",100,150,300,176,6,-10,10,10"});
     const int x = item(2).x1, y = item(2).y1 + 5;
     EXPECT_EQ("2", answers(at(x + 150, y)));
     EXPECT_EQ("8", text(1)) << "7.5, rounded";
@@ -419,6 +420,10 @@ TEST_F(DialogEvents, SlidersWriteTheirNumber)
     EXPECT_EQ("8", text(1));
     answers(drag(x + 20, y, {{x - 100, y}}));
     EXPECT_EQ("0", text(1));
+
+    // Also where the field itself takes any number
+    answers(drag(x + 150, item(7).y1 + 5, {{x + 50, item(7).y1 + 5}}));
+    EXPECT_EQ("-5.000000", text(6));
 
     // The bar is as long as the number is large.
     const auto barEnd = [&] {
