@@ -744,10 +744,11 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.polyMerge == 1);
     EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == 1);
 
-    const std::string small = save();
-    EXPECT_EQ(std::string::npos, small.find("WINDOW_LAYOUT"));
-    EXPECT_EQ(std::string::npos, small.find("SHOW_FLAG"));
+    // What it saves still has them for the editor.
+    const std::string saved = save();
     VN_standaloneRenderer = 0;
+    load(saved);
+    EXPECT_EQ(1, views[1].zoomed);
 }
 
 } // namespace

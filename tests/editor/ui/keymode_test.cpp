@@ -126,7 +126,7 @@ TEST_F(HeldKeys, QuickKeysKeepWhatTheyBelongTo)
     VN_ModuleSlot slots[5] = {};
     slots[0].canvas = &model;
     slots[1].canvas = &motion;
-    __VN_Grafport views[2];
+    __VN_Grafport views[2] = {};
     views[0].position = 1001;
     views[1].position = 1003;
 
