@@ -110,13 +110,15 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     EXPECT_FALSE(std::filesystem::exists(folder + "/shot.0002.png")) << "nothing moves";
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
 
-    // Once more is a new version, and a name that no scene can have becomes one that it can.
+    // A model that was changed becomes a new version, and a name that no scene can have becomes one that it can.
     const auto expectScene = [&](const std::string &model, const std::string &scene,
                                  const std::string &version) {
         const Outcome run = lumahost("--convert '" + folder + "/" + model + "' " + database);
         EXPECT_EQ("Scene " + scene + " is in " + database + "\n", run.output);
         EXPECT_TRUE(std::filesystem::exists(database + "/SCENES/" + scene + version + ".dsc")) << scene;
     };
+    expectScene("flag.obj", "flag", ".1-0");
+    std::ofstream(folder + "/flag.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 2 0\nv -1 2 0\nf 1 2 3 4\n";
     expectScene("flag.obj", "flag", ".2-0");
     std::filesystem::copy(folder + "/flag.obj", folder + "/my flag.obj");
     expectScene("my flag.obj", "my_flag", ".1-0");
