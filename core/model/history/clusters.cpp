@@ -127,11 +127,13 @@ struct SavedCluster {
             vn_edFcvRemove(cluster, chapter, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
                            VN_ATTR_CLUSTER_WEIGHTS);
             int index;
-            if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index))
+            if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index)) {
                 for (CurveCopy &curve : curves)
                     if (fcurve *own = curve.release(cluster);
                         own && VN_edFcvAdd(own, elem, chapter, index) < 0)
                         VN_fcurveDispose(&own);
+                VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
+            }
             return;
         }
         for (size_t i = 0; i < curves.size(); ++i)

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skeleton.h"
@@ -68,6 +69,7 @@ class Shapes : public State
         for (CurveCopy &curve : former)
             if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
                 giveCurve(curve, elem, VN_cid.id[VN_CHAP_SHAPES]);
+        VN_updateWeightFcvNames(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
         return true;
     }
     size_t bytes() const override { return geometry->bytes(); }
