@@ -66,6 +66,11 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAl
 // entry alone. The path is in VN_dBWorkFnameExt afterwards
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append);
 
+// One entry of that DatabaseDir.rsrc; the others stay as they stand there, whatever this process knows of them. 91 done,
+// 92 not written. Nothing is written when there is none to remove; name null: all with this path
+int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *path);
+int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // enters it when it isn't there
+
 int VN_dbInfoInit(VN_DbInfo *db); // an entry outside any list; always 1
 
 // takes both heap texts over

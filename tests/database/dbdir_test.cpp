@@ -79,6 +79,41 @@ TEST_F(DatabaseList, ReportsWhatItCannotWrite)
     EXPECT_EQ(std::string::npos, read("DatabaseDir.rsrc").find("blank"));
 }
 
+// Others write the file, too, and this process may never have read it.
+TEST_F(DatabaseList, ChangesOneEntryOfTheFileAsItStands)
+{
+    setenv("HOME", folder.c_str(), 1);
+    const std::string own = "DATABASE own PATH ~/own TYPE SHADERLIB MASTER 1 ; my own\n",
+                      other = "# of others\nDATABASE other PATH /other", far = "DATABASE own PATH /far\n";
+    const struct {
+        const char *name;
+        std::string path, before, after;
+    } cases[] = {
+        {"own", path("own"), own + far + other, "; my own\n" + far + other + "\n"},
+        {"own", path("own"), other + "\n" + far + "DATABASE own PATH ~/own", other + "\n" + far},
+        {"own", path("own"), far + other, far + other}, // not even a line's end is added
+        {nullptr, "/far", "DATABASE a PATH /far DATABASE b PATH /far " + own, own},
+        {"b", "/far", "DATABASE a PATH /far DATABASE b PATH /far " + own, "DATABASE a PATH /far " + own},
+    };
+    for (const auto &given : cases) {
+        write("DatabaseDir.rsrc", given.before);
+        EXPECT_EQ(91, VN_dbDatabaseDirRemove(folder.c_str(), given.name, given.path.c_str()));
+        EXPECT_EQ(given.after, read("DatabaseDir.rsrc")) << given.before;
+    }
+
+    std::filesystem::remove(path("DatabaseDir.rsrc"));
+    EXPECT_EQ(91, VN_dbDatabaseDirRemove(folder.c_str(), "own", "/far"));
+    EXPECT_FALSE(exists("DatabaseDir.rsrc"));
+
+    add("other", "/other");
+    write("DatabaseDir.rsrc", far + other);
+    EXPECT_EQ(91, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
+    EXPECT_EQ("DATABASE other PATH /other\n" + far + "# of others\n", read("DatabaseDir.rsrc"));
+    write("DatabaseDir.rsrc", far);
+    EXPECT_EQ(91, VN_dbDatabaseDirPutFirst(folder.c_str(), VN_dbdir.dbs[0]));
+    EXPECT_EQ("DATABASE other \nPATH /other \n" + far, read("DatabaseDir.rsrc"));
+}
+
 TEST_F(DatabaseList, IsSearchedByNameAndPath)
 {
     add("scene", "/d/db1");

@@ -122,6 +122,7 @@ TEST_F(Databases, OnlyWhatIsNamedInFullIsDeleted)
 {
     const int shots = makeDatabase("shots");
     write("shots/MODELS/cube.1-0.hrc");
+    write("DatabaseDir.rsrc", "DATABASE mine PATH /mine"); // which this process hasn't read
 
     EXPECT_EQ(42, QLN_dbDelete(shots, 0)); // not empty
     EXPECT_EQ(40, QLN_databaseDelete("sho"));
@@ -133,6 +134,7 @@ TEST_F(Databases, OnlyWhatIsNamedInFullIsDeleted)
     EXPECT_EQ(0, QLN_databaseDelete("shots"));
     EXPECT_FALSE(exists("shots"));
     EXPECT_EQ(0, VN_dbdir.count);
+    EXPECT_EQ("DATABASE mine PATH /mine", read("DatabaseDir.rsrc"));
 }
 
 TEST_F(Databases, UnlistedFoldersAreFoundFromTheWorkingDirectory)

@@ -168,9 +168,14 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
     const int index = VN_dbDirGetDatabaseIndex(dir, db);
     if (index >= 0) {
         retire(dir, index);
+        dir->modified = !writeList;
+    }
+
+    // What is gone leaves the user's list under every name, also when this process hasn't read that list.
+    if (writeList &&
+        VN_dbDatabaseDirRemove(listDir, deleteFiles ? nullptr : db->name, db->path) != VN_DBM_LIST_SAVED) {
         dir->modified = 1;
-        if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 0) != VN_DBM_LIST_SAVED)
-            return VN_DBM_LIST_NOT_UPDATED;
+        return VN_DBM_LIST_NOT_UPDATED;
     }
     return deleteFiles ? VN_DBM_DATABASE_DELETED : VN_DBM_DATABASE_UNLISTED;
 }

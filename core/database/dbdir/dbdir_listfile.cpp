@@ -131,6 +131,25 @@ std::string describe(const VN_DbInfo &db)
     return text;
 }
 
+// Where the user's list stands; VN_dBWorkFnameExt tells it to whoever reports.
+std::string listPath(const char *directory, const char *file)
+{
+    const char *chosen = getenv("VN_DBDIR");
+    const std::string path = file ? file
+                                  : (chosen      ? chosen
+                                     : directory ? directory
+                                                 : ".") +
+                                        std::string(listName);
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+    return path;
+}
+
+// What can't be read can't be gone on with.
+bool isHidden(const std::string &path)
+{
+    return access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0;
+}
+
 // What stands in the file now, ready to be gone on with.
 std::string readFormer(const char *path)
 {
@@ -139,6 +158,61 @@ std::string readFormer(const char *path)
     if (!text.empty() && !isspace((unsigned char)text.back()))
         text += '\n';
     return text;
+}
+
+bool writeText(const std::string &path, const std::string &text)
+{
+    NewFile target(path.c_str());
+    return target.file() && fwrite(text.data(), 1, text.size(), target.file()) == text.size() &&
+           target.keep();
+}
+
+// The word behind `place`, which moves to its end. "": none is left
+std::string nextWord(const std::string &text, size_t &place)
+{
+    const size_t begin = std::min(text.find_first_not_of(" \t\r\n", place), text.size());
+    place = std::min(text.find_first_of(" \t\r\n;", begin + 1), text.size());
+    return text.substr(begin, place - begin);
+}
+
+bool isPath(const std::string &word, const char *path)
+{
+    char expanded[1024] = "";
+    VN_dbPathExpandShortCuts(word.c_str(), expanded);
+    return strcmp(expanded, path) == 0;
+}
+
+// Takes the entries with this path out of the text, of any name when it is null, and gives the first of them.
+std::string takeOut(std::string &text, const char *name, const char *path)
+{
+    std::string taken;
+    for (size_t place = 0; place < text.size();) {
+        if (nextWord(text, place) != "DATABASE")
+            continue;
+        const size_t begin = place - strlen("DATABASE");
+        const std::string called = nextWord(text, place);
+        bool isThere = false;
+
+        for (size_t next = place;; place = next) {
+            const std::string word = nextWord(text, next);
+            if (word == "PATH")
+                isThere = isPath(nextWord(text, next), path);
+            else if (word == "MASTER" || word == "ACCESS")
+                nextWord(text, next);
+            else if (word != "TYPE" && word != "SHADERLIB")
+                break;
+        }
+        if (!isThere || (name && called != name))
+            continue;
+
+        size_t end = std::min(text.find_first_not_of(" \t\r", place), text.size());
+        end += end < text.size() && text[end] == '\n';
+        if (taken.empty())
+            taken = text.substr(begin, end - begin);
+        text.erase(begin, end - begin);
+        place = begin;
+    }
+    return taken;
 }
 
 } // namespace
@@ -187,16 +261,8 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
 
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append)
 {
-    const char *chosen = getenv("VN_DBDIR");
-    const std::string path = file ? file
-                                  : (chosen      ? chosen
-                                     : directory ? directory
-                                                 : ".") +
-                                        std::string(listName);
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
-
-    // What can't be read can't be gone on with.
-    if (append && access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0)
+    const std::string path = listPath(directory, file);
+    if (append && isHidden(path))
         return VN_DBM_LIST_NOT_UPDATED;
 
     bool whole = true;
@@ -214,13 +280,33 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
         }
     }
 
-    NewFile target(path.c_str());
-    if (!target.file())
-        return VN_DBM_LIST_NOT_UPDATED;
-    fwrite(text.data(), 1, text.size(), target.file());
-    if (!target.keep() || !whole)
+    if (!writeText(path, text) || !whole)
         return VN_DBM_LIST_NOT_UPDATED;
     dir->modified = 0;
 
     return VN_DBM_LIST_SAVED;
+}
+
+int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *dbPath)
+{
+    const std::string path = listPath(directory, nullptr);
+    if (isHidden(path))
+        return VN_DBM_LIST_NOT_UPDATED;
+
+    std::string text = readFormer(path.c_str());
+    if (takeOut(text, name, dbPath).empty())
+        return VN_DBM_LIST_SAVED;
+    return writeText(path, text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;
+}
+
+int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db)
+{
+    const std::string path = listPath(directory, nullptr);
+    if (isHidden(path) || !isToken(db->name) || !isToken(db->path))
+        return VN_DBM_LIST_NOT_UPDATED;
+
+    std::string text = readFormer(path.c_str()), entry = takeOut(text, db->name, db->path);
+    if (entry.empty())
+        entry = describe(*db);
+    return writeText(path, entry + text) ? VN_DBM_LIST_SAVED : VN_DBM_LIST_NOT_UPDATED;
 }

@@ -28,8 +28,8 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/commands.h"
-#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/file_browser.h"
 #include "plugin/panel/number_field.h"
 
 namespace fs = std::filesystem;
@@ -306,9 +306,8 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
     db->ownList = 1; // an installed one, too, begins the user's list from now on
     if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT, 0, 0, 0) == 0)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
-    pane.tell(VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 0) == VN_DBM_LIST_SAVED
-                  ? VN_DBM_LIST_UPDATED
-                  : VN_DBM_LIST_NOT_UPDATED);
+    pane.tell(VN_dbDatabaseDirPutFirst(VN_cwd, db) == VN_DBM_LIST_SAVED ? VN_DBM_LIST_UPDATED
+                                                                        : VN_DBM_LIST_NOT_UPDATED);
     pane.show(true, true);
 }
 

@@ -244,6 +244,9 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     setenv("VN_DBDIR", folder.c_str(), 1);
     const auto typed = DialogUser::typed;
     enum Setup { EXIT = 1, NAME_OF, PATH = 5, ADD = 7 };
+    const std::string listed = "DATABASE two \nPATH " + path("two") + " \n",
+                      theirs = "DATABASE theirs PATH /added/meanwhile\n";
+    write("DatabaseDir.rsrc", "DATABASE one PATH " + path("one") + "\n" + listed + theirs);
     manage(0, {{{ROWS, 1}, {UNLINK}, {CANCEL}}});
     EXPECT_EQ("two ", databases());
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
@@ -260,8 +263,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // reading and writing go on where they were
     EXPECT_EQ("one two ", databases());
     EXPECT_EQ(two, VN_pDbiout);
-    EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \nDATABASE two \nPATH " + path("two") + " \n",
-              read("DatabaseDir.rsrc"));
+    EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \n" + listed + theirs, read("DatabaseDir.rsrc"));
 
     // The harmless button is the first one, which Return presses.
     for (const int answer : {0, 1}) {
@@ -269,6 +271,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
         EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
     }
     EXPECT_EQ("two ", databases());
+    EXPECT_EQ(listed + theirs, read("DatabaseDir.rsrc"));
     unsetenv("VN_DBDIR");
 }
 
