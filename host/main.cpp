@@ -197,7 +197,7 @@ int main(int count, char **arguments)
         status = known && known->usage ? MISUSED : FAILED;
     }
 
-    // The tool registers an exit handler that would put another status in the place of ours.
+    // The scene API's exit handlers don't bear what is left of a scene.
     fflush(nullptr);
     Watch::endBySignal();
     std::quick_exit(status);

@@ -79,7 +79,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
   private:
     static int QuillonInit();
-    static void CallExit();
+    static void CallExit(int status, void *); // the status is the host's
 
     int loadScene(); // with its inputs, stretched as the settings tell
 

@@ -135,7 +135,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         return REFUSED;
 
     // The scene API's own exit handlers don't bear what is left of a scene.
-    static const int registered = atexit(CallExit);
+    static const int registered = on_exit(CallExit, nullptr);
     static_cast<void>(registered);
 
     MakeRlePrefix();
@@ -167,10 +167,10 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     return HANDLED;
 }
 
-void Lumacast::CallExit()
+void Lumacast::CallExit(int status, void *)
 {
     fflush(nullptr);
-    _exit(1);
+    _exit(status);
 }
 
 // A host that moves its image about may ask for what lies beside the frame.

@@ -6,7 +6,7 @@
 // Only a sanitized core brings it.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
-// The tool ends the process in an exit handler of its own, which would hide what the tests found.
+// The tool ends the process in an exit handler of its own, before leaks would be looked for.
 int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);

@@ -144,6 +144,19 @@ TEST_F(ToolWithScene, FramesOutsideTheRangeAreRenderedOrEmpty)
     EXPECT_TRUE(fake.sent.empty());
 }
 
+// Scripts go by it, whatever the tool leaves undone when the process ends.
+TEST_F(ToolWithScene, TheHostEndsWithItsOwnStatus)
+{
+    open();
+    for (const int status : {0, 7})
+        EXPECT_EXIT(
+            {
+                expectPart(1, {{0, 0}, {72, 50}});
+                exit(status);
+            },
+            testing::ExitedWithCode(status), "");
+}
+
 TEST_F(ToolWithScene, FailedRenderSaysSo)
 {
     open();
