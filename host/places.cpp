@@ -59,7 +59,7 @@ static void checkDescription(const fs::path &path)
 {
     if (access(path.c_str(), R_OK) != 0)
         throw Failure("The scene file " + path.string() + " can't be read: " + strerror(errno) + ".");
-    if (!VN_dbDescriptionIsWhole(path.c_str()))
+    if (!fs::is_regular_file(path) || !VN_dbDescriptionIsWhole(path.c_str())) // a pipe would never end
         throw Failure("The scene file " + path.string() + " is damaged.");
 }
 

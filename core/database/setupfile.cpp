@@ -18,6 +18,7 @@
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -138,7 +139,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
 int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
     showCursor(VN_CURSOR_BUSY);
-    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "r");
+    FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path);
     int problem = file ? 0 : errno;
 
     if (file) {
@@ -152,7 +153,7 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
             fclose(file);
     }
 
-    if (problem && !VN_pipedFiles)
+    if (problem && problem != EINVAL && !VN_pipedFiles) // that has been told
         vn_printMessage(VN_SEVERITY_ERROR, "%s file %s : (%s)", kind, path, strerror(problem));
     showCursor(VN_CURSOR_NORMAL);
     errno = problem;

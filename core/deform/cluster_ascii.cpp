@@ -10,6 +10,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/errors.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -156,7 +157,7 @@ int VN_oclusterAsciiRead(const char *name, __VN_Model *model)
 {
     if (!name || !model)
         return 0;
-    FILE *file = VN_pipedFiles ? VN_pipe : fopen((std::string(name) + ".cls").c_str(), "r");
+    FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead((std::string(name) + ".cls").c_str());
     if (!file)
         return 0;
 

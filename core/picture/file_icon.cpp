@@ -12,6 +12,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
@@ -198,7 +199,7 @@ static NewPicture readBlock(FILE *file)
 
 static NewPicture readIcon(const char *path)
 {
-    FILE *file = path ? fopen(path, "rb") : nullptr;
+    FILE *file = path ? vn_openToRead(path) : nullptr;
     if (!file)
         return nullptr;
     NewPicture icon = readBlock(file);

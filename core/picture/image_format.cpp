@@ -12,6 +12,7 @@
 #include "core/picture/image.h"
 #include "core/system/alloc.h"
 #include "core/system/installation.h"
+#include "core/system/read_file.h"
 #include "core/system/text.h"
 
 VN_ImageFileFormat **VN_ImageFileFormat::formatList = nullptr;
@@ -198,7 +199,7 @@ static bool spoolStandardInput()
 static size_t peek(const char *fileName, uint8_t *header)
 {
     if (strcmp(fileName, "-") != 0) {
-        FILE *file = fopen(fileName, "rb");
+        FILE *file = vn_openToRead(fileName);
         const size_t got = file ? fread(header, 1, headerSize, file) : 0;
         if (file)
             fclose(file);

@@ -7,6 +7,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -177,7 +178,7 @@ void VN_constructPictureComment(const char *name, int command, char *comment)
 
 int64_t vn_fileSize(const char *name)
 {
-    FILE *file = fopen(name, "rb");
+    FILE *file = vn_openToRead(name);
     if (!file) {
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot open %s\n", name);
         return -1;

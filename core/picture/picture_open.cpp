@@ -10,6 +10,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -68,9 +69,10 @@ FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char *
     }
 
     const std::string path = chooseFile(name, suffix, mode[0] != 'w');
-    FILE *file = fopen(path.c_str(), mode);
+    const bool onlyReads = mode[0] == 'r' && !strchr(mode, '+');
+    FILE *file = onlyReads ? vn_openToRead(path.c_str()) : fopen(path.c_str(), mode);
     if (!file) {
-        if (report)
+        if (report && errno != EINVAL) // that has been told
             vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
         return nullptr;
     }

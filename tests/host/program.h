@@ -12,10 +12,11 @@ struct Outcome {
     std::string output;
 };
 
-// The host program as its user calls it, in a shell
-inline Outcome lumahost(const std::string &arguments)
+// The host program as its user calls it, in a shell; `runner` is a program that starts it
+inline Outcome lumahost(const std::string &arguments, const std::string &runner = "")
 {
-    FILE *program = popen(("exec " + built("lumahost") + " " + arguments + " 2>&1").c_str(), "r");
+    FILE *program =
+        popen(("exec " + runner + " " + built("lumahost") + " " + arguments + " 2>&1").c_str(), "r");
     Outcome run;
     for (int c = getc(program); c != EOF; c = getc(program))
         run.output += static_cast<char>(c);

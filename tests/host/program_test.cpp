@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 #include <array>
 #include <cstdlib>
 #include <filesystem>
@@ -56,6 +58,36 @@ TEST(HostProgram, SaysWhatIsWrong)
     std::filesystem::remove_all(folder);
 }
 
+// An archive may bring anything. Who opened a pipe or read a device to its end would never come back.
+TEST(HostProgram, EndsWhateverLiesInADatabase)
+{
+    std::string folder = "/tmp/lumahost_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    ASSERT_EQ(system((built("sample_scene") + " " + folder + "/db >/dev/null").c_str()), 0);
+
+    for (const char *name :
+         {"ANIMATION/sample-bar1.1-0.ani", "CAMERAS/sample-cam_int1.1-0.cam", "LIGHTS/sample-lamp1.1-0.lig",
+          "MATERIALS/sample-glaze.1-0.mtr", "MODELS/sample-ball.1-0.hrc", "PICTURES/ball.pic",
+          "SCENES/sample.1-0.dsc", "SETUP_VANT/sample.1-0.sts", "TEXTURES2D/sample-ball.1-0.txt"})
+        for (const bool isPipe : {true, false}) {
+            SCOPED_TRACE(name + std::string(isPipe ? ", a pipe" : ", a device"));
+            const std::string file = folder + "/db/" + name, whole = folder + "/whole";
+            std::filesystem::rename(file, whole);
+            if (isPipe)
+                ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
+            else
+                std::filesystem::create_symlink("/dev/zero", file);
+
+            const Outcome run =
+                lumahost("--size 32x18 --frames 1 --output " + folder + "/picture " + folder + "/db sample",
+                         "timeout 60");
+            EXPECT_TRUE(run.status == 1 || run.status == 3) << run.status;
+            EXPECT_NE(run.output.find(file), std::string::npos) << run.output;
+            std::filesystem::rename(whole, file);
+        }
+    std::filesystem::remove_all(folder);
+}
+
 TEST(HostProgram, ConvertsPictures)
 {
     std::string folder = "/tmp/lumahost_test_XXXXXX";
@@ -86,8 +118,9 @@ TEST(HostProgram, ConvertsPictures)
 
     // Colours that are multiplied by alpha, as in rendered frames, leave it in a PNG; others stay.
     using Pixels = std::array<uint32_t, 2>;
-    for (const auto &[inFile, inPng] : {std::pair(Pixels{0x80804020, 0xFF102030}, Pixels{0x80FF8040, 0xFF102030}),
-                                        {Pixels{0x80FF4020, 0x80102030}, Pixels{0x80FF4020, 0x80102030}}}) {
+    for (const auto &[inFile, inPng] :
+         {std::pair(Pixels{0x80804020, 0xFF102030}, Pixels{0x80FF8040, 0xFF102030}),
+          {Pixels{0x80FF4020, 0x80102030}, Pixels{0x80FF4020, 0x80102030}}}) {
         ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, inFile.data()));
         ASSERT_EQ(lumahost("--convert " + first + "png " + first + "pic").status, 0);
         ASSERT_EQ(lumahost("--convert " + first + "pic " + second + "png").status, 0);

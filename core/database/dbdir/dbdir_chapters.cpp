@@ -16,6 +16,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -62,7 +63,7 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
 static bool ReadChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
 {
     const std::string path = chapterFile(db, chapter->name);
-    FILE *file = quiet ? nullptr : fopen(path.c_str(), "re");
+    FILE *file = quiet ? nullptr : vn_openToRead(path.c_str());
     if (file) {
         readChapterFile(file, chapter);
         fclose(file);
@@ -152,7 +153,7 @@ int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread)
     if (index < 0)
         return defaultVersions;
 
-    FILE *file = reread ? fopen(chapterFile(db, chapter).c_str(), "re") : nullptr;
+    FILE *file = reread ? vn_openToRead(chapterFile(db, chapter).c_str()) : nullptr;
     if (file) {
         if (VN_fileTokenReach(file, "VERSIONS", ';') && nextToken(file))
             takeVersions(&db->chaps[index]);

@@ -9,6 +9,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/listnode.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 
 int VN_dbDatabaseCheckAccess(VN_DbInfo *db, int mode)
 {
@@ -41,7 +42,7 @@ static bool writeLock(const std::string &path, int flags)
 static void readHolder(const std::string &path)
 {
     char line[100] = "";
-    FILE *file = fopen(path.c_str(), "re");
+    FILE *file = vn_openToRead(path.c_str());
     if (file) {
         if (!fgets(line, sizeof line, file))
             line[0] = 0;

@@ -16,6 +16,7 @@
 #include "core/database/listnode.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 
 int VN_dbCheckFileExistence(const char *path)
 {
@@ -68,7 +69,7 @@ int VN_dbSystemCommand(const char *program, const char *const *args, int backgro
 static bool copyFile(const std::string &source, const std::string &target, bool isOnDisk)
 {
     const bool fresh = access(target.c_str(), F_OK) != 0;
-    const int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
+    const int from = vn_openRegularFile(source.c_str());
     if (from < 0)
         return false;
 

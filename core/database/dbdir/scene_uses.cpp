@@ -14,6 +14,7 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -61,7 +62,7 @@ static bool readChapters(FILE *file, SceneUses *uses)
 SceneUses readSceneUses(const std::string &path)
 {
     SceneUses uses;
-    FILE *file = fopen(path.c_str(), "re");
+    FILE *file = vn_openToRead(path.c_str());
     if (!file)
         return uses;
 

@@ -8,6 +8,7 @@
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/read_file.h"
 #include "core/system/text.h"
 
 int32_t VN_pipedFiles;
@@ -42,7 +43,7 @@ ElementInput::ElementInput(const char *name, const char *suffix)
     if (expected && expected->path == path)
         stream = memory.emplace(*expected).stream();
     if (!stream)
-        stream = own = fopen(path.c_str(), "rb");
+        stream = own = vn_openToRead(path.c_str());
     if (own) { // a small file is read at once
         buffer.reset(new char[bufferSize]);
         setvbuf(own, buffer.get(), _IOFBF, bufferSize);

@@ -1,6 +1,5 @@
 #include "core/database/elementfile/files_ahead.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +7,7 @@
 #include <atomic>
 
 #include "core/system/parallel.h"
+#include "core/system/read_file.h"
 
 thread_local const FileInMemory *FileInMemory::current;
 
@@ -25,13 +25,12 @@ static bool readWhole(int file, unsigned char *bytes, size_t size)
 
 void FilesAhead::read(File &file)
 {
-    const int opened = open(file.path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int opened = vn_openRegularFile(file.path.c_str());
     if (opened < 0)
         return;
 
     struct stat status;
-    if (fstat(opened, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0 &&
-        size_t(status.st_size) < large) {
+    if (fstat(opened, &status) == 0 && status.st_size > 0 && size_t(status.st_size) < large) {
         file.size = size_t(status.st_size);
         file.time = status.st_mtime;
         const size_t place = used.fetch_add(file.size);

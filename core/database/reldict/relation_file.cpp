@@ -12,6 +12,7 @@
 #include "core/database/reldict/relation_words.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -218,7 +219,7 @@ static void readOldRules(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool wit
 
 int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path)
 {
-    FILE *file = path ? fopen(path, "re") : nullptr;
+    FILE *file = path ? vn_openToRead(path) : nullptr;
     if (!file)
         return 0;
 

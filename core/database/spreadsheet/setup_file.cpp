@@ -18,6 +18,7 @@
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/tokens.h"
 
 static constexpr int DEEPEST = 32; // subqueries of subqueries; a damaged file has more
@@ -224,7 +225,7 @@ class Reader
 int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetup **setup)
 {
     *setup = nullptr;
-    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "rb");
+    FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path);
     if (!file)
         return 0;
 

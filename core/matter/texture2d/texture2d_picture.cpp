@@ -22,6 +22,7 @@
 #include "core/system/latin.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -71,7 +72,7 @@ static void readScript(__VN_LclMap *texture, int frame)
 {
     if (frame < 1)
         return showStandIn(texture, frame);
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(texture->picName, "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(texture->picName), fclose);
     if (!file)
         return;
 

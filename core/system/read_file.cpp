@@ -1,0 +1,36 @@
+#include "core/system/read_file.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "core/system/errors.h"
+#include "core/system/status.h"
+
+int vn_openRegularFile(const char *path)
+{
+    const int file = open(path, O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    if (file < 0)
+        return -1;
+
+    struct stat status;
+    if (fstat(file, &status) == 0 && S_ISREG(status.st_mode))
+        return file;
+    close(file);
+    errno = EINVAL;
+    return -1;
+}
+
+FILE *vn_openToRead(const char *path)
+{
+    const int file = vn_openRegularFile(path);
+    if (file >= 0)
+        return fdopen(file, "rb");
+
+    if (errno == EINVAL) {
+        vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: it is no regular file", path);
+        errno = EINVAL;
+    }
+    return nullptr;
+}
