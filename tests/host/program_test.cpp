@@ -179,7 +179,7 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
     std::ifstream back(folder + "/BACK.OBJ");
     const std::string text(std::istreambuf_iterator<char>(back), {});
-    EXPECT_NE(std::string::npos, text.find("\nv 1.000000 1.000000 0.000000\n")) << text;
+    EXPECT_NE(std::string::npos, text.find("\nv 1.000000 2.000000 0.000000\n")) << text;
     EXPECT_EQ(lumahost("--convert " + database + " flag " + folder + "/back.mov").status, 2);
     std::filesystem::remove_all(folder);
 }
