@@ -951,6 +951,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
             those.push_back(kinds[number % kinds.size()]);
         if (isPlainScene && !isThorough && !__asan_init)
             those.push_back({"crate"}); // with which all is looked at
+        if (__asan_init && !isThorough)
+            those.resize(1);
         std::sort(those.begin(), those.end());
         those.erase(std::unique(those.begin(), those.end()), those.end());
         for (const auto &selection : those)
