@@ -60,7 +60,8 @@ static bool hasSoundNurbs(VN_ModelType type, const void *geometry)
         return isSound(*static_cast<const __VN_NurbsCrv *>(geometry));
     if (type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *srf = static_cast<const VN_NurbsSrf *>(geometry);
-        return vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir);
+        const bool isEmpty = srf->noPoints == 0; // as damaged files leave it
+        return isEmpty || (vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
     }
     const auto *face = type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(geometry) : nullptr;
     return !face || face->isSpline ||

@@ -757,7 +757,6 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     const int models = chapter(VN_CHAP_MODELS);
     const auto limit = [&] {
         VN_itemSetConstraint(box, VN_GRAF_MODEL, box, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
-        relation(box, VN_REL_POSITION_LIMIT)->data = vn_poslimCreateData();
         evaluate();
     };
     const auto meet = [&] {

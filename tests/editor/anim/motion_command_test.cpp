@@ -287,4 +287,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         VN_statusDeleteFile();
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
     }
+    int index = -1;
+    __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
+    VN_edRemoveElemExpressions(vn_currentDict(), driven, VN_cid.id[VN_CHAP_MODELS], index);
 }

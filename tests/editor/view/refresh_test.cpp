@@ -495,6 +495,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_procData->camera = nullptr;
     VN_procData->dictIndex = own;
     VN_elemdictRemove(other);
+    vn_edFcvRemoveCurve(leader, chapter(VN_CHAP_MODELS), height);
     VN_dialogDispose(dialog);
     VN_systemDialog.pop_back();
 }
