@@ -48,25 +48,25 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
     return true;
 }
 
-// A curve that is still being drawn has fewer points than its order.
-static bool isSound(const __VN_NurbsCrv &curve)
+// A curve that is still being drawn has fewer points than its order, and so has a surface whose file was cut.
+static bool isSound(const VN_NurbsDir &dir)
 {
-    return vn_nurbsDirValid(&curve.dir) || (!curve.dir.closed && curve.dir.noPoints < curve.dir.order);
+    return vn_nurbsDirValid(&dir) || (!dir.closed && dir.noPoints < dir.order);
 }
 
 static bool hasSoundNurbs(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_NURBS_CURVE)
-        return isSound(*static_cast<const __VN_NurbsCrv *>(geometry));
+        return isSound(static_cast<const __VN_NurbsCrv *>(geometry)->dir);
     if (type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *srf = static_cast<const VN_NurbsSrf *>(geometry);
-        const bool isEmpty = srf->noPoints == 0; // as damaged files leave it
-        return isEmpty || (vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
+        const bool isCut = srf->uDir.noPoints < srf->uDir.order || srf->vDir.noPoints < srf->vDir.order;
+        return isCut || (isSound(srf->uDir) && isSound(srf->vDir));
     }
     const auto *face = type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(geometry) : nullptr;
     return !face || face->isSpline ||
            std::all_of(face->nurbsCurves, face->nurbsCurves + face->nbHoles,
-                       [](const __VN_NurbsCrv &curve) { return isSound(curve); });
+                       [](const __VN_NurbsCrv &curve) { return isSound(curve.dir); });
 }
 
 static bool hasSoundNurbs(__VN_Model *model)
