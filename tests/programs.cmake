@@ -96,10 +96,12 @@ target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
 add_dependencies(test_editor_paint mosaic strips)
-add_test(NAME walk_tied COMMAND test_walk --gtest_brief=1 --gtest_filter=Walk.FindsNoBrokenPromise
-    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)
-set_tests_properties(walk walk_tied PROPERTIES TIMEOUT 1800) # thousands of processes: a busy machine needs its time
+set_tests_properties(walk PROPERTIES TIMEOUT 1800) # thousands of processes: a busy machine needs its time
+if(NOT LUMACAST_SANITIZE) # where it takes too long
+    add_test(NAME walk_tied COMMAND test_walk --gtest_brief=1 --gtest_filter=Walk.FindsNoBrokenPromise
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied TIMEOUT 1800)
+endif()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
 add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)
