@@ -93,6 +93,18 @@ static __VN_Model *addArm()
     return root;
 }
 
+wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch)
+{
+    wave_list_struct *wave = vn_waveAllocate();
+    vn_waveAmpCreate(&wave->amplitude, track);
+    vn_waveCreateIconMdl(wave);
+    VN_waveInitDecay(wave);
+    VN_waveInitSpread(wave);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+    VN_waveAddMdl(wave, model, branch, 0);
+    return wave;
+}
+
 // Each on a model of its own, so that one doesn't keep the commands of another from working
 static void addDeformed()
 {
@@ -119,14 +131,7 @@ static void addDeformed()
     vn_shapeInsertKey(shaped, 0);
     vn_shapeInsertKey(shaped, 1);
 
-    __VN_Model *sea = deformed("sea", 8);
-    wave_list_struct *wave = vn_waveAllocate();
-    vn_waveAmpCreate(&wave->amplitude, track);
-    vn_waveCreateIconMdl(wave);
-    VN_waveInitDecay(wave);
-    VN_waveInitSpread(wave);
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
-    VN_waveAddMdl(wave, sea, 0, 0);
+    addWave(track, deformed("sea", 8), 0);
 }
 
 static void addMovement()

@@ -4,6 +4,7 @@
 #include <string>
 
 struct __VN_Elem;
+struct __VN_Model;
 struct wave_list_struct;
 
 // A small scene that has one of everything, in which the walk runs its commands.
@@ -11,6 +12,7 @@ void makeWalkedScene(const std::string &pictures);
 // Another one, of bodies, constraints, live surfaces, effects and devices, and of objects with keys of all they can have
 void makeTiedScene(const std::string &pictures);
 void addAnimatedObjects(const std::string &pictures);
+wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
 void keyAll(wave_list_struct *wave); // all that can be animated but its path
 
 // What is seen of the models of the current scene once it is evaluated: where they stand, and their deformed geometry

@@ -301,19 +301,13 @@ void addEffects()
                              0};
     custom_effect_list_struct *effect = nullptr;
     if (vn_cusApply("Model", "twist", &picked, 1, &effect) <= 0 || !effect)
-        fprintf(stderr, "no effect\n");
+        throw std::runtime_error("no effect");
 
     const std::vector<VN_Vector> swell = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
     __VN_Model *track = line("swell", swell, {0, 7, 0}),
                *boats[] = {cube("raft", 8, -4), cube("buoy", 9, -4)};
     for (const int branch : {0, 1}) {
-        wave_list_struct *wave = vn_waveAllocate();
-        vn_waveAmpCreate(&wave->amplitude, track);
-        vn_waveCreateIconMdl(wave);
-        VN_waveInitDecay(wave);
-        VN_waveInitSpread(wave);
-        VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
-        VN_waveAddMdl(wave, boats[branch], branch, 0);
+        wave_list_struct *wave = addWave(track, boats[branch], branch);
         if (branch)
             vn_itemSetPath(wave, VN_GRAF_WAVE, line("current", swell, {8, -7, 0}));
         else
@@ -342,7 +336,7 @@ void addEffects()
     setup.Number = 3;
     setup.Stop = 12;
     if (!vn_particleCreateAnimation(&setup, 1))
-        fprintf(stderr, "no particles\n");
+        throw std::runtime_error("no particles");
 }
 
 } // namespace
