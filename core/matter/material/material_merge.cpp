@@ -6,6 +6,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -183,10 +184,9 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
 
 void vn_materialRemoveNode(__VN_Elem *elem)
 {
-    __VN_GrafNode *node = elem->grafNode;
+    __VN_GrafNode *node = std::exchange(elem->grafNode, nullptr);
     VN_grafnodeCutConnections(node);
-    VN_graflistRemoveGrafnode(vn_currentGrafList(), node); // finds the element by its node
-    elem->grafNode = nullptr;
+    VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
     free(node);
 }
 
