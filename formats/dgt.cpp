@@ -9,6 +9,7 @@
 #include "core/picture/palette.h"
 #include "core/system/binary_file.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 
 // DGT as an image format: pictures of digitizers, in the colours of a palette of 5 bits a channel. A file may hold several
 // of them; one without pixels is a palette alone.
@@ -52,7 +53,7 @@ class DgtFile final : public VN_ImageFile
         setFileName(name);
         if (*mode == 'w')
             return 1;
-        input.reset(fopen(name, mode));
+        input.reset(vn_openToRead(name));
         return input && findImages();
     }
 

@@ -8,6 +8,7 @@
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 
 // The system's own picture files as an image format, so that tools which work on any image know them too.
@@ -36,7 +37,7 @@ class PictureFile final : public VN_ImageFile
     {
         setFileName(name);
         if (mode[0] != 'w')
-            return openStream(fopen(name, mode), mode);
+            return openStream(vn_openToRead(name), mode);
         target = std::make_unique<NewFile>(name);
         return openStream(target->file(), mode);
     }

@@ -9,6 +9,7 @@
 #include "core/picture/image.h"
 #include "core/picture/png.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 
 // PNG as an image format: of any depth and kind, as 8-bit colours with alpha, or with up to 256 numbered colours
@@ -31,7 +32,7 @@ class PngFile final : public VN_ImageFile
     int openFile(const char *name, const char *mode) override
     {
         setFileName(name);
-        return *mode == 'w' || openStream(fopen(name, mode), mode);
+        return *mode == 'w' || openStream(vn_openToRead(name), mode);
     }
 
     void close() override

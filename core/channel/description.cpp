@@ -11,6 +11,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/installation.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 
 // ---- The folders
@@ -212,7 +213,7 @@ static bool refuse(const char *format, const std::string &path)
 
 static bool readFile(_vn_ChnDrv *driver, const std::string &path)
 {
-    const std::unique_ptr<FILE, Closing> file(fopen(path.c_str(), "re"));
+    const std::unique_ptr<FILE, Closing> file(vn_openToRead(path.c_str()));
     if (!file)
         return refuse("Channel driver configuration file:\n%s\nis not readable", path);
 

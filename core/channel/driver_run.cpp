@@ -22,6 +22,7 @@
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 
@@ -102,7 +103,7 @@ std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
 // A program that several machines listen to tells it in a file beside it: "VANT-BROADCAST", "on" or "off", and its port.
 static std::optional<int> broadcastPort(const std::string &program, bool mustBeOn)
 {
-    FILE *file = fopen((program + ".brd").c_str(), "re");
+    FILE *file = vn_openToRead((program + ".brd").c_str());
     if (!file)
         return std::nullopt;
     char title[512], state[80];

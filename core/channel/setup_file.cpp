@@ -14,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -456,7 +457,7 @@ class Reader
 
 static bool readFile(const char *path, std::string *content)
 {
-    FILE *file = fopen(path, "re");
+    FILE *file = vn_openToRead(path);
     if (!file)
         return false;
     float version;

@@ -11,6 +11,7 @@
 #include "core/channel/channel.h"
 #include "core/channel/chn_take.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/tokens.h"
 
 VN_ChnTakeFileType vn_chnSaveFileType = VN_CHNTAKE_ASCII;
@@ -232,7 +233,7 @@ class Reader
 bool vn_chnReadTake(const std::string &path, VN_ChnTakeData *take)
 {
     *take = {};
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "rbe"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file) {
         fprintf(stderr, "%s: %s\n", path.c_str(), strerror(errno));
         return false;

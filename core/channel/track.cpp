@@ -10,6 +10,7 @@
 
 #include "core/channel/channel.h"
 #include "core/channel/chn_comm.h"
+#include "core/system/read_file.h"
 
 float ChannelTrack::at(float time)
 {
@@ -25,7 +26,7 @@ float ChannelTrack::at(float time)
 // "VALUE TIME" with the time of the scene.
 bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std::vector<KeptChannel> *kept)
 {
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "rbe"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file) {
         fprintf(stderr, "%s: %s\n", path.c_str(), strerror(errno));
         return false;

@@ -9,6 +9,7 @@
 #include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/vector.h"
 
 uint32_t vn_Palette::shown(int entry) const
@@ -101,7 +102,7 @@ void vn_PaletteWork::count()
 
 bool vn_readPalette(const std::string &path, vn_Palette *palette)
 {
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     int columns, rows;
     if (!file || fscanf(file.get(), "%d %d%*[^\n]", &columns, &rows) < 2 || columns < 1 || rows < 1 ||
         columns > vn_mostPaletteEntries / rows)

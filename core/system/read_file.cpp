@@ -34,3 +34,19 @@ FILE *vn_openToRead(const char *path)
     }
     return nullptr;
 }
+
+bool vn_readFile(const std::string &path, std::string *bytes)
+{
+    bytes->clear();
+    FILE *file = vn_openToRead(path.c_str());
+    if (!file)
+        return false;
+
+    struct stat status;
+    if (fstat(fileno(file), &status) == 0)
+        bytes->resize(size_t(status.st_size));
+    bytes->resize(fread(bytes->data(), 1, bytes->size(), file));
+    const bool isRead = !ferror(file);
+    fclose(file);
+    return isRead;
+}

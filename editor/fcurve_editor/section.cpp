@@ -15,6 +15,7 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
@@ -252,7 +253,7 @@ int VN_rawfcurveRead()
     const std::string path = chosenFile(0, "Read Fcurve");
     if (path.empty())
         return 0;
-    FILE *file = fopen(path.c_str(), "r");
+    FILE *file = vn_openToRead(path.c_str());
     if (!file) {
         VN_systemNotice("Unable to read raw fcurve", "", path.c_str());
         return 0;

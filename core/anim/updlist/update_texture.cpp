@@ -1,12 +1,14 @@
 // Picture textures take their picture from a list: a text file with one name a line, the first for frame 1.
 
-#include <fstream>
 #include <string.h>
+
+#include <sstream>
 #include <string>
 
 #include "core/anim/updlist/update_node.h"
 #include "core/matter/texture2d.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/text.h"
 
 static int vn_texture2DSetFramePicture(__VN_LclMap *texture, const char *name)
@@ -21,7 +23,10 @@ static int vn_texture2DSetFramePicture(__VN_LclMap *texture, const char *name)
 // The name in that line, without blanks around it and ".pic"; false when there is no such line.
 static bool readLine(const char *path, int number, std::string *name)
 {
-    std::ifstream file(path ? path : "");
+    std::string list;
+    if (!path || !vn_readFile(path, &list))
+        return false;
+    std::istringstream file(list);
     for (int line = 0; line < number; ++line)
         if (!std::getline(file, *name))
             return false;

@@ -4,8 +4,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <utility>
 
@@ -16,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -153,8 +152,8 @@ bool isHidden(const std::string &path)
 // What stands in the file now, ready to be gone on with.
 std::string readFormer(const char *path)
 {
-    std::ifstream file(path, std::ios::binary);
-    std::string text{std::istreambuf_iterator<char>(file), {}};
+    std::string text;
+    vn_readFile(path, &text);
     if (!text.empty() && !isspace((unsigned char)text.back()))
         text += '\n';
     return text;
@@ -221,7 +220,7 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int re
 {
     if (!readAll && dir->count > 0)
         return 0;
-    FILE *file = fopen(fileName, "re");
+    FILE *file = vn_openToRead(fileName);
     if (!file)
         return 0;
 

@@ -1,27 +1,20 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <fstream>
-#include <iterator>
+#include <sstream>
 #include <string>
 #include <vector>
 
 #include "core/database/listnode.h"
 #include "core/system/alloc.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/textlist.h"
-
-static bool readWhole(const char *path, std::string *bytes)
-{
-    std::ifstream file(path, std::ios::binary);
-    bytes->assign(std::istreambuf_iterator<char>(file), {});
-    return file.is_open() && !file.bad();
-}
 
 int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole)
 {
     std::string bytes;
-    if (!readWhole(path, &bytes))
+    if (!vn_readFile(path, &bytes))
         return 0;
 
     // The end of a stored text is a zero byte.
@@ -45,7 +38,7 @@ const char *VN_dbfileSeekPath(const char *path)
 {
     static std::string found;
     std::string bytes;
-    if (!readWhole(path, &bytes))
+    if (!vn_readFile(path, &bytes))
         return nullptr;
 
     const size_t slash = bytes.find('/');
@@ -60,9 +53,10 @@ const char *VN_dbfileSeekPath(const char *path)
 
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)
 {
-    std::ifstream file(path);
-    if (!file)
+    std::string text;
+    if (!vn_readFile(path, &text))
         return 0;
+    std::istringstream file(text);
 
     // A line of the list is 80 characters wide; the rest of a long one goes on in the next.
     constexpr size_t WIDTH = 80;

@@ -1,12 +1,11 @@
 #include "core/database/foreign_model/model_file.h"
 
-#include <errno.h>
 #include <strings.h>
 #include <unistd.h>
 
-#include <filesystem>
-#include <fstream>
 #include <iterator>
+
+#include "core/system/read_file.h"
 
 static const char *const suffixes[] = {"", ".obj", ".pol", ".mov"};
 
@@ -36,30 +35,15 @@ std::string vn_withModelSuffix(const std::string &path, VN_ModelFile kind)
     return endsWith(path, suffixes[kind]) ? path : path + suffixes[kind];
 }
 
-bool readText(const std::string &path, std::string *text)
-{
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const std::streamoff size = file ? std::streamoff(file.tellg()) : -1;
-    if (size < 0 || std::filesystem::is_directory(path))
-        return false;
-
-    text->resize(size_t(size));
-    file.seekg(0);
-    file.read(text->data(), size);
-    text->resize(size_t(file.gcount()));
-
-    return true;
-}
-
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text)
 {
     const std::string file = vn_withModelSuffix(path, kind);
     if (access(file.c_str(), F_OK) == 0)
-        return readText(file, text);
+        return vn_readFile(file, text);
 
     std::string capitals = suffixes[kind];
     for (char &letter : capitals)
         letter = char(toupper(letter));
 
-    return readText(vn_withoutModelSuffix(path, kind) + capitals, text);
+    return vn_readFile(vn_withoutModelSuffix(path, kind) + capitals, text);
 }

@@ -12,5 +12,3 @@ std::string vn_withModelSuffix(const std::string &path,
 
 // The file that is there of that name, with or without suffix. False: there is none, and errno says why
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text);
-
-bool readText(const std::string &path, std::string *text); // false: errno says why

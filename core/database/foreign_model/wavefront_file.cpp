@@ -14,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 
 // --- material libraries
@@ -338,12 +339,12 @@ void Reader::useLibraries(std::string_view names)
     words.atEnd();
     const std::string whole = folder + std::string(words.rest);
     const bool blanks = words.rest.find(' ') != std::string::npos;
-    if (blanks && readText(whole, &text)) // one name with blanks in it
+    if (blanks && vn_readFile(whole, &text)) // one name with blanks in it
         return readLibrary(text, whole.c_str(), &library);
 
     while (!words.atEnd()) {
         const std::string path = folder + std::string(words.next());
-        if (readText(path, &text))
+        if (vn_readFile(path, &text))
             readLibrary(text, path.c_str(), &library);
         else
             vn_printMessage(VN_SEVERITY_WARNING, "line %d: material file: %s not found.", lineNumber,
@@ -438,7 +439,7 @@ bool readWavefrontFile(const std::string &path, WavefrontFile *file)
 
     Reader reader(text, path.substr(0, path.rfind('/') + 1), file);
     if (const char *usual = getenv("WF_MTL_LIB")) {
-        if (readText(usual, &libraryText))
+        if (vn_readFile(usual, &libraryText))
             readLibrary(libraryText, usual, &reader.library);
         else
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot open default material file: %s.", usual);

@@ -6,9 +6,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <initializer_list>
-#include <iterator>
 #include <memory>
 #include <string>
 
@@ -33,6 +31,7 @@
 #include "core/system/fileheader.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -594,8 +593,8 @@ bool readEnvironment(const Reading &in)
 
 bool VN_dbDescriptionIsWhole(const char *path)
 {
-    std::ifstream file(path, std::ios::binary);
-    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    std::string text;
+    vn_readFile(path, &text);
     size_t at = 0;
     for (const char *end : {"EndOfELEMENTS", "EndOfRELATIONS", "EndOfENVIRONMENT"})
         at = std::min(text.find(end, at), text.size());
@@ -605,7 +604,7 @@ bool VN_dbDescriptionIsWhole(const char *path)
 std::vector<std::string> includedScenes(const char *path)
 {
     std::vector<std::string> names;
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "rbe"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     bool inScenes = false;
     while (file && VN_fileTokenRead(file.get()) && !vn_isWord("EndOfELEMENTS")) {
         if (vn_isWord("CHAPTER") && VN_fileTokenRead(file.get())) {
@@ -697,7 +696,7 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
         snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
     }
     const int scenes = VN_elemdictFindListByName(dict, "SCENES");
-    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path.c_str(), "rbe");
+    FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path.c_str());
     if (!file) {
         if (depth > 0) // the scene comes without it, and so does the next save
             vn_printMessage(VN_SEVERITY_ERROR, "The scene includes another one that can't be read: %s",

@@ -18,6 +18,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 #include "core/system/vector_operators.h"
@@ -79,7 +80,7 @@ static std::vector<BallLines> readBalls(FILE *file)
 
 void VN_readRuzaVaze(const char *path)
 {
-    FILE *file = fopen((std::string(path) + ".med").c_str(), "r");
+    FILE *file = vn_openToRead((std::string(path) + ".med").c_str());
     const std::vector<BallLines> balls = file ? readBalls(file) : std::vector<BallLines>();
     if (file)
         fclose(file);

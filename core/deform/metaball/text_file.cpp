@@ -14,6 +14,7 @@
 #include "core/system/line_reader.h"
 #include "core/system/matrix.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/vector_operators.h"
 
 // --- writing
@@ -244,7 +245,7 @@ class TextReader
 
 int VCReadFile(const char *path)
 {
-    FILE *file = fopen(path, "r");
+    FILE *file = vn_openToRead(path);
     if (!file)
         return VC_BAD_FILE;
 

@@ -10,6 +10,7 @@
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -238,7 +239,7 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
 
 void VN_particleSetupGet(const char *path)
 {
-    FILE *file = fopen(path, "r");
+    FILE *file = vn_openToRead(path);
     if (!file)
         return;
 

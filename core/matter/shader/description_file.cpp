@@ -12,6 +12,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/fileheader.h"
 #include "core/system/line_reader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -325,7 +326,7 @@ int vn_shaderReadFile(VN_CustomShader *shader)
         refuse("Shader Load Error: Cannot access [" + path + "].");
         return 0;
     }
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file) {
         refuse("Shader Load Error: Cannot open [" + path + "]. Check permissions.");
         return 0;

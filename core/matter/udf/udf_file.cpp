@@ -17,6 +17,7 @@
 #include "core/system/fileheader.h"
 #include "core/system/line_reader.h"
 #include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -229,7 +230,7 @@ int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info
         vn_cusTrace("%s\n", message.c_str());
         return 0;
     }
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     if (!file) {
         vn_cusTrace("\tError: Cannot open the parameter file for reading.\n");
         return 0;

@@ -25,6 +25,7 @@
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -473,7 +474,7 @@ int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effec
         return 1;
 
     const std::string path = std::string(effect->folder) + "/" + effect->fileName + ".cus";
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file)
         return -1;
     if (Description(module, effect, file.get()).read())

@@ -54,6 +54,7 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -717,7 +718,7 @@ int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
         const std::string name = std::string("/") + (command->second ? command->second : "") + ".hrc";
         for (const char *folder :
              {static_cast<const char *>(run.effect->folder), static_cast<const char *>(VN_resdir)})
-            if (const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen((folder + name).c_str(), "rbe"),
+            if (const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead((folder + name).c_str()),
                                                                   fclose);
                 file && !read)
                 read = readModel(file.get());

@@ -21,6 +21,7 @@
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -207,7 +208,7 @@ static bool readSlot(FILE *file, int *slot)
 
 void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path)
 {
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "re"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     int slot;
     if (!file)
         return;

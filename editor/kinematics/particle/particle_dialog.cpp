@@ -12,6 +12,7 @@
 #include "core/dialog/items.h"
 #include "core/kinematics/particle.h"
 #include "core/system/errors.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/database/scenefile.h"
@@ -132,7 +133,7 @@ class Shown
     {
         char *name = nullptr;
         if (VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_FLOCK], &name, "flk", 0) == 1) {
-            if (FILE *file = fopen(VN_dBWorkFnameExt, "r")) {
+            if (FILE *file = vn_openToRead(VN_dBWorkFnameExt)) {
                 vn_particleSetupRead(file, &setup);
                 fclose(file);
                 show();
