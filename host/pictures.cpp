@@ -101,6 +101,12 @@ static void divideByAlpha(DK_Image &image)
         }
 }
 
+void writePicture(DK_Image image, const std::string &path)
+{
+    divideByAlpha(image);
+    savePng(image, path);
+}
+
 // Most files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
 static bool isMultiplied(const DK_Image &image)
 {
@@ -185,8 +191,7 @@ void PictureFiles::write(int frame, DK_Image image)
         finishFirst();
     std::shared_future<void> before = underWay.empty() ? std::shared_future<void>() : underWay.back();
     underWay.push_back(std::async([=, this, image = std::move(image), path = name + ".png"]() mutable {
-        divideByAlpha(image);
-        savePng(image, path);
+        writePicture(std::move(image), path);
         if (before.valid())
             std::exchange(before, {}).get(); // if that one has failed, no later one counts
         isWritten(frame);

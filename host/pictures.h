@@ -12,6 +12,9 @@
 // Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
 DK_Image readPicture(const std::string &path);
 
+// A rendered picture as a PNG file. Failure: it can't be written
+void writePicture(DK_Image image, const std::string &path);
+
 // From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
 void convertPicture(const std::string &from, const std::string &to);
 

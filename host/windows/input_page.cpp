@@ -12,7 +12,7 @@ void InputPage::create(Widget parent)
                                           for (const size_t input : vk::selected(listInputs))
                                               choose(input);
                                       });
-    XtVaSetValues(XtParent(listInputs), XmNwidth, 400, nullptr); // for a path
+    XtVaSetValues(listInputs, XmNwidth, 400, nullptr); // for a path
     vk::stack({XtParent(listInputs), picture}, 0);
     XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // what is chosen is used at once
     display(lines);
@@ -21,6 +21,8 @@ void InputPage::create(Widget parent)
 void InputPage::display(const std::vector<std::string> &shown)
 {
     lines = shown;
-    if (listInputs)
-        vk::setLines(listInputs, lines, 0);
+    if (!listInputs)
+        return;
+    const std::vector<size_t> chosen = vk::selected(listInputs);
+    vk::setLines(listInputs, lines, chosen.empty() || chosen[0] >= lines.size() ? 0 : chosen[0]);
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "host/pictures.h"
 #include "host/project.h"
@@ -103,23 +104,33 @@ Widget Session::createWindow(const char *name, const char *title)
     return window;
 }
 
-// The content of a page fills it, and gets a scroll bar when it is higher.
-void Session::fillPage(Widget page, Widget content)
+// The content of a page fills it, beside the scroll bar that comes when it is higher. Its size follows from the page
+// alone: from the room that the toolkit leaves it, which depends on the content in turn, no rest would come of it.
+void Session::fit(const Page &page)
 {
-    Widget clip;
-    XtVaGetValues(page, XmNclipWindow, &clip, nullptr);
-    pages.push_back({content, Size(content).height});
+    Widget bar;
+    Dimension shadow, spacing;
+    XtVaGetValues(page.frame, XmNverticalScrollBar, &bar, XmNshadowThickness, &shadow, XmNspacing, &spacing,
+                  nullptr);
+    const Size frame(page.frame);
+    const int height = frame.height - 2 * shadow;
+    const int beside = page.height > height ? Size(bar).width + 2 * spacing : 0;
+    XtVaSetValues(page.content, XmNwidth, std::max(frame.width - 2 * shadow - beside, 1), XmNheight,
+                  std::max<int>(height, page.height), nullptr);
+}
+
+void Session::fillPage(Widget frame, Widget content)
+{
+    pages.push_back({frame, content, Size(content).height});
     XtVaSetValues(content, XmNresizeWidth, False, nullptr); // else a column goes back to what its texts need
     XtAddEventHandler(
-        clip, StructureNotifyMask, False,
-        [](Widget clip, XtPointer page, XEvent *event, Boolean *) {
-            const auto &[content, height] = *static_cast<Page *>(page);
-            const Size room(clip);
+        frame, StructureNotifyMask, False,
+        [](Widget, XtPointer page, XEvent *event, Boolean *) {
             if (event->type == ConfigureNotify)
-                XtVaSetValues(content, XmNwidth, room.width, XmNheight, std::max(room.height, height),
-                              nullptr);
+                fit(*static_cast<Page *>(page));
         },
         &pages.back());
+    fit(pages.back());
 }
 
 // So that the content of a page is seen whole, if the screen has room. What a widget wants is only known once it is
@@ -349,7 +360,6 @@ void Session::renderFrame()
 void Session::showPicture(DK_Image picture)
 {
     seen = std::move(picture);
-    seenFrame = frame;
     const DK_IRect2 rect = seen.getRect();
     const uint32_t *pixels = seen.getDataPtr();
     view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
@@ -422,15 +432,35 @@ void Session::choosePicture(size_t input)
     outdated = true;
 }
 
+// Empty: nowhere.
+std::string Session::askForPlace(FileDialog &dialog, const char *title, const std::string &ending)
+{
+    dialog.setTitle(title);
+    while (dialog.postAndWait(pictureWindow)) {
+        std::error_code unreadable;
+        std::string path = dialog.path();
+        if (path.empty() || path.ends_with('/') || std::filesystem::is_directory(path, unreadable)) {
+            say("The file needs a name");
+            continue;
+        }
+        if (!path.ends_with(ending))
+            path += ending;
+        const std::string question = path + " is there already. Replace it?";
+        if (!std::filesystem::exists(path, unreadable) || confirm(question.c_str(), "Replace", pictureWindow))
+            return path;
+    }
+    return "";
+}
+
 void Session::saveProject()
 {
     inputLines();
-    projectDialog.setTitle("Save Project");
-    if (!projectDialog.postAndWait(pictureWindow))
+    const std::string path = askForPlace(projectDialog, "Save Project", "");
+    if (path.empty())
         return;
     try {
-        ::saveProject(tool, inputs, projectDialog.path());
-        say("Saved: " + projectDialog.path());
+        ::saveProject(tool, inputs, path);
+        say("Saved: " + path);
     } catch (const Failure &failure) {
         say(failure.what());
     }
@@ -438,19 +468,16 @@ void Session::saveProject()
 
 void Session::savePicture()
 {
-    pictureDialog.setTitle("Save Picture");
-    if (!seen.getDataPtr() || !pictureDialog.postAndWait(pictureWindow))
+    if (!seen.getDataPtr())
+        return say("There is no picture yet");
+    const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
+    if (path.empty())
         return;
-    std::string path = pictureDialog.path();
-    if (path.ends_with(".png"))
-        path.resize(path.size() - 4);
     try {
-        PictureFiles files(path, false);
         DK_Image copy(seen.getRect());
         copy.copyRect({0, 0}, seen, seen.getRect());
-        files.write(seenFrame, std::move(copy));
-        files.finish();
-        say("Saved: " + files.nameOf(seenFrame) + ".png");
+        writePicture(std::move(copy), path);
+        say("Saved: " + path);
     } catch (const Failure &failure) {
         say(failure.what());
     }

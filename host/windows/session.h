@@ -34,8 +34,8 @@ class Session
 
   private:
     struct Page {
-        Widget content;
-        Dimension height; // that it needs
+        Widget frame, content; // the frame scrolls
+        Dimension height;      // that the content needs
     };
 
     // ---- Windows
@@ -44,7 +44,8 @@ class Session
     void createPictureWindow();
     Widget createWindow(const char *name, const char *title);
     void createControls(Widget parent);
-    void fillPage(Widget page, Widget content);
+    void fillPage(Widget frame, Widget content);
+    static void fit(const Page &page);
     void say(const std::string &text);
 
     // ---- The picture
@@ -61,6 +62,7 @@ class Session
 
     // ---- What the user saves and connects
 
+    std::string askForPlace(FileDialog &dialog, const char *title, const std::string &ending);
     void saveProject();
     void savePicture();
     void connectPictures();
@@ -78,8 +80,7 @@ class Session
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
     std::unique_ptr<PictureView> view;
-    DK_Image seen; // in the window
-    int seenFrame = 1;
+    DK_Image seen;                     // in the window
     std::vector<std::string> messages; // of the tool, not shown yet
 
     int frame = 1, first = 1, last = 1;

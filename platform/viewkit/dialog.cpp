@@ -79,28 +79,41 @@ std::string FileDialog::path() const
 namespace
 {
 
-class ErrorDialog : public VkGenericDialog
+// One sentence. Without a word for Ok it only tells something, and has no other button.
+class MessageDialog : public VkGenericDialog
 {
   public:
-    ErrorDialog(const char *sentence) : VkGenericDialog("error"), sentence(sentence) { setTitle("Error"); }
+    MessageDialog(const char *name, const char *title, const char *sentence, const char *ok)
+        : VkGenericDialog(name), sentence(sentence), ok(ok)
+    {
+        setTitle(title);
+    }
 
   protected:
     Widget createDialog(Widget parent) override
     {
         const Widget dialog = VkGenericDialog::createDialog(parent);
-        XtVaSetValues(dialog, XmNdialogType, XmDIALOG_ERROR, XmNmessageString,
+        XtVaSetValues(dialog, XmNdialogType, ok ? XmDIALOG_QUESTION : XmDIALOG_ERROR, XmNmessageString,
                       static_cast<XmString>(vk::Text(sentence)), nullptr);
-        XtUnmanageChild(XmMessageBoxGetChild(dialog, XmDIALOG_CANCEL_BUTTON));
+        if (ok)
+            XtVaSetValues(dialog, XmNokLabelString, static_cast<XmString>(vk::Text(ok)), nullptr);
+        else
+            XtUnmanageChild(XmMessageBoxGetChild(dialog, XmDIALOG_CANCEL_BUTTON));
         return dialog;
     }
 
   private:
-    const char *sentence;
+    const char *const sentence, *const ok;
 };
 
 } // namespace
 
 void showError(const char *sentence, Widget parent)
 {
-    ErrorDialog(sentence).postAndWait(parent);
+    MessageDialog("error", "Error", sentence, nullptr).postAndWait(parent);
+}
+
+bool confirm(const char *question, const char *ok, Widget parent)
+{
+    return MessageDialog("question", "Question", question, ok).postAndWait(parent);
 }

@@ -59,3 +59,6 @@ class FileDialog : public VkGenericDialog
 
 // One sentence, and Ok
 void showError(const char *sentence, Widget parent);
+
+// Before something is lost: `ok` is the word on the button that does it
+bool confirm(const char *question, const char *ok, Widget parent);

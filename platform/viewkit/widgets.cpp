@@ -181,7 +181,10 @@ void setLines(Widget list, const std::vector<std::string> &lines, size_t selecte
         return;
     const int position = static_cast<int>(selected) + 1;
     XmListSelectPos(list, position, False);
-    XmListSetBottomPos(list, std::min<int>(position + 3, lines.size()));
+    int seen;
+    XtVaGetValues(list, XmNvisibleItemCount, &seen, nullptr);
+    const int below = std::clamp(seen - 1, 0, 3); // so that one sees that the list goes on
+    XmListSetBottomPos(list, std::min<int>(position + below, lines.size()));
 }
 
 std::vector<size_t> selected(Widget list)

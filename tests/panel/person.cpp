@@ -149,10 +149,20 @@ Action wait(const std::function<bool()> &condition)
     return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(100)); };
 }
 
+static Clock::time_point lastRest; // a program that never comes to rest would get no action
+
 static void next()
 {
     XSync(application()->display, False);
-    if (XPending(application()->display) || waiting->empty())
+    if (XPending(application()->display) && !waiting->empty()) {
+        if (Clock::now() > lastRest + std::chrono::seconds(100)) {
+            ADD_FAILURE() << "the program never comes to rest";
+            waiting->clear();
+        }
+        return;
+    }
+    lastRest = Clock::now();
+    if (waiting->empty())
         return;
     const Action action = std::move(waiting->back());
     waiting->pop_back();
@@ -165,6 +175,7 @@ void act(std::vector<Action> actions)
     actions.push_back([] {}); // the last one is handled, too
     std::vector<Action> reversed(actions.rbegin(), actions.rend());
     waiting = &reversed;
+    lastRest = Clock::now();
     const Ticker ticker(application()->context, pause, next);
     while (!reversed.empty() && application()->isRunning())
         application()->handleEvent();

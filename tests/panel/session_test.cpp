@@ -57,15 +57,22 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
-TEST_F(SessionTest, AWiderWindowHasWiderPages)
+// One that is too low scrolls, and comes to rest: only then frames are rendered.
+TEST_F(SessionTest, ThePagesFollowTheirWindow)
 {
-    const auto width = [](const char *widget) {
+    const auto widthOf = [](const char *widget) {
         Dimension width;
         XtVaGetValues(find(widget), XtNwidth, &width, nullptr);
         return width;
     };
-    XtVaSetValues(find("panelWindow"), XtNwidth, 900, nullptr);
-    act({wait([&] { return width("sceneInfo") > 800 && width("Texture_Controls") > 800; })});
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty)});
+    for (const int height : {800, 691, 300}) {
+        const std::vector<unsigned long> former = picture();
+        XtVaSetValues(find("panelWindow"), XtNwidth, 900, XtNheight, height, nullptr);
+        act({wait([&] { return widthOf("sceneInfo") > 800 && widthOf("Texture_Controls") > 800; }),
+             [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); }, waitFor(false, former)});
+    }
 }
 
 TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
@@ -83,21 +90,52 @@ TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
     act({waitFor(false, empty), click("togglePreview"), click("savePicture"), enter("pictureFile*Text", path),
          click("pictureFile*OK")});
 
-    DK_Image saved = readPicture(path + ".0001.png");
+    DK_Image saved = readPicture(path + ".png");
     EXPECT_EQ(saved.getLine(0)[0], 0xff000000) << "the preview's background, where renders have tiles";
 }
 
-TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
+static std::string contentOf(const std::string &path)
 {
-    const std::string path = folder + "/kept.project", logo = database + "/PICTURES/ball.pic";
-    act({click("togglereflections"), [this] { tool->set("input", "tiles"); }, click("inputPictures"),
-         click("choosePicture"), enter("inputFile*Text", logo), click("inputFile*OK"), click("inputs*OK")});
-    EXPECT_TRUE(tool->isConnected(0));
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST_F(SessionTest, FilesAreReplacedOnlyWhenTheUserSaysSo)
+{
+    const std::string path = folder + "/work.png";
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty)});
+    for (const auto &[button, dialog] :
+         {std::pair("savePicture", "pictureFile*"), std::pair("saveProject", "projectFile*")}) {
+        SCOPED_TRACE(button);
+        std::ofstream(path) << "work";
+        const std::string ok = dialog + std::string("OK"), cancel = dialog + std::string("Cancel");
+        act({click(button), enter(dialog + std::string("Text"), path), click(ok), click("question*Cancel"),
+             click(cancel)});
+        EXPECT_EQ(contentOf(path), "work");
+
+        act({click(button), click(ok), click("question*OK")});
+        EXPECT_NE(contentOf(path), "work");
+    }
+}
+
+TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
+{
+    const std::string path = folder + "/kept.project", ball = database + "/PICTURES/ball.pic",
+                      tiles = database + "/PICTURES/tiles.pic";
+    for (const char *name : {"ball", "tiles"})
+        ASSERT_TRUE(tool->set("input", name));
+    const Action choose = click("choosePicture"), ok = click("inputFile*OK");
+    const std::string file = "inputFile*Text";
+    act({click("inputPictures"), clickLine("listInputs", 2), choose, enter(file, tiles), ok, choose,
+         enter(file, ball), ok, // the same one is still selected
+         clickLine("listInputs", 1), choose, enter(file, tiles), ok, click("inputs*OK"),
+         click("togglereflections")});
+    EXPECT_TRUE(tool->isConnected(0) && tool->isConnected(1));
 
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
-    std::ifstream file(path);
-    const std::string kept{std::istreambuf_iterator<char>(file), {}};
-    EXPECT_EQ(kept, "Lumacast\ninput tiles=" + logo + "\n" + written(*tool));
+    EXPECT_EQ(contentOf(path),
+              "Lumacast\ninput ball=" + tiles + "\ninput tiles=" + ball + "\n" + written(*tool));
 }
 
 static bool hasWindow(Display *display, const std::string &title)
