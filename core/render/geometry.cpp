@@ -270,7 +270,7 @@ static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangle
                 fileOneByOne(from, start);
                 from = start;
             }
-            vn_fileClipped(*cut->triangle, models[cut->model]);
+            vn_fileClipped(*cut->triangle);
         }
         if (from > first || pieces.size() == 1) {
             fileOneByOne(from, last);

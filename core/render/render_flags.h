@@ -17,6 +17,7 @@ enum VN_RenderFlag : uint32_t {
 
     // of triangles alone
     VN_RENDER_LAYERED = 0x1, // what lies behind it may be seen too
+    VN_RENDER_CUT = 0x8,     // part of another one (ray/clip.h)
     VN_RENDER_HIDDEN_FROM_EYE = 0x1000,
     VN_RENDER_HIDDEN_FROM_RAYS = 0x2000, // it casts shadows
     VN_RENDER_DEGENERATE = 0x8000,

@@ -9,6 +9,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
+#include "core/render/ray/clip.h"
 #include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
@@ -258,7 +259,7 @@ VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
     ray.direction = {direction[0][sample], direction[1][sample], direction[2][sample]};
     ray.t = 1 / hit.key;
     std::copy_n(hit.weights, 3, ray.weights);
-    ray.triangle = triangles[hit.triangle];
+    ray.triangle = vn_meetWhole(triangles[hit.triangle], ray.weights);
     ray.depth = 1;
     return ray;
 }
@@ -398,6 +399,13 @@ VN_EIGHT_LANES bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
     load(key, first, keys);
     for (int i = 0; i < 3; ++i)
         load(weights[i], first, eightWeights[i]);
+    for (int i = 0; flags & VN_RENDER_CUT && i < 8; ++i) {
+        const int sample = first + i;
+        float itsWeights[3] = {weights[0][sample], weights[1][sample], weights[2][sample]};
+        shown[i] = vn_meetWhole(triangles[nearest[sample]], itsWeights);
+        for (int k = 0; k < 3; ++k)
+            eightWeights[k][i] = itsWeights[k];
+    }
     surfaces.add(directions, 1.0f / keys, eightWeights, shown, colours);
     return true;
 }
@@ -479,6 +487,8 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
     }
 
     *result = vn_background();
-    while (count-- > 0)
+    while (count-- > 0) {
+        rays[count].triangle = vn_meetWhole(rays[count].triangle, rays[count].weights);
         *result = VN_shade(&rays[count], *result, 1);
+    }
 }

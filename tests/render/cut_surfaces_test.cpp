@@ -1,0 +1,89 @@
+#include "tests/render/rendered_scene.h"
+
+#include "samples/shapes.h"
+
+// Floors that begin behind the camera: what lies before it is cut from larger triangles.
+struct Floor {
+    const char *what;
+    int columns, rows;
+    float bend;   // height of its waves
+    VN_Vector at; // of the whole scene
+};
+
+class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Floor>
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        VN_defaultControl.xres = VN_defaultControl.yres = 256;
+        VN_defaultControl.dobkcull = 0;
+        camera.fov = 0.6f;
+    }
+
+    void addFloor(__VN_Material *material)
+    {
+        const Floor &floor = GetParam();
+        const auto place = [&](double u, double v) {
+            return floor.at + vector(60 * u - 30, floor.bend * sin(20 * u) * sin(9 * v), 30 - 60 * v);
+        };
+        __VN_Model *model = newModel("floor");
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(floor.columns, floor.rows, false, place));
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, material, 1, 0, 0);
+    }
+
+    // Calls look(view) from above the floor, which fills the picture
+    template <class Look>
+    void toAllSides(Look look)
+    {
+        for (int view = 0; view < 6; ++view) {
+            camera.position = GetParam().at + vector(0.3, 2, -0.2);
+            camera.interest = camera.position + turned((view + 0.3) / 6, 3, -1.3);
+            look(view);
+        }
+    }
+};
+
+TEST_P(CutSurfaces, HaveNeitherHolesNorShadowsOfTheirOwn)
+{
+    addFloor(addMaterial("paper"));
+    light *lamp = addLight(VN_LIGHT_POINT, GetParam().at + vector(4, 9, 3));
+    toAllSides([&](int view) {
+        lamp->shadowType = VN_SHADOW_NONE;
+        const VN_Picture &lit = render();
+        lamp->shadowType = VN_SHADOW_TRACED;
+        const VN_Picture &shadowed = render();
+        int holes = 0, specks = 0;
+        for (int i = 0; i < lit.width * lit.height; ++i) {
+            holes += lit.alpha[i] != 255;
+            specks += lit.red[i] != shadowed.red[i];
+        }
+        EXPECT_EQ(0, holes) << view;
+        EXPECT_EQ(0, specks) << view;
+    });
+}
+
+TEST_P(CutSurfaces, MirrorWhatIsAboveAndNotThemselves)
+{
+    __VN_Material *mirror = paint("mirror", 0, 0, 0);
+    mirror->reflect = 1;
+    addFloor(mirror);
+    addSphere("sky", paint("white", 1, 1, 1), GetParam().at, 400);
+    toAllSides([&](int view) {
+        const VN_Picture &shown = render();
+        int dark = 0;
+        for (int i = 0; i < shown.width * shown.height; ++i)
+            dark += shown.red[i] != 255;
+        // Along the edge of a long strip, a rounding may let a ray meet the next strip.
+        EXPECT_LE(dark, 6) << view;
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Floors, CutSurfaces,
+                         testing::Values(Floor{"Strips", 1, 80, 0, {}}, Floor{"Squares", 40, 40, 0, {}},
+                                         Floor{"OnePolygon", 1, 1, 0, {}},
+                                         Floor{"BentStrips", 80, 8, 0.05f, {}},
+                                         Floor{"BentSquares", 40, 40, 0.05f, {}},
+                                         Floor{"FarAway", 1, 80, 0, {4000, 300, -7000}}),
+                         [](const auto &info) { return info.param.what; });
