@@ -27,6 +27,7 @@
 #include "core/model/unsaved.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
@@ -54,6 +55,7 @@ static bool openEditor()
 
 static bool isEditorOpen()
 {
+    static const VN_KeepThreads threads; // as the program
     static const bool isOpen = openEditor();
     return isOpen;
 }
@@ -305,6 +307,22 @@ static void Undo(benchmark::State &state)
         lookAsTheProgram();
     }
 }
+
+// A ball is moved beside a mesh of a million polygons, which nobody touches
+static void MoveBesideLarge(benchmark::State &state)
+{
+    if (!fill(1, 1414))
+        return state.SkipWithError("the resources aren't there");
+    present = 0;
+    addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
+    selectOnly(someModel(1));
+    const VN_Vector way = {0.01f, 0, 0};
+    for (auto _ : state) {
+        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+'); });
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(MoveBesideLarge)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 // What "Exit" waits for before it asks, or doesn't
 static void FindUnsaved(benchmark::State &state)

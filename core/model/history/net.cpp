@@ -267,7 +267,7 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
     const int chapter = VN_cid.id[kind];
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
     const int count = list ? list->nbElems : 0;
-    constexpr int PIECE = 1 << 14; // to start threads takes as long as to look at thousands
+    constexpr int PIECE = 1 << 10; // takes a tenth of a millisecond
 
     struct Found {
         int index;
