@@ -113,7 +113,6 @@ int Lumacast::render(float time, DK_Image &image, DK_IRect2 &)
 
 int Lumacast::renderScene(float time, DK_Image &image)
 {
-    const int frame = static_cast<int>(time);
     _lastGlobalScale = getGlobalScale();
     checkSubRegionActive(image);
 
@@ -123,7 +122,8 @@ int Lumacast::renderScene(float time, DK_Image &image)
         return HANDLED;
     }
 
-    const int result = renderFrame(frame, image);
+    const int nearest = std::max(std::min(static_cast<int>(time), _frameEnd), _frameStart);
+    const int result = renderFrame(nearest, image);
     _request.remove();
 
     return result;

@@ -263,8 +263,7 @@ int Lumacast::SetupRenOptions(int frame)
     if (!scene.fine)
         return 0;
 
-    _textures.SetupTextures(static_cast<float>(frame));
-    return 1;
+    return _textures.SetupTextures(static_cast<float>(frame));
 }
 
 // To the first folder that takes a frame

@@ -55,7 +55,7 @@ struct LumacastSettings {
     int _animStretchRecordOffset = 0;
     float _animStretchRecordScale = 1;
 
-    int _repeatLastFrame = 1; // 0: frames outside the range are empty
+    int _repeatLastFrame = 1; // outside the range the nearest frame stands still; 0: there is nothing
 
     // The part of the frame that the host asked for last, in fractions from the left and from the bottom
     int16_t _subregionActive = 0;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
 #include "plugin/settings_text.h"
 #include "sceneapi/texture.h"
@@ -74,7 +75,8 @@ void LumacastTex::FindTexturesOfInputs()
             std::optional<std::string> &picture = pictures[texture];
             if (!picture || (texture != input.index && !withAnyNumber))
                 continue;
-            if (*picture == input.origFileName || (inAnyFolder && fileName(*picture) == fileName(input.origFileName))) {
+            if (*picture == input.origFileName ||
+                (inAnyFolder && fileName(*picture) == fileName(input.origFileName))) {
                 found[leg] = {texture, *picture};
                 picture.reset();
             }
@@ -101,7 +103,8 @@ int LumacastTex::AddAskedInputs()
         const auto name = GetTexName(texture), picture = GetTexPicName(texture);
         if (!name || !picture)
             return 0;
-        if (asksForInput(*name, *picture) && !HasInput(texture) && _numTextureLegs < static_cast<int>(_assoc.size()))
+        if (asksForInput(*name, *picture) && !HasInput(texture) &&
+            _numTextureLegs < static_cast<int>(_assoc.size()))
             _assoc[_numTextureLegs++] = {texture, *picture};
     }
     return 1;
@@ -186,42 +189,64 @@ void LumacastTex::SetTexPicName(int texture, const std::string &name)
         QLN_texture2DSetPicName(_toolScene, &_texElems[texture], name.c_str());
 }
 
+// In the first folder that takes them all: projects keep the one of whoever saved them, perhaps on another machine.
 int LumacastTex::SetupTextures(float time)
 {
-    if (_texElems.empty() || _numTextureLegs == 0)
-        return 0;
+    const char *temporary = getenv("TMPDIR");
+    std::error_code ignored;
+    for (const std::string &folder : {_outputDir, std::string(temporary ? temporary : "/var/tmp"),
+                                      std::string("/var/tmp"), fs::current_path(ignored).string()})
+        if (SetupTexturesIn(folder, time))
+            return 1;
+
+    const std::string text = "The pictures of the inputs can't be written to " + _outputDir;
+    DK_WarningMsg(text.c_str(), nullptr).show();
+    return 0;
+}
+
+bool LumacastTex::SetupTexturesIn(const std::string &folder, float time)
+{
+    if (_picturesIn != folder)
+        _pictures.remove();
+    _picturesIn = folder;
 
     for (int leg = 0; leg < _numTextureLegs; leg++) {
         const TexAssoc &input = _assoc[leg];
-        if (_tool->isConnected(leg))
-            UseHostPicture(leg, time);
-        else if (GetTexPicName(input.index) != input.origFileName)
-            SetTexPicName(input.index, input.origFileName);
+        if (!isTexture(input.index))
+            continue;
+        if (!_tool->isConnected(leg)) {
+            if (GetTexPicName(input.index) != input.origFileName)
+                SetTexPicName(input.index, input.origFileName);
+        } else if (!UseHostPicture(leg, time)) {
+            _pictures.remove(); // it may be gone, or full
+            return false;
+        }
     }
-
-    return 1;
+    return true;
 }
 
-void LumacastTex::UseHostPicture(int leg, float time)
+// False: the folder doesn't take it
+bool LumacastTex::UseHostPicture(int leg, float time)
 {
     const TexAssoc &input = _assoc[leg];
-    if (!isTexture(input.index))
-        return;
-
     DK_Image image = _tool->getChildImage(time, leg);
-    if (!image.getDataPtr() && !input.origFileName.empty())
-        return SetTexPicName(input.index, input.origFileName);
+    if (!image.getDataPtr() && !input.origFileName.empty()) {
+        SetTexPicName(input.index, input.origFileName);
+        return true;
+    }
     if (!image.getDataPtr())
         image = DK_Image({{0, 0}, _tool->getCurrentCamera()});
 
     // Pictures of former frames would fill the disk in a long render.
     CleanupTextureFilesForLeg(leg);
-    if (_pictures.path().empty() && !_pictures.make(_outputDir))
-        return;
+    if (_pictures.path().empty() && !_pictures.make(_picturesIn))
+        return false;
 
     const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(time));
-    image.write((name + ".pic").c_str(), "vantor");
+    if (!image.write((name + ".pic").c_str(), "vantor"))
+        return false;
     SetTexPicName(input.index, name);
+    return true;
 }
 
 // What the pictures of all frames begin with.

@@ -40,7 +40,7 @@ class LumacastTex
     std::optional<std::string> GetTexPicName(int texture) const;
     void SetTexPicName(int texture, const std::string &name);
 
-    int SetupTextures(float time); // 0: there are no inputs
+    int SetupTextures(float time); // 0: no folder takes their pictures, which has been told
     void CleanupTextureFilesForLeg(int leg);
     void DeleteAllLegs();   // the textures get their own pictures back
     void CleanupTextures(); // and the scene is forgotten
@@ -50,7 +50,7 @@ class LumacastTex
     void Write(FILE *project) const;
     void Read(FILE *project);
 
-    std::string _outputDir;
+    std::string _outputDir; // others follow when it doesn't take the pictures
     int _numTextureLegs = 0;
     std::array<TexAssoc, 50> _assoc; // there are no more inputs
 
@@ -59,11 +59,13 @@ class LumacastTex
     bool HasInput(int texture) const;
     void FindTexturesOfInputs();
     int AddAskedInputs();
-    void UseHostPicture(int leg, float time);
+    bool SetupTexturesIn(const std::string &folder, float time);
+    bool UseHostPicture(int leg, float time);
     std::string PictureStem(int texture) const;
 
     Lumacast *_tool = nullptr;
     const QLN_Scene *_toolScene = nullptr;
     std::vector<QLN_Elem> _texElems; // empty: no scene, or none in it
     WorkFolder _pictures;
+    std::string _picturesIn; // where that lies
 };

@@ -97,7 +97,7 @@ void LumacastGUI::createAnimation()
     vk::label(pad, "labelAnimText1", "Pad sequence with:");
     toggleLastFrame =
         vk::choice(pad, "toggleLastFrame", "Nearest Frame",
-                   "Before the first frame of the scene and after its last one, these two go on",
+                   "Before the first frame of the scene and after its last one, these two stand still",
                    [this] { padWith(1); });
     toggleBlackFrame =
         vk::choice(pad, "toggleBlackFrame", "Black Frame",

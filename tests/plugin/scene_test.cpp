@@ -53,7 +53,9 @@ class ToolWithScene : public ToolTest
     }
 
     // Renders a part of the frame and compares each pixel with its place.
-    void expectPart(int frame, const DK_IRect2 &part)
+    void expectPart(int frame, const DK_IRect2 &part) { expectPart(frame, part, frame); }
+
+    void expectPart(int frame, const DK_IRect2 &part, int shown)
     {
         SCOPED_TRACE(testing::Message() << part.min.x << ", " << part.min.y);
         DK_Image image(part);
@@ -61,7 +63,7 @@ class ToolWithScene : public ToolTest
         ASSERT_EQ(tool->render(frame + 0.9f, image, rect), 2);
         for (int y = part.min.y; y < part.max.y; y++)
             for (int x = part.min.x; x < part.max.x; x++)
-                ASSERT_EQ(image.getLine(y - part.min.y)[x - part.min.x], framePixel(frame, x, y))
+                ASSERT_EQ(image.getLine(y - part.min.y)[x - part.min.x], framePixel(shown, x, y))
                     << x << " " << y;
     }
 
@@ -128,10 +130,11 @@ TEST_F(ToolWithScene, GivesTheFrameWholeAndInParts)
     EXPECT_TRUE(messages.empty());
 }
 
-TEST_F(ToolWithScene, FramesOutsideTheRangeAreRenderedOrEmpty)
+TEST_F(ToolWithScene, OutsideTheRangeTheNearestFrameStandsStillOrThereIsNothing)
 {
     open();
-    expectPart(11, {{0, 0}, {72, 50}});
+    expectPart(11, {{0, 0}, {72, 50}}, 10);
+    expectPart(-3, {{0, 0}, {72, 50}}, 1);
 
     tool->_repeatLastFrame = 0;
     fake.sent.clear();
@@ -272,27 +275,58 @@ TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)
     };
     tool->connect(0, source);
     tool->connect(1, source);
-    for (int frame : {11, 12})
+    for (int frame : {8, 9})
         expectPart(frame, {{0, 0}, {72, 50}});
 
-    EXPECT_EQ(asked, 12);
+    EXPECT_EQ(asked, 9);
     EXPECT_EQ(fake.textures[0].picture, "/pics/wood.1-0");
     for (int texture : {1, 2}) {
         DK_Image picture;
         const std::string name = fake.textures[texture].picture;
-        EXPECT_TRUE(name.starts_with(folder) && name.ends_with("-" + std::to_string(getuid()) + ".12"))
+        EXPECT_TRUE(name.starts_with(folder) && name.ends_with("-" + std::to_string(getuid()) + ".9"))
             << name;
         ASSERT_TRUE(picture.read((name + ".pic").c_str())) << name;
         EXPECT_EQ(picture.getLine(0)[1], 77u);
     }
 
     tool->connect(0, {});
-    expectPart(13, {{0, 0}, {72, 50}});
+    expectPart(10, {{0, 0}, {72, 50}});
     EXPECT_EQ(fake.textures[1].picture, "/pics/sky");
 
     tool->_textures.CleanupTextures();
     EXPECT_EQ(fake.textures[2].picture, none);
     EXPECT_EQ(tool->numLegs(), 0u);
+    for (const std::string &file : filesIn(folder))
+        EXPECT_FALSE(file.ends_with(".pic")) << file;
+}
+
+// Projects keep the folder of whoever saved them, and disks fill up.
+TEST_F(ToolWithScene, HostPicturesGoToTheFirstFolderThatTakesThem)
+{
+    fake.textures = {{"pellorleg_a", "/pics/a"}, {"pellorleg_b", "/pics/b"}};
+    open();
+    for (const unsigned leg : {0, 1})
+        tool->connect(leg, [](float) { return DK_Image({{0, 0}, {2, 1}}); });
+    const auto expectIn = [&](const std::string &place) {
+        expectPart(3, {{0, 0}, {72, 50}});
+        for (const FakeScene::Texture &texture : fake.textures) {
+            EXPECT_TRUE(texture.picture.starts_with(place + "/")) << texture.picture;
+            EXPECT_TRUE(fs::exists(texture.picture + ".pic")) << texture.picture;
+        }
+    };
+
+    expectIn(folder);
+    const std::string own = folder + "/own";
+    fs::create_directory(own);
+    tool->_textures._outputDir = own;
+    expectIn(own);
+    fs::remove_all(own);
+    expectIn(folder);
+    setenv("TMPDIR", "/nonexistent", 1);
+    expectIn("/var/tmp");
+
+    // Nothing is left where they were.
+    tool->_textures.CleanupTextures();
     for (const std::string &file : filesIn(folder))
         EXPECT_FALSE(file.ends_with(".pic")) << file;
 }
