@@ -242,7 +242,7 @@ static void render(const QLN_Scene &scene, const char *name, int frame)
 
 static void run(const char *program, const fs::path &folder)
 {
-    check(QLN_Init((fs::canonical(program).parent_path() / "../../rsrc").c_str(), 0), "starting");
+    check(QLN_Init((fs::canonical(program).parent_path() / "rsrc").c_str(), 0), "starting");
     int database, former, swapped;
     fs::create_directories(folder.parent_path());
     if (fs::exists(folder))

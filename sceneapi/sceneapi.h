@@ -42,6 +42,7 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/foreign.h"
+#include "sceneapi/graphic.h"
 #include "sceneapi/lattice.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
@@ -67,4 +68,5 @@
 #include "sceneapi/texture2d_properties.h"
 #include "sceneapi/triangle.h"
 #include "sceneapi/types.h"
+#include "sceneapi/updatelist.h"
 #include "sceneapi/vertices.h"

@@ -86,8 +86,6 @@ add_dependencies(test_panel sample_scene lumahost)
 target_link_libraries(test_panel PRIVATE viewkit ${XTEST})
 add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_stand_ins
     $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
-add_test(NAME effect_author COMMAND tests/check_effect_author ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
-    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_mrTrans flat_tracer)
 add_dependencies(test_editor_render flat_tracer flatPreview)
@@ -124,8 +122,10 @@ if(LUMACAST_SANITIZE)
     # What these expect depends on whether checks are alive in the core.
     set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp
         tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
-    return() # times say nothing under the sanitizers
+    return() # times say nothing under the sanitizers, and programs of others are built without them
 endif()
+add_test(NAME authors COMMAND tests/check_authors ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 find_package(benchmark REQUIRED)
 file(GLOB BENCH_AREAS CONFIGURE_DEPENDS bench/*)

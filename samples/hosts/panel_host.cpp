@@ -1,19 +1,12 @@
 // A host with an application of its own that shows the tool's panel:
 //
 //     panel_host /data/films teaser.1-0.dsc     a database, and the file of a scene in it
-//
-// It keeps the classes of platform/hostkit visible, and lies in the folder of lumacast.so.
 
 #include <X11/Shell.h>
-#include <dlfcn.h>
 #include <stdio.h>
-#include <stdlib.h>
 
-#include <filesystem>
-#include <memory>
-
-#include "platform/hostkit/tool.h"
 #include "platform/hostkit/tool_gui.h"
+#include "samples/hosts/scene_tool.h"
 
 int main(int count, char **arguments)
 {
@@ -25,28 +18,18 @@ int main(int count, char **arguments)
         return 2;
     }
 
-    const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    const std::string resources = folder / "rsrc", library = folder / "lumacast.so";
-    void *loaded = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!loaded) {
-        fprintf(stderr, "%s\n", dlerror());
+    DevKit kit;
+    SceneTool scene;
+    try {
+        scene = openScene(kit, arguments[1], arguments[2]);
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "panel_host: %s\n", failure.what());
         return 1;
     }
-    const auto createTool = reinterpret_cast<DK_Tool *(*)(DevKit &)>(dlsym(loaded, "createTOOLInstance"));
-    const auto createPanel = reinterpret_cast<DK_ToolGUI *(*)(DK_Tool *)>(dlsym(loaded, "createGUIInstance"));
 
-    DevKit kit;
-    const std::unique_ptr<DK_Tool> tool(createTool(kit));
-    setenv("VN_DBDIR", resources.c_str(), 0);
-    tool->set("_rsrcPath", resources.c_str());
-    tool->init();
-    tool->set("_renderMethod", "4"); // surfaces, by the built-in renderer
-    tool->set("_dbPath", arguments[1]);
-    tool->set("_fullScnName", arguments[2]);
-    if (!tool->open())
-        return 1;
-
-    const std::unique_ptr<DK_ToolGUI> panel(createPanel(tool.get()));
+    const auto createPanel =
+        reinterpret_cast<DK_ToolGUI *(*)(DK_Tool *)>(dlsym(scene.library, "createGUIInstance"));
+    const std::unique_ptr<DK_ToolGUI> panel(createPanel(scene.tool.get()));
     panel->create(window, nullptr);
     XtRealizeWidget(window);
     XtAppMainLoop(context);

@@ -1,0 +1,28 @@
+// The smallest host: it has one frame of a scene rendered, and keeps the picture.
+//
+//     first_host /data/films teaser.1-0.dsc 24 teaser.pic
+
+#include <stdio.h>
+
+#include "samples/hosts/scene_tool.h"
+
+int main(int count, char **arguments)
+{
+    if (count != 5) {
+        fprintf(stderr, "first_host DATABASE SCENE.1-0.dsc FRAME PICTURE.pic\n");
+        return 2;
+    }
+
+    try {
+        DevKit kit;
+        const SceneTool scene = openScene(kit, arguments[1], arguments[2]);
+        const float frame = strtof(arguments[3], nullptr);
+        DK_IRect2 whole = scene.tool->defaultRect(frame);
+        DK_Image image(whole);
+        const bool isDone = scene.tool->render(frame, image, whole) && image.isFilled();
+        return isDone && image.write(arguments[4], "vantor") ? 0 : 1;
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "first_host: %s\n", failure.what());
+        return 1;
+    }
+}
