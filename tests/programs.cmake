@@ -112,7 +112,7 @@ add_executable(reshape tests/opensyst/effects/reshape.cpp)
 target_link_libraries(reshape PRIVATE core_open)
 add_dependencies(test_opensyst faulty reshape)
 add_dependencies(test_editor_effects custom_effects faulty)
-add_dependencies(test_host lumahost lumacast sample_scene)
+add_dependencies(test_host lumahost lumacast bent_models gear_train ripples sample_scene shape_shifters)
 add_dependencies(test_vant driver_recorded_motion sample_scene twist)
 add_dependencies(test_walk driver_mouse twist)
 add_dependencies(test_sceneapi carved_models potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs

@@ -492,6 +492,7 @@ bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool withDescriptions)
         vn_printMessage(VN_SEVERITY_WARNING, "Can not open channel setup file '%s' for reading.", path);
         return false;
     }
+    vn_fileWasCut |= !content.ends_with('\n');
     Reader reader(content, path);
     if (!reader.readStart())
         return false;

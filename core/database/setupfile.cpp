@@ -129,6 +129,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
         else
             vn_inToken(file);
     }
+    vn_fileWasCut |= !vn_isToken("EOF");
 
     if (!VN_pipedFiles)
         VN_statusDisplayMessage(" ", VN_SEVERITY_STATUS);

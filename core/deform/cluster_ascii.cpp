@@ -124,7 +124,8 @@ static void vn_clusterAnimNodeAsciiRead(FILE *file, __VN_Model *model)
     int pointsOfKeys = -1;
     bool fits = true;
 
-    for (std::string word = readWord(file); word != "End" && !word.empty(); word = readWord(file)) {
+    std::string word;
+    while ((word = readWord(file)) != "End" && !word.empty()) {
         if (word == "name") {
             cluster = VN_klusterGetByName(model, readWord(file).c_str());
             if (cluster)
@@ -146,6 +147,7 @@ static void vn_clusterAnimNodeAsciiRead(FILE *file, __VN_Model *model)
             break;
         }
     }
+    vn_fileWasCut |= word.empty();
 
     if (data && announced >= 0 && announced != data->nbKeys)
         vn_printMessage(VN_SEVERITY_ERROR, "ClusterAnimNodeAsciiRead: Error, %d keys announced, %d found",

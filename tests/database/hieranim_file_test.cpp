@@ -4,6 +4,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/matter/light_types.h"
+#include "core/system/read_file.h"
 #include "tests/database/saved_scene.h"
 
 namespace
@@ -100,6 +101,29 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
                        elem(VN_CHAP_ANIMATION, 1)->data);
     ASSERT_EQ(1, write(file, nullptr));
     EXPECT_EQ("ghost<-1:; hand<0: 139", contents("car1.1-0.ani"));
+}
+
+// Old ones begin with the list. Where a file may end, only its records tell.
+TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
+{
+    animate(show("car"), VN_FCV_MODEL_TRANSLATION_X, 1);
+    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), elem(VN_CHAP_MODELS, 0)));
+    const std::string path = folder / "db/ANIMATION/car1.1-0.ani", whole = read(path.c_str());
+
+    const auto isWhole = [&](const std::string &bytes) {
+        std::ofstream(path, std::ios::binary) << bytes;
+        vn_fileWasCut = false;
+        contents("car1.1-0.ani");
+        return !vn_fileWasCut;
+    };
+    const std::string old = whole.substr(88);
+    EXPECT_TRUE(isWhole(whole));
+    EXPECT_TRUE(isWhole(old));
+    EXPECT_EQ("car1.1-0<-1: 139", contents("car1.1-0.ani"));
+    const size_t list = old.find(std::string("\0\2\xFF\xFF\0\0", 6)) + 6;
+    for (size_t length = 0; length < old.size(); ++length)
+        EXPECT_EQ(length == list, isWhole(old.substr(0, length))) << length;
+    EXPECT_FALSE(isWhole(std::string(old.size(), '\0')));
 }
 
 // Switches have no numbers of their own kind there.

@@ -19,6 +19,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/sample_models.h"
@@ -333,9 +334,9 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
         bool wasCut;
     };
     const auto read = [&](size_t i) {
-        ElementInput::wasCut = false;
+        vn_fileWasCut = false;
         __VN_Model *model = VN_omodelBinaryRead(names[i].c_str(), nullptr, 0);
-        return Read{model, ElementInput::wasCut};
+        return Read{model, vn_fileWasCut};
     };
     std::vector<Read> together;
     {

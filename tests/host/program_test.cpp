@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <utility>
 
 #include "core/picture/png.h"
@@ -58,33 +59,101 @@ TEST(HostProgram, SaysWhatIsWrong)
     std::filesystem::remove_all(folder);
 }
 
-// An archive may bring anything. Who opened a pipe or read a device to its end would never come back.
-TEST(HostProgram, EndsWhateverLiesInADatabase)
+// ---- Damaged databases
+
+struct DamagedScene {
+    const char *name;
+    int status;
+    std::vector<const char *> files; // damaged together: each has to be told
+};
+
+static const DamagedScene damagedScenes[] = {
+    {"sample", 1, {"SCENES/sample.1-0.dsc"}},
+    {"sample",
+     3,
+     {"ANIMATION/sample-bar1.1-0.ani", "CAMERAS/sample-cam_int1.1-0.cam", "LIGHTS/sample-lamp1.1-0.lig",
+      "MATERIALS/sample-glaze.1-0.mtr", "MATERIAL_SHADERS/sample-glow.1-0.shd", "MODELS/sample-ball.1-0.hrc",
+      "PICTURES/tiles.pic", "SETUP_CHANNELS/sample.1-0.chn", "SETUP_FLOCK/sample.1-0.flk",
+      "SETUP_VANT/sample.1-0.sts", "SPREADSHEET_SETUP/sample.1-0.spd", "TEXTURES2D/sample-ball.1-0.txt",
+      "TEXTURES3D/sample-marble.1-0.t3D"}},
+    {"gear_train", 3, {"EXPRESSIONS/gear_train.1-0.exp"}},
+    {"bent", 3, {"LATTICES/bent-jellyBLat.1-0.lat"}},
+    {"ripples", 3, {"WAVES/ripples-rings.1-0.wav"}},
+    {"shape_shifters",
+     3,
+     {"CLUSTERS/shape_shifters-puddingcls0.1-0.cls", "SHAPES/shape_shifters-faceShp.1-0.shp"}},
+};
+
+static std::string contentOf(const std::string &path)
 {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// The elements of which no program makes any without a screen
+static void addSetups(const std::string &database)
+{
+    const std::pair<const char *, const char *> files[] = {
+        {"SETUP_CHANNELS/sample.1-0.chn", "SCHN3.7\nCHANNELS 3.51\nCAPTURE ON\nFRAMERATE OFF\n"},
+        {"SETUP_FLOCK/sample.1-0.flk", "SFLK3.7\nParticle\n  Name drops\n  Number 20\nEnd\n"},
+        {"SPREADSHEET_SETUP/sample.1-0.spd", "STARTofQUERY\n  QUERY_NAME all\nENDofQUERY\n"},
+        {"MATERIAL_SHADERS/sample-glow.1-0.shd", "SHAT3.7\n\n_FILETYPE\nORDER 1\n_END\n\n_DATA\n_END\n"}};
+    const std::string scene = database + "/SCENES/sample.1-0.dsc";
+    std::string text = contentOf(scene);
+    for (const auto &[name, content] : files) {
+        std::ofstream(database + "/" + name) << content;
+        const std::filesystem::path path = name;
+        text.insert(text.find("EndOfELEMENTS"), "CHAPTER " + path.parent_path().string() + " NBELEM 1 " +
+                                                    path.stem().string() + " ; EndOfCHAPTER\n");
+    }
+    std::ofstream(scene) << text;
+}
+
+// An archive may bring anything, and a power cut leaves files empty, full of zeros or cut. Who opened a pipe or read a
+// device to its end would never come back; what is lost without a word is lost for good with the next save.
+TEST(HostProgram, TellsEveryDamagedFile)
+{
+    const std::pair<const char *, std::function<void(const std::string &path, const std::string &whole)>>
+        damages[] = {
+            {"empty", [](auto &path, auto &) { std::ofstream{path}; }},
+            {"zeros",
+             [](auto &path, auto &whole) { std::ofstream(path) << std::string(whole.size(), '\0'); }},
+            {"half",
+             [](auto &path, auto &whole) { std::ofstream(path) << whole.substr(0, whole.size() / 2); }},
+            {"a pipe", [](auto &path, auto &) { mkfifo(path.c_str(), 0600); }},
+            {"a device", [](auto &path, auto &) { std::filesystem::create_symlink("/dev/zero", path); }},
+        };
     std::string folder = "/tmp/lumahost_test_XXXXXX";
     ASSERT_TRUE(mkdtemp(folder.data()));
-    ASSERT_EQ(system((built("sample_scene") + " " + folder + "/db >/dev/null").c_str()), 0);
+    const std::string database = folder + "/db/";
+    for (const char *program : {"sample_scene", "bent_models", "gear_train", "ripples", "shape_shifters"})
+        ASSERT_EQ(system((built(program) + " " + folder + "/db >/dev/null").c_str()), 0);
+    addSetups(database);
 
-    for (const char *name :
-         {"ANIMATION/sample-bar1.1-0.ani", "CAMERAS/sample-cam_int1.1-0.cam", "LIGHTS/sample-lamp1.1-0.lig",
-          "MATERIALS/sample-glaze.1-0.mtr", "MODELS/sample-ball.1-0.hrc", "PICTURES/ball.pic",
-          "SCENES/sample.1-0.dsc", "SETUP_VANT/sample.1-0.sts", "TEXTURES2D/sample-ball.1-0.txt"})
-        for (const bool isPipe : {true, false}) {
-            SCOPED_TRACE(name + std::string(isPipe ? ", a pipe" : ", a device"));
-            const std::string file = folder + "/db/" + name, whole = folder + "/whole";
-            std::filesystem::rename(file, whole);
-            if (isPipe)
-                ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
-            else
-                std::filesystem::create_symlink("/dev/zero", file);
+    for (const DamagedScene &scene : damagedScenes) {
+        const std::string arguments =
+            "--size 32x18 --frames 1 --output " + folder + "/picture " + folder + "/db " + scene.name;
+        EXPECT_EQ(lumahost(arguments).status, 0) << scene.name;
 
-            const Outcome run =
-                lumahost("--size 32x18 --frames 1 --output " + folder + "/picture " + folder + "/db sample",
-                         "timeout 60");
-            EXPECT_TRUE(run.status == 1 || run.status == 3) << run.status;
-            EXPECT_NE(run.output.find(file), std::string::npos) << run.output;
-            std::filesystem::rename(whole, file);
+        for (const auto &[damage, apply] : damages) {
+            SCOPED_TRACE(scene.name + std::string(", ") + damage);
+            std::vector<std::string> whole;
+            for (const char *file : scene.files) {
+                whole.push_back(contentOf(database + file));
+                std::filesystem::remove(database + file);
+                apply(database + file, whole.back());
+            }
+
+            const Outcome run = lumahost(arguments, "timeout 60");
+            EXPECT_EQ(run.status, scene.status);
+            for (size_t i = 0; i < whole.size(); ++i) {
+                const std::string name = std::filesystem::path(scene.files[i]).replace_extension();
+                EXPECT_NE(run.output.find(name), std::string::npos) << name << " isn't in\n" << run.output;
+                std::filesystem::remove(database + scene.files[i]);
+                std::ofstream(database + scene.files[i]) << whole[i];
+            }
         }
+    }
     std::filesystem::remove_all(folder);
 }
 

@@ -6,6 +6,7 @@
 #include "core/matter/camera.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 
 // A camera's record has no table: a code stands before each field, and 0 ends it.
@@ -96,7 +97,9 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
     camera->pathValues[0] = camera->pathValues[1] = 0;
     camera->autoFov = 0;
 
-    while (const uint16_t code = in.next<uint16_t>()) {
+    uint16_t code = in.next<uint16_t>();
+    vn_fileWasCut |= code == 0; // each camera has fields
+    for (; code; code = in.next<uint16_t>()) {
         if (code == 1 || code == 2) {
             in.next<int16_t>();
         } else if (code == 3 || code == 4) {

@@ -1,10 +1,11 @@
 #include <stdlib.h>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
+#include "core/system/read_file.h"
 
 // The animation of one cluster: fields behind their codes, the code 0 last. The table before them serves the
 // geometry in them.
@@ -199,7 +200,9 @@ int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model)
     OpenRecordFile records(source.file());
     vn_chunkReadVersion = records.version;
     RecordReader &in = records.in;
-    if (in.next<uint32_t>() == vn_tableTag && records.table)
+    const uint32_t tag = in.next<uint32_t>();
+    vn_fileWasCut |= tag == 0;
+    if (tag == vn_tableTag && records.table)
         vn_prototypeBinaryRead(in.file, records.table);
 
     ClusterReader reader{in, model};

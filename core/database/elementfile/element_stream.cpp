@@ -53,7 +53,7 @@ ElementInput::ElementInput(const char *name, const char *suffix)
 ElementInput::~ElementInput()
 {
     if (own || memory)
-        wasCut |= stream && feof(stream) != 0;
+        vn_fileWasCut |= stream && feof(stream) != 0;
     if (own)
         fclose(own);
 }

@@ -36,8 +36,12 @@ class ElementInput
     // Whoever asks for this file next finds it in memory. Null: none
     static void expect(const FilesAhead::File *file) { expected = file; }
 
-    // A file ended before what it holds. Set here, cleared by who wants to know; loads work on one thread
-    static inline bool wasCut = false;
+    // For readers that go on to the end of a file: it was met where it may be
+    void endsHere() const
+    {
+        if (stream)
+            clearerr(stream);
+    }
 
   private:
     static constexpr size_t bufferSize = 1 << 16;

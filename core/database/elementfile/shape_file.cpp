@@ -1,12 +1,13 @@
 #include <stdlib.h>
 #include <utility>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/geometry/patch.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/system/read_file.h"
 
 // A shape file has the keys of one model: its definitions from 1 on, and before them, behind a negative number, the
 // rest geometry that weighted shapes count from.
@@ -110,6 +111,7 @@ int VN_shapeBinaryRead(const char *name, __VN_Model *model)
     }
 
     const bool fits = chunk && tag == chunk->tag;
+    vn_fileWasCut |= chunk && tag == 0;
     if (fits)
         readShapes(in, model, chunk);
     rememberFile(name, model);

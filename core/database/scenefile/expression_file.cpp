@@ -47,6 +47,7 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
             vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,
                             VN_expGetParsingErrorMsg());
     }
+    input.endsHere();
     return 0;
 }
 

@@ -7,6 +7,7 @@
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/system/binary_file.h"
+#include "core/system/read_file.h"
 #include "core/system/tokens.h"
 
 enum : uint16_t {
@@ -44,6 +45,19 @@ int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int re
                : VN_fcurveBinaryWrite(file, static_cast<fcurve *>(data));
 }
 
+// The file may end between two records. Where it ended within the one before, its mark stays.
+static bool isEnd(FILE *file)
+{
+    if (feof(file))
+        return true;
+    const int next = getc(file);
+    if (next == EOF)
+        clearerr(file);
+    else
+        ungetc(next, file);
+    return next == EOF;
+}
+
 int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, int *elem, int *relId,
                              int *occurrence, int toDegrees, int *active)
 {
@@ -51,13 +65,13 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
     *kind = VN_HIERITEM_CURVE;
     *active = 1;
     *relId = -1;
+    if (isEnd(file))
+        return 0;
 
     BinaryReader in{file};
     bool found = false;
-    for (;;) {
-        const uint16_t code = in.next<uint16_t>(); // 0 also when the file ends
-        if (code == codeEnd || code == codeEndOfStream)
-            break;
+    uint16_t code;
+    while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // 0 also when the file ends
         if (code == codeOldName)
             free(VN_stringBinaryRead(file));
         else if (code == codeOldNumber)
@@ -73,9 +87,10 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
             *occurrence = in.next<int16_t>();
         else if (code == codeActive)
             *active = in.next<int16_t>();
-    }
-    if (!found || in.ended)
+    if (!found || in.ended) {
+        vn_fileWasCut |= code != codeEndOfStream;
         return 0;
+    }
 
     if (*kind == VN_HIERITEM_CURVE) {
         fcurve *curve = nullptr;

@@ -11,6 +11,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -27,6 +28,7 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
 
     const int old = VN_dbfileReadBinHeader(input.file(), &VN_versionInput, nullptr) == -1;
     vn_hieranimBinaryRead(dict, anim, input.file());
+    vn_fileWasCut |= feof(input.file()) != 0;
 
     void *data;
     int kind, entry, relation, occurrence = 0, active;

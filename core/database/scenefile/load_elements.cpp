@@ -36,6 +36,7 @@
 #include "core/system/long_work.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -113,27 +114,35 @@ __VN_UDF *readShader(const Load &load, __VN_Elem *elem, const char *path)
     return shader;
 }
 
-// False: the model has no lattice of that kind any more, so the element goes.
-bool readLattice(const Load &load, __VN_Elem *elem, const char *path)
+void readLattice(const Load &load, __VN_Elem *elem, const char *path)
 {
     __VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_NODE_LATTICE);
     const int branch = !model;
     if (branch)
         model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_BRANCH_LATTICE);
     if (!model)
-        return true;
+        return;
 
     VN_elemdictReadLattice(path, branch, model);
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
     const int count = branch ? model->nbBranchLat : model->nbNodeLat;
     elem->data = lattices && count > 0 ? lattices[0] : nullptr;
-    return elem->data != nullptr;
+}
+
+// Some of the scene's expressions aren't in its file, or can't be read.
+bool lacksExpressions(const Load &load, const __VN_Elem *file)
+{
+    const VN_ElemList &list = load.dict->chapters[load.chapter];
+    return std::any_of(list.elems, list.elems + list.nbElems, [file](const __VN_Elem *elem) {
+        return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->hierLevel > 0 &&
+               elem->sceneId == file->sceneId && !elem->data;
+    });
 }
 
 // --- one element
 
-// False: the element must leave the scene. *known: the chapter's elements have files that are read.
-bool readObject(const Load &load, __VN_Elem *elem, bool *known)
+// False: elements of that chapter have no files that are read
+bool readObject(const Load &load, __VN_Elem *elem)
 {
     const char *base = VN_dBWorkFname, *full = VN_dBWorkFnameExt;
 
@@ -166,7 +175,8 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
             shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
         break;
     case VN_CHAP_LATTICES:
-        return readLattice(load, elem, full);
+        readLattice(load, elem, full);
+        break;
     case VN_CHAP_CAMERAS:
         elem->data = readCamera(load, full);
         shareWithCompanion(load, elem, VN_REL_CAMERA_PAIR);
@@ -189,6 +199,7 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         break;
     case VN_CHAP_EXPRESSIONS:
         VN_elemdictReadExpressions(load.dict, full); // finds the elements itself
+        vn_fileWasCut |= lacksExpressions(load, elem);
         break;
     case VN_CHAP_SETUP_VANT:
         VN_elemdictReadSetup(full);
@@ -209,9 +220,9 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         elem->data = VN_nselectionAllocate(strdup(elem->listNode->name), VN_NSEL_SELECTION);
         break;
     default:
-        *known = vn_isShaderChapter(load.kind);
-        if (*known)
-            elem->data = readShader(load, elem, full);
+        if (!vn_isShaderChapter(load.kind))
+            return false;
+        elem->data = readShader(load, elem, full);
     }
     return true;
 }
@@ -295,58 +306,42 @@ int findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 void stampElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     struct stat status;
-    if (ahead)
+    if (ahead) {
         elem->listNode->time = ahead->time;
-    else if (stat(VN_dBWorkFnameExt, &status) == 0)
+    } else if (stat(VN_dBWorkFnameExt, &status) == 0) {
         elem->listNode->time = status.st_mtime;
+        vn_fileWasCut |= status.st_size == 0;
+    }
     elem->listNode->origin = load.db->path;
 }
 
-// False: the element must leave the scene. Its file may be in memory.
-bool readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
+// Its file may be in memory.
+void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     const bool hasFile = !VN_pipedFiles && load.kind != VN_CHAP_NSELECTIONS;
     if (hasFile && !findFile(load, elem, ahead)) {
-        VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
-        return true;
+        return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
     }
 
-    ElementInput::wasCut = false;
-    bool known = true;
+    vn_fileWasCut = false;
     ElementInput::expect(ahead);
-    const bool stays = readObject(load, elem, &known);
+    const bool known = readObject(load, elem);
     ElementInput::expect(nullptr);
-    if (!stays)
-        return false;
     if (!known)
-        return true;
+        return;
 
     const bool needsObject =
         isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
-                            VN_CHAP_ANIMATION, VN_CHAP_LATTICES, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS});
-    if (!elem->data && needsObject) {
-        VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
-        return true;
-    }
+                            VN_CHAP_ANIMATION, VN_CHAP_LATTICES, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS,
+                            VN_CHAP_WAVES, VN_CHAP_SPREADSHEET_SETUP});
+    if (!elem->data && needsObject)
+        return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
 
-    // Others have no end but their file's.
-    const bool hasEnd = isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS,
-                                            VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D});
-    if (hasEnd && ElementInput::wasCut)
-        vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: its file ends too early",
-                        vn_elementInWords(load.dict, load.chapter, elem).c_str());
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
-    return true;
-}
-
-void removeElement(const Load &load, __VN_Elem *elem)
-{
-    const int former = VN_addInDictionary;
-    VN_addInDictionary = 1;
-    for (const int freeSlot : {0, 1})
-        VN_edElementSetDeleteFlag(elem, load.chapter, elem->index, 1, nullptr, nullptr, freeSlot);
-    VN_addInDictionary = former;
+    if (hasFile && vn_fileWasCut)
+        vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: not all of its file can be read",
+                        vn_elementInWords(load.dict, load.chapter, elem).c_str());
 }
 
 // --- a chapter, and all
@@ -391,8 +386,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
             return;
         showProgress(dict->chapters[chapter], elem, ++place, count);
-        if (!readElement(load, elem, ahead ? ahead->fileOf(i) : nullptr))
-            removeElement(load, elem);
+        readElement(load, elem, ahead ? ahead->fileOf(i) : nullptr);
         vn_LinkMeshesTogether::nowIfMany();
     }
 }

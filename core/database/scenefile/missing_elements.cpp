@@ -127,9 +127,12 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     static const std::map<VN_ChapKind, const char *> words = {
-        {VN_CHAP_ANIMATION, "animation"},      {VN_CHAP_CAMERAS, "camera"},  {VN_CHAP_LIGHTS, "light"},
-        {VN_CHAP_MATERIALS, "material"},       {VN_CHAP_MODELS, "model"},    {VN_CHAP_TEXTURES2D, "texture"},
-        {VN_CHAP_TEXTURES3D, "solid texture"}, {VN_CHAP_SETUP_VANT, "setup"}};
+        {VN_CHAP_ANIMATION, "animation"}, {VN_CHAP_CAMERAS, "camera"},
+        {VN_CHAP_CLUSTERS, "cluster"},    {VN_CHAP_LATTICES, "lattice"},
+        {VN_CHAP_LIGHTS, "light"},        {VN_CHAP_MATERIALS, "material"},
+        {VN_CHAP_MODELS, "model"},        {VN_CHAP_SETUP_VANT, "setup"},
+        {VN_CHAP_SHAPES, "shape"},        {VN_CHAP_TEXTURES2D, "texture"},
+        {VN_CHAP_WAVES, "wave"},          {VN_CHAP_TEXTURES3D, "solid texture"}};
     const auto word = words.find(vn_chapterKind(chapter));
     const VN_DbListNode *node = elem->listNode;
     return std::string("The ") + (word == words.end() ? "element" : word->second) + " " +
@@ -151,12 +154,12 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
 
     const bool isThere = access(VN_dBWorkFnameExt, F_OK) == 0;
     const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
-                                          VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION});
+                                          VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
     vn_printMessage(VN_SEVERITY_ERROR, "%s is %s: %s", vn_elementInWords(dict, chapter, elem).c_str(),
                     isThere ? "damaged" : "missing",
                     leaves ? "the scene goes without it" : "a default one takes its place");
 
-    if (leaves || isOneOf(chapter, {VN_CHAP_SPREADSHEET_SETUP})) {
+    if (leaves) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);

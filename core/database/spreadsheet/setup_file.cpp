@@ -234,6 +234,7 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
     const bool whole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
     if (!VN_pipedFiles)
         fclose(file);
+    vn_fileWasCut |= !whole;
     if (!whole)
         return 0;
     *setup = read.release();

@@ -19,6 +19,7 @@
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -233,6 +234,7 @@ static wave_list_struct *readWave(FILE *file)
 
     VN_Vector scaling = {1, 1, 1}, rotation = {}, translation = {};
     vn_waveReadWave(file, wave, &scaling, &rotation, &translation);
+    vn_fileWasCut |= !vn_isToken("End");
     vn_waveInitHorizProf(wave);
     if (!vn_waveCreateIconMdl(wave)) {
         VN_displayStatusError("Could not create icon for wave.");
@@ -251,17 +253,19 @@ static wave_list_struct *readWave(FILE *file)
     return wave;
 }
 
-static wave_list_struct *readWaves(FILE *file)
+static wave_list_struct *readWaves(const ElementInput &input)
 {
     wave_list_struct *last = nullptr;
-    while (file && vn_inToken(file)) {
+    while (input.file() && vn_inToken(input.file())) {
         if (!vn_isToken("Wave"))
             continue;
-        wave_list_struct *wave = readWave(file);
+        wave_list_struct *wave = readWave(input.file());
         if (!wave)
             return nullptr;
         last = wave;
     }
+    input.endsHere();
+    vn_fileWasCut |= !last;
     return last;
 }
 
@@ -269,7 +273,7 @@ wave_list_struct *VN_dbwaveAsciiRead(const char *path)
 {
     const ElementInput input(path, "");
     if (!VN_pipedFiles)
-        return readWaves(input.file());
+        return readWaves(input);
 
     // Behind the record and its empty line stand other elements.
     wave_list_struct *wave = vn_inToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
@@ -281,6 +285,5 @@ wave_list_struct *VN_dbwaveAsciiRead(const char *path)
 
 wave_list_struct *VN_owaveBinaryRead(const char *base)
 {
-    const ElementInput input(base, ".wav");
-    return readWaves(input.file());
+    return readWaves(ElementInput(base, ".wav"));
 }

@@ -219,11 +219,8 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
     VN_dbfileReadAscHeader(file, &version, 1);
 
     Words words(file);
-    do
-        if (!words.next())
-            return;
-    while (words.word != "Particle");
-
+    while (words.next() && words.word != "Particle") {
+    }
     while (words.next() && words.word != "End") {
         const Setting *found = nullptr;
         for (const Setting &setting : settings)
@@ -235,6 +232,7 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
         else
             tellInvalid(words.word);
     }
+    vn_fileWasCut |= words.word != "End";
 }
 
 void VN_particleSetupGet(const char *path)

@@ -196,6 +196,7 @@ static int readEntries(__VN_UDF *instance, LineReader &lines, VN_ShaderChapInfo 
     do {
         if (!lines.next(&line)) {
             vn_cusTrace("\tError: EOF reached without _FILETYPE\n");
+            vn_fileWasCut = true;
             return 0;
         }
     } while (!line.starts_with("_FILETYPE"));
@@ -217,6 +218,7 @@ static int readEntries(__VN_UDF *instance, LineReader &lines, VN_ShaderChapInfo 
     }
 
     vn_cusTrace("\tError: EOF reached without _END\n");
+    vn_fileWasCut = true;
     return 0;
 }
 

@@ -16,6 +16,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -82,6 +83,7 @@ static bool readToEnd(LineReader &lines, std::string *section)
             return true;
     }
     fputs("customReadDgData: Cannot find _END\n", stderr);
+    vn_fileWasCut = true;
     return false;
 }
 
