@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "core/system/latin.h"
+#include "host/frame.h"
 #include "host/job.h"
 #include "host/memory.h"
 #include "host/messages.h"
@@ -107,10 +108,8 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
 
     watch.beginFrames(first, last, step);
     for (int frame = first; frame <= last; frame += step) {
-        const float time = static_cast<float>(frame);
-        DK_IRect2 rect = tool.defaultRect(time);
-        DK_Image image(rect);
-        if (tool.render(time, image, rect) == 0 || !image.isFilled())
+        DK_Image image = renderFrame(tool, static_cast<float>(frame));
+        if (!image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
         pictures.write(frame, std::move(image));
         watch.endFrame();

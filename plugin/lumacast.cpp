@@ -93,6 +93,7 @@ void Lumacast::copy(const DK_Tool *source)
 
     static_cast<LumacastSettings &>(*this) = other;
     _textures.copyGuts(other._textures);
+    wantedPart = other.wantedPart;
     _previewMode = other._previewMode;
     _fullStart = other._fullStart;
     _fullEnd = other._fullEnd;
@@ -129,6 +130,7 @@ void Lumacast::read(FILE *project)
     readTexts(project, *this);
     _textures.Read(project);
     readNumbers(project, *this);
+    askForPart();
     loadScene();
 }
 
@@ -141,7 +143,10 @@ int Lumacast::set(const char *setting, const char *value)
     if (strcmp(setting, "input") == 0)
         return _textures.AddInput(value);
 
-    return changeSetting(*this, setting, value);
+    const int known = changeSetting(*this, setting, value);
+    if (strcmp(setting, "_subregionActive") == 0 || strncmp(setting, "_sfo", 4) == 0)
+        askForPart();
+    return known;
 }
 
 std::string Lumacast::whyUseless(const char *setting) const

@@ -43,6 +43,14 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     int SceneInit(); // the one before should be cleared first
     int SceneDestroy();
+
+    // Each loads a scene in place of the one in memory, which stays, with all settings, when there is none to load.
+    // Another version of the same scene keeps settings and inputs; another scene begins with its own
+    int chooseScene(const std::string &database, const std::string &file);
+    int resetSettings();     // those of the scene as it is on disk now; the inputs stay
+    int takeSceneSettings(); // of the loaded one
+
+    void askForPart();   // the host, for the sub-region that the settings tell
     void launchVant3d(); // the 3D application on the chosen scene; doesn't wait
 
     // ---- Size: the settings hold it before, these two after the host's scale ----
@@ -81,6 +89,9 @@ class Lumacast : public DK_Tool, public LumacastSettings
     static int QuillonInit();
     static void CallExit(int status, void *); // the status is the host's
 
+    int exchangeScene(const std::string &database, const std::string &file);
+    int replaceScene(const std::string &database, const std::string &file, bool keepsInputs);
+    void keepSettings(const LumacastSettings &former);
     int loadScene(); // with its inputs, stretched as the settings tell
 
     bool isStretched() const;

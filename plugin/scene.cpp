@@ -3,9 +3,11 @@
 #include <unistd.h>
 
 #include <thread>
+#include <utility>
 
 #include "core/system/process.h"
 #include "plugin/lumacast.h"
+#include "plugin/scene_files.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
 
@@ -48,19 +50,110 @@ int Lumacast::SceneDestroy()
     return QLN_sceneDestroy(&_scene) == 0;
 }
 
-int Lumacast::open()
+// The scene that was there before goes only when this one has come. 0: all is as it was.
+int Lumacast::exchangeScene(const std::string &database, const std::string &file)
 {
-    _textures.CleanupTextures();
-    deleteAllLegs(); // a project whose scene wasn't found may have brought some
-    SceneDestroy();
-    if (!SceneInit())
+    const LumacastSettings names = *this;
+    const int formerDatabase = _database, wasLoaded = _sceneLoaded;
+    QLN_Scene former = std::exchange(_scene, {-1, -1, -1, {}});
+
+    _dbPath = database;
+    _fullScnName = file;
+    if (SceneInit()) {
+        _textures.ForgetScene();
+        if (former.dictIndex >= 0)
+            QLN_sceneDestroy(&former);
+        return 1;
+    }
+
+    static_cast<LumacastSettings &>(*this) = names;
+    _database = formerDatabase;
+    _scene = former;
+    _sceneLoaded = wasLoaded;
+    if (_sceneLoaded)
+        QLN_sceneSetCurrent(&_scene);
+    return 0;
+}
+
+int Lumacast::replaceScene(const std::string &database, const std::string &file, bool keepsInputs)
+{
+    if (!exchangeScene(database, file))
         return 0;
 
+    if (!keepsInputs) {
+        _textures.CleanupTextures();
+        deleteAllLegs(); // a project whose scene wasn't found may have brought some
+    }
     _textures.init(this);
-    const int done = InitializeRenderOptions();
     setDirtyFlag();
 
+    return takeSceneSettings();
+}
+
+int Lumacast::open()
+{
+    return replaceScene(_dbPath, _fullScnName, false);
+}
+
+int Lumacast::chooseScene(const std::string &database, const std::string &file)
+{
+    const bool isSame =
+        _renderOptionsInitialized && database == _dbPath && sceneOfFile(file) == sceneOfFile(_fullScnName);
+    const LumacastSettings former = *this;
+    const Part part = wantedPart;
+    const int done = replaceScene(database, file, isSame);
+    if (done && isSame) {
+        keepSettings(former);
+        wantedPart = part;
+    }
     return done;
+}
+
+// All but what the loaded version of the scene tells itself. What was done to the animation of the one before is done
+// to this one.
+void Lumacast::keepSettings(const LumacastSettings &former)
+{
+    const LumacastSettings own = *this;
+    static_cast<LumacastSettings &>(*this) = former;
+    _scnName = own._scnName;
+    _fullScnName = own._fullScnName;
+    for (const auto number :
+         {&LumacastSettings::_frameStart, &LumacastSettings::_frameEnd, &LumacastSettings::_frameStep,
+          &LumacastSettings::_vantXres, &LumacastSettings::_vantYres})
+        this->*number = own.*number;
+
+    if (!isStretched())
+        return;
+    _animStretchOffset = std::exchange(_animStretchRecordOffset, 0);
+    _animStretchScale = std::exchange(_animStretchRecordScale, 1.0f);
+    StretchAnimation();
+    _animStretchOffset = former._animStretchOffset;
+    _animStretchScale = former._animStretchScale;
+}
+
+int Lumacast::resetSettings()
+{
+    std::string file = _fullScnName;
+    if (access((_dbPath + "/SCENES/" + file).c_str(), F_OK) != 0) {
+        const std::map<std::string, std::string> files = latestSceneFiles(_dbPath);
+        if (const auto latest = files.find(sceneOfFile(file)); latest != files.end())
+            file = latest->second; // saves remove old versions
+    }
+    return replaceScene(_dbPath, file, true);
+}
+
+// The scene's own sub-region doesn't count: its user has drawn it for other renders.
+int Lumacast::takeSceneSettings()
+{
+    const int done = InitializeRenderOptions();
+    _subregionActive = 0;
+    askForPart();
+    return done;
+}
+
+void Lumacast::askForPart()
+{
+    wantedPart = _subregionActive ? Part{_sfoLeft, _sfoRight, _sfoBottom, _sfoTop} : Part();
 }
 
 int Lumacast::loadScene()

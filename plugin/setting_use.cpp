@@ -32,9 +32,12 @@ static bool isTraced(const Settings &s)
 
 static const Use uses[] = {
     {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
-      "_pixelRatio", "_outputFilePath", "_outputFileName"},
+      "_pixelRatio", "_outputFilePath", "_outputFileName", "_subregionActive"},
      "",
      always},
+    {{"_sfoLeft", "_sfoRight", "_sfoTop", "_sfoBottom"},
+     "_subregionActive=1",
+     [](const Settings &s) { return s._subregionActive != 0; }},
     {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
     {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
     {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow"},

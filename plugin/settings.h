@@ -57,7 +57,8 @@ struct LumacastSettings {
 
     int _repeatLastFrame = 1; // outside the range the nearest frame stands still; 0: there is nothing
 
-    // The part of the frame that the host asked for last, in fractions from the left and from the bottom
+    // The part of the frame that the user has chosen or the host asked for last, in fractions from the left and from
+    // the bottom
     int16_t _subregionActive = 0;
     float _sfoLeft = 0, _sfoRight = 1, _sfoTop = 1, _sfoBottom = 0;
 

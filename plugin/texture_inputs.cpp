@@ -286,6 +286,11 @@ void LumacastTex::DeleteAllLegs()
     _numTextureLegs = 0;
 }
 
+void LumacastTex::ForgetScene()
+{
+    _texElems.clear();
+}
+
 void LumacastTex::CleanupTextures()
 {
     DeleteAllLegs();

@@ -43,7 +43,8 @@ class LumacastTex
     int SetupTextures(float time); // 0: no folder takes their pictures, which has been told
     void CleanupTextureFilesForLeg(int leg);
     void DeleteAllLegs();   // the textures get their own pictures back
-    void CleanupTextures(); // and the scene is forgotten
+    void ForgetScene();     // which is gone; the inputs look for their textures in the next one
+    void CleanupTextures(); // no inputs, and no scene
 
     bool HasInputsOf(const LumacastTex &other) const { return _assoc == other._assoc; }
     void copyGuts(const LumacastTex &other); // settings only

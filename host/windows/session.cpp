@@ -6,9 +6,9 @@
 #include <Xm/TabStack.h>
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 
+#include "host/frame.h"
 #include "host/pictures.h"
 #include "host/project.h"
 #include "platform/hostkit/canvas.h"
@@ -252,6 +252,7 @@ void Session::lookForChanges()
         say(messages.back());
     if (!outdated) // else it may be the reason why nothing can be rendered
         messages.clear();
+    connectKnownInputs();
     if (tool.numLegs() > legs)
         say("\"Inputs...\" gives the new input its picture");
     legs = tool.numLegs();
@@ -319,37 +320,21 @@ bool Session::renderInIdleTime()
     return !outdated;
 }
 
-static DK_IRect2 partOf(const DK_IRect2 &whole, const DK_Tool::Part &part)
-{
-    const auto place = [](float fraction, int size) {
-        return static_cast<int>(std::lround(std::clamp(fraction, 0.0f, 1.0f) * static_cast<float>(size)));
-    };
-    const DK_IRect2 wanted({place(part.left, whole.max.x), place(part.bottom, whole.max.y)},
-                           {place(part.right, whole.max.x), place(part.top, whole.max.y)});
-    return wanted.width() && wanted.height() ? wanted : whole;
-}
-
 void Session::renderFrame()
 {
     start = Clock::now();
-    const float time = static_cast<float>(frame);
-    const DK_IRect2 whole = tool.defaultRect(time);
+    const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
     checkSize(whole.width(), whole.height());
 
-    DK_IRect2 part = partOf(whole, tool.wantedPart);
-    DK_Image image(part);
-    const bool done = tool.render(time, image, part) != 0 && image.isFilled();
+    DK_Image picture = ::renderFrame(tool, static_cast<float>(frame));
     if (userGoesOn())
         return;
-    if (!done) {
+    if (!picture.isFilled()) {
         if (messages.empty())
             say("Frame " + std::to_string(frame) + " could not be rendered");
         return;
     }
-
-    DK_Image framed(whole);
-    framed.copyRect(image.getRect().min, image, image.getRect());
-    showPicture(std::move(framed));
+    showPicture(std::move(picture));
 
     char text[120];
     snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last,
@@ -383,21 +368,44 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
 
 // ---- What the user saves
 
-// What became of inputs that the user has deleted since is of no interest.
-std::vector<std::string> Session::inputLines()
+// What became of inputs that the user has deleted since is of no interest. The others get the tool's order.
+void Session::forgetDeletedInputs()
+{
+    Job::Pairs kept;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        if (const auto path = pictureOf(leg))
+            kept.push_back({tool.legName(leg), *path});
+    inputs = kept;
+}
+
+std::optional<std::string> Session::pictureOf(unsigned leg) const
+{
+    for (const auto &[name, path] : inputs)
+        if (name == tool.legName(leg))
+            return path;
+    return {};
+}
+
+// A tool that loads its scene anew may make its inputs anew.
+void Session::connectKnownInputs()
+{
+    forgetDeletedInputs();
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        if (const auto path = tool.isConnected(leg) ? std::nullopt : pictureOf(leg))
+            connect(leg, *path);
+}
+
+void Session::connect(unsigned leg, const std::string &path)
+{
+    tool.connect(leg, [path](float) { return readPicture(path); });
+    outdated = true;
+}
+
+std::vector<std::string> Session::inputLines() const
 {
     std::vector<std::string> lines;
-    Job::Pairs kept;
-    for (unsigned leg = 0; leg < tool.numLegs(); leg++) {
-        const auto input = std::find_if(inputs.begin(), inputs.end(),
-                                        [&](const auto &pair) { return pair.first == tool.legName(leg); });
-        if (input != inputs.end())
-            kept.push_back(*input);
-        lines.push_back(tool.legName(leg) + ":  " +
-                        (input != inputs.end() ? input->second : "its own picture"));
-    }
-    inputs = kept;
-
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        lines.push_back(tool.legName(leg) + ":  " + pictureOf(leg).value_or("its own picture"));
     return lines;
 }
 
@@ -425,11 +433,10 @@ void Session::choosePicture(size_t input)
     } catch (const Failure &failure) {
         return say(failure.what());
     }
-    tool.connect(static_cast<unsigned>(input), [path](float) { return readPicture(path); });
+    connect(static_cast<unsigned>(input), path);
     std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
     inputs.push_back({name, path});
     inputDialog.getComponent()->display(inputLines());
-    outdated = true;
 }
 
 // Empty: nowhere.
@@ -454,10 +461,10 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
 
 void Session::saveProject()
 {
-    inputLines();
     const std::string path = askForPlace(projectDialog, "Save Project", "");
     if (path.empty())
         return;
+    forgetDeletedInputs();
     try {
         ::saveProject(tool, inputs, path);
         say("Saved: " + path);

@@ -67,7 +67,12 @@ class Session
     void savePicture();
     void connectPictures();
     void choosePicture(size_t input);
-    std::vector<std::string> inputLines();
+    void forgetDeletedInputs();
+    void connectKnownInputs();
+    void connect(unsigned leg, const std::string &path);
+    std::optional<std::string>
+    pictureOf(unsigned leg) const; // of an input: the path, if it has one from here
+    std::vector<std::string> inputLines() const;
 
     VkApp &app;
     DK_Tool &tool;

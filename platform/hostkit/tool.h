@@ -76,6 +76,7 @@ class DK_Tool
     // shows one picture asks for no more
     struct Part {
         float left = 0, right = 1, bottom = 0, top = 1;
+        bool operator==(const Part &) const = default;
     } wantedPart;
 
     int discards = 0, durations = 0; // a host that keeps images or ranges compares these counts

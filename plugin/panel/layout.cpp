@@ -201,7 +201,8 @@ void LumacastGUI::createButtons()
 {
     const Widget row = vk::row(vk::frame(baseWidget(), "frame3", nullptr), "buttonsRowColumn");
     vk::button(row, "pBDefaultSettings", "Default Settings",
-               "Loads the scene again, with the settings that it was saved with", [this] { refreshScene(); });
+               "Loads the scene again, with the settings that it was saved with; inputs stay",
+               [this] { refreshScene(); });
     vk::button(row, "pBLaunch3d", "Launch 3D", "Opens the scene in the 3D application",
                [this] { tool.launchVant3d(); });
 }

@@ -21,8 +21,10 @@ LumacastGUI::~LumacastGUI() = default;
 Widget LumacastGUI::create(Widget parent, Widget)
 {
     const auto isNone = [](const std::string &text) { return text.empty() || text == "no-info"; };
-    if (isNone(tool._dbPath) || isNone(tool._fullScnName))
-        loadSceneBrowser(parent);
+    if ((isNone(tool._dbPath) || isNone(tool._fullScnName)) && loadSceneBrowser(parent)) {
+        tool._dbPath = sceneBrowser.getComponent()->databaseDir();
+        tool._fullScnName = sceneBrowser.getComponent()->scene();
+    }
     prepareScene();
 
     setBaseWidget(vk::column(parent, name()));
@@ -73,7 +75,7 @@ void LumacastGUI::prepareScene()
         tool._textures.init(&tool);
     if (!tool._sceneLoaded)
         showMessage("Scene could not be loaded");
-    else if (!tool._renderOptionsInitialized && !tool.InitializeRenderOptions())
+    else if (!tool._renderOptionsInitialized && !tool.takeSceneSettings())
         showMessage("Render options could not be initialized");
 }
 
@@ -92,25 +94,27 @@ bool LumacastGUI::loadSceneBrowser(Widget parent)
         showError(missing, parent);
         return false;
     }
-    tool._dbPath = browser.databaseDir();
-    tool._fullScnName = browser.scene();
-
     return true;
 }
 
 void LumacastGUI::chooseScene()
 {
-    if (loadSceneBrowser(baseWidget()))
-        refreshScene();
+    const SceneBrowser &browser = *sceneBrowser.getComponent();
+    if (!loadSceneBrowser(baseWidget()))
+        return;
+    hidePreview();
+    showScene(tool.chooseScene(browser.databaseDir(), browser.scene()));
 }
 
-// The scene comes back as it is on disk, so nothing is stretched.
 void LumacastGUI::refreshScene()
 {
     hidePreview();
-    tool.ResetAnimation();
-    tool._animStretchActive = 0;
-    if (!tool.open())
+    showScene(tool.resetSettings());
+}
+
+void LumacastGUI::showScene(bool loaded)
+{
+    if (!loaded)
         showMessage("Scene could not be loaded");
     tool.setDirtyFlag();
     update();
@@ -133,6 +137,7 @@ void LumacastGUI::displaySceneInfo()
     XtSetSensitive(XtParent(xRes), isTyped);
     XtSetSensitive(XtParent(yRes), isTyped);
     vk::setText(pixelRatio, shown(tool._pixelRatio));
+    displayPart();
 
     vk::setOn(toggleAnimStretch, tool._animStretchActive);
     vk::setText(scale, shown(tool._animStretchScale));
@@ -221,11 +226,27 @@ void LumacastGUI::setSubRegion()
 void LumacastGUI::askForPart()
 {
     const auto &percent = subRegion.getComponent()->percent;
-    tool.wantedPart = {};
-    if (vk::isOn(toggleSubRegion))
-        tool.wantedPart = {percent[SubRegion::LEFT] / 100, percent[SubRegion::RIGHT] / 100,
-                           percent[SubRegion::BOTTOM] / 100, percent[SubRegion::TOP] / 100};
+    tool._subregionActive = vk::isOn(toggleSubRegion);
+    tool._sfoLeft = percent[SubRegion::LEFT] / 100;
+    tool._sfoRight = percent[SubRegion::RIGHT] / 100;
+    tool._sfoBottom = percent[SubRegion::BOTTOM] / 100;
+    tool._sfoTop = percent[SubRegion::TOP] / 100;
+    tool.askForPart();
+    shownPart = tool.wantedPart;
     tool.setDirtyFlag();
+}
+
+// A project or another scene brings its own. What the user is changing in the dialog stays.
+void LumacastGUI::displayPart()
+{
+    if (shownPart == tool.wantedPart)
+        return;
+    shownPart = tool.wantedPart;
+    const bool isWhole = shownPart == DK_Tool::Part();
+    vk::setOn(toggleSubRegion, !isWhole);
+    if (!isWhole)
+        subRegion.getComponent()->percent = {100 * shownPart.left, 100 * shownPart.bottom,
+                                             100 * shownPart.right, 100 * shownPart.top};
 }
 
 // ---- Animation

@@ -50,6 +50,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     bool loadSceneBrowser(Widget parent); // false: nothing chosen
     void chooseScene();
     void refreshScene();
+    void showScene(bool loaded);
 
     // ---- What the controls do
 
@@ -59,6 +60,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     bool takePixelRatio();
     void setSubRegion();
     void askForPart(); // of the frame, as the toggle says
+    void displayPart();
     void toggleStretch();
     bool takeStretchScale();
     void stretch(int offset, float scale);
@@ -98,6 +100,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     DialogT<MRMotionBlurCtrl> tracerMotionBlur{"Mental_Ray_Motion_Blur_Controls"};
     DialogT<AnimStretch> animStretch{"Animation_Stretch_Controls"};
     DialogT<SubRegion> subRegion{"Sub_Region_Controls"};
+    DK_Tool::Part shownPart; // by the toggle and the dialog
 
     std::unique_ptr<TextureGUI> texturePage;
     std::optional<DK_TimeSplineCanvas> previewCanvas;

@@ -5,9 +5,9 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <map>
 
 #include "platform/viewkit/widgets.h"
+#include "plugin/scene_files.h"
 
 namespace fs = std::filesystem;
 
@@ -15,30 +15,6 @@ static bool isDatabase(const fs::path &folder)
 {
     std::error_code ignored;
     return fs::is_directory(folder / "SCENES", ignored);
-}
-
-// The latest version of each scene, in the order of their names. shot.10-0.dsc follows shot.9-0.dsc.
-static std::map<std::string, std::string> scenesOf(const std::string &database)
-{
-    const auto isEarlier = [](const std::string &a, const std::string &b) {
-        return std::pair(a.size(), a) < std::pair(b.size(), b);
-    };
-
-    std::map<std::string, std::string> latest;
-    std::error_code ignored;
-    for (const fs::directory_entry &entry : fs::directory_iterator(database + "/SCENES", ignored)) {
-        const std::string file = entry.path().filename();
-        if (!file.ends_with(".dsc"))
-            continue;
-        const std::string name = file.substr(0, file.size() - 4);
-        const size_t version = name.find_last_not_of("0123456789-");
-        const bool versioned =
-            version != std::string::npos && version + 1 < name.size() && name[version] == '.';
-        std::string &kept = latest[versioned ? name.substr(0, version) : name];
-        if (kept.empty() || isEarlier(kept, file))
-            kept = file;
-    }
-    return latest;
 }
 
 static std::string selectedOf(Widget list, const std::vector<std::string> &values)
@@ -91,7 +67,7 @@ void SceneBrowser::start(const std::string &chosenDatabase, const std::string &c
     const bool known = isDatabase(chosenDatabase);
     const fs::path home = fs::current_path(ignored);
     database = known ? chosenDatabase : "";
-    chosen = known ? chosenScene : "";
+    chosen = known ? latestSceneFiles(chosenDatabase)[sceneOfFile(chosenScene)] : "";
     folder = known ? fs::path(chosenDatabase).parent_path() : home;
     if (baseWidget()) {
         showFolders();
@@ -143,7 +119,7 @@ void SceneBrowser::showScenes()
     scenes.clear();
     std::vector<std::string> names;
     if (!database.empty())
-        for (const auto &[name, file] : scenesOf(database)) {
+        for (const auto &[name, file] : latestSceneFiles(database)) {
             names.push_back(name);
             scenes.push_back(file);
         }

@@ -12,7 +12,7 @@ class SceneBrowser : public VkComponent
     using VkComponent::VkComponent;
 
     void create(Widget parent);
-    void start(const std::string &database, const std::string &scene); // as they are chosen now; or no such
+    void start(const std::string &database, const std::string &scene); // chosen now, if there are such
 
     const std::string &databaseDir() const { return database; } // empty: none chosen
     const std::string &scene() const { return chosen; }         // a file, the latest version of the scene

@@ -9,7 +9,9 @@
 #include <fstream>
 
 #include "host/pictures.h"
+#include "host/project.h"
 #include "host/windows/session.h"
+#include "platform/viewkit/widgets.h"
 #include "tests/panel/panel_fixture.h"
 
 class SessionTest : public SceneTest
@@ -32,7 +34,7 @@ class SessionTest : public SceneTest
 
     Action waitFor(bool equal, const std::vector<unsigned long> &former)
     {
-        return wait([=, this] { return (picture() == former) == equal; });
+        return wait([&former, equal, this] { return (picture() == former) == equal; });
     }
 
     Job::Pairs inputs;
@@ -136,6 +138,73 @@ TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
     EXPECT_EQ(contentOf(path),
               "Lumacast\ninput ball=" + tiles + "\ninput tiles=" + ball + "\n" + written(*tool));
+}
+
+TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
+{
+    const std::string scenes = database + "/SCENES/", second = scenes + "sample.2-0.dsc";
+    std::string text = contentOf(scenes + "sample.1-0.dsc");
+    const std::string frames = "FRAME 1 48 1 1 ";
+    ASSERT_NE(text.find(frames), std::string::npos);
+    text.replace(text.find(frames), frames.size(), "FRAME 1 30 1 1 ");
+
+    const std::vector<unsigned long> empty = picture();
+    std::vector<unsigned long> plain, own;
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    act({waitFor(false, empty), [&] { plain = picture(); }, click("inputPictures"), click("choosePicture"),
+         enter("inputFile*Text", database + "/PICTURES/ball.pic"), click("inputFile*OK"), click("inputs*OK"),
+         click("toggleshadows"), waitFor(false, plain), click("toggleAnimStretch"), enter("scale", "2"),
+         key(XK_Return)});
+    own = picture();
+
+    std::ofstream(second) << text;
+    act({click("scenePushButton"), click("Scene_Browser*OK"), waitFor(true, own)});
+    EXPECT_EQ(setting("_fullScnName"), "sample.2-0.dsc");
+    EXPECT_EQ(setting("_frameEnd"), "60") << "30 of the new version, twice as long";
+    EXPECT_EQ(setting("_shadow"), "0");
+    EXPECT_TRUE(tool->isConnected(0));
+
+    std::filesystem::remove(second); // the first is there again
+    act({click("pBDefaultSettings"), waitFor(false, own)});
+    EXPECT_EQ(setting("_fullScnName"), "sample.1-0.dsc");
+    EXPECT_EQ(setting("_frameEnd"), "48");
+    EXPECT_EQ(setting("_shadow"), "1");
+    EXPECT_TRUE(tool->isConnected(0));
+    EXPECT_NE(picture(), plain) << "the tiles have another picture";
+
+    std::filesystem::remove(scenes + "sample.1-0.dsc");
+    act({click("pBDefaultSettings"), click("toggleshadows"), waitFor(true, own)});
+    EXPECT_TRUE(tool->_sceneLoaded);
+
+    act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
+         waitFor(false, own)});
+    EXPECT_EQ(setting("_scnName"), "close_up.1-0");
+    EXPECT_EQ(setting("_shadow"), "1");
+    EXPECT_EQ(tool->numLegs(), 0u);
+}
+
+TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
+{
+    const std::string project = folder + "/part", seen = folder + "/seen.png",
+                      rendered = folder + "/rendered";
+    const std::vector<unsigned long> empty = picture();
+    std::vector<unsigned long> whole, part;
+    act({waitFor(false, empty), [&] { whole = picture(); }, click("toggleSubRegion"), waitFor(false, whole),
+         [&] { part = picture(); }, click("savePicture"), enter("pictureFile*Text", seen),
+         click("pictureFile*OK"), click("saveProject"), enter("projectFile*Text", project),
+         click("projectFile*OK"), click("toggleSubRegion"), waitFor(true, whole)});
+
+    const std::string host = built("lumahost") + " --frames 1 --project " + project + " --output " + rendered;
+    EXPECT_EQ(system((host + " >/dev/null").c_str()), 0);
+    EXPECT_EQ(contentOf(rendered + ".0001.png"), contentOf(seen));
+    EXPECT_EQ(system((host + " --set _subregionActive=0 >/dev/null").c_str()), 0);
+    EXPECT_NE(contentOf(rendered + ".0001.png"), contentOf(seen));
+
+    loadProject(*tool, project);
+    panel.update();
+    tool->setDirtyFlag();
+    EXPECT_TRUE(vk::isOn(find("toggleSubRegion")));
+    act({waitFor(true, part)});
 }
 
 static bool hasWindow(Display *display, const std::string &title)
