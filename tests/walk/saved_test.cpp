@@ -101,6 +101,7 @@ struct Change {
 const Change changes[] = {
     {"the place of a point", [] { meshOf("crate").vertices[1].position.x += 0.25f; }},
     {"the place of a texture on a polygon", [] { meshOf("crate").polygons[2].nodes[1].u = 0.375f; }},
+    {"the normal of a corner", [] { meshOf("crate").polygons[2].nodes[1].normal = {0.6f, 0, 0.8f}; }},
     {"the precision of a curve", [] { static_cast<__VN_NurbsCrv *>(find("rail")->data[0])->noStep = 17; }},
     {"the name of a cluster",
      [] {
@@ -264,6 +265,16 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
         {"... and came back", false,
          [=] {
              command("vase", [] { VN_deleteSelection(0); });
+             VN_historyUndoRedo(0);
+         }},
+        {"a point was moved and came back", false,
+         [=] {
+             command("crate", [] {
+                 VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), find("crate"), VN_GRAF_MODEL),
+                                             VN_GEOTARGET_GEOMETRY);
+                 const VN_Vector place = {3, 2, 1};
+                 VN_meshMoveVertex(&meshOf("crate"), 1, &place);
+             });
              VN_historyUndoRedo(0);
          }},
         {"a copy was made and undone", false,

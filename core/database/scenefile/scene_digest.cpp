@@ -24,6 +24,7 @@
 #include "core/database/setupfile/setup_sections.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -72,7 +73,7 @@ struct MeshPiece {
 
 } // namespace
 
-// Without what is selected, and without normals, which are computed when somebody needs them
+// Without what is selected, and without computed normals, which come back a little differently from an undo
 static void digestPiece(MeshPiece &piece)
 {
     VN_Mesh &mesh = *piece.mesh;
@@ -80,6 +81,7 @@ static void digestPiece(MeshPiece &piece)
     vn_Digest digest;
     for (int i = piece.first; i < last(mesh.nbVertices); ++i)
         digest.add(&mesh.vertices[i].position, sizeof(VN_Vector));
+    digest.add(vn_meshGivenNormals(&mesh, piece.first, last(mesh.nbVertices)));
     for (int i = piece.first; i < last(mesh.nbPolygons); ++i) {
         const VN_Polygon &polygon = mesh.polygons[i];
         digest.add(uint64_t(uint32_t(polygon.nbNodes)) << 16 | uint16_t(polygon.material));

@@ -215,6 +215,10 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf);
 bool vn_meshHasVertexNormals(const VN_Mesh *mesh);
 VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number);
 
+// Digest of the corner normals at these vertices that are others than computed ones, last excluded; 0: there are none. The mesh
+// is linked
+uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last);
+
 // Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
 void VN_meshUpdateTagged(VN_Mesh *mesh); // around those that carry 0x400, which they lose

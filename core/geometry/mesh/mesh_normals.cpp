@@ -4,6 +4,7 @@
 #include <mutex>
 #include <utility>
 
+#include "core/geometry/digest.h"
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
@@ -176,21 +177,10 @@ static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int 
     return sum;
 }
 
-// All the polygon's corners at the vertex, or the last of them
-static void setCorners(VN_Polygon &polygon, int vertex, const VN_Vector &normal, bool all)
-{
-    if (polygon.flags & VN_POLYGON_CHANGED)
-        return;
-    for (int i = polygon.nbNodes - 1; i >= 0; --i)
-        if (polygon.nodes[i].vertex == vertex) {
-            polygon.nodes[i].normal = normal;
-            if (!all)
-                return;
-        }
-}
-
-// Sharp edges cut the fan into sectors; the polygons of a sector share one normal.
-static void computeCornerNormals(VN_Mesh *mesh, int number)
+// Sharp edges cut the fan into sectors; the polygons of a sector share one normal. visit(polygon, normal, all): for all the
+// polygon's corners at the vertex, or the last of them
+template <class Visit>
+static void eachCornerNormal(const VN_Mesh *mesh, int number, const Visit &visit)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
     const int count = vertex.nbNeighbors;
@@ -207,7 +197,7 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
         const VN_Vector normal = sectorNormal(mesh, vertex, 0, count);
         for (int i = 0; i < count; ++i)
             if (vertex.neighbors[i].polygon != -1)
-                setCorners(mesh->polygons[vertex.neighbors[i].polygon], number, normal, smooth);
+                visit(mesh->polygons[vertex.neighbors[i].polygon], normal, smooth);
         return;
     }
 
@@ -219,10 +209,48 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
         const VN_Vector normal = sectorNormal(mesh, vertex, first, size);
         for (int i = 0; i < size; ++i)
             if (const int polygon = vertex.neighbors[(first + i) % count].polygon; polygon != -1)
-                setCorners(mesh->polygons[polygon], number, normal, false);
+                visit(mesh->polygons[polygon], normal, false);
         done += size;
         first = (first + size) % count;
     }
+}
+
+template <class Visit>
+static void eachCornerAt(VN_Polygon &polygon, int vertex, bool all, const Visit &visit)
+{
+    for (int i = polygon.nbNodes - 1; i >= 0; --i)
+        if (polygon.nodes[i].vertex == vertex) {
+            visit(polygon.nodes[i]);
+            if (!all)
+                return;
+        }
+}
+
+static void computeCornerNormals(VN_Mesh *mesh, int number)
+{
+    eachCornerNormal(mesh, number, [=](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
+        if (!(polygon.flags & VN_POLYGON_CHANGED))
+            eachCornerAt(polygon, number, all, [&](VN_Node &corner) { corner.normal = normal; });
+    });
+}
+
+// By a sum, since fans begin anywhere after a mesh was linked anew.
+uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
+{
+    constexpr float rounding = 1e-2f; // where polygons nearly cancel each other out
+    uint64_t sum = 0;
+    for (int number = first; number < last; ++number)
+        eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &computed, bool all) {
+            eachCornerAt(polygon, number, all, [&](const VN_Node &corner) {
+                if (length(corner.normal - computed) < rounding)
+                    return;
+                vn_Digest given;
+                given.add(uint64_t(&polygon - mesh->polygons) << 32 | uint32_t(number));
+                given.add(&corner.normal, sizeof corner.normal);
+                sum += given.value();
+            });
+        });
+    return sum;
 }
 
 static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
