@@ -1,9 +1,12 @@
 // Every few minutes the scene is saved into the database named "BACKUP".
 
-#include <filesystem>
+#include <fcntl.h>
 #include <stdio.h>
-#include <string>
+#include <stdlib.h>
 #include <time.h>
+
+#include <filesystem>
+#include <string>
 
 #include "core/database/autosave.h"
 #include "core/database/dbdir.h"
@@ -15,8 +18,11 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
+#include "core/system/temporary.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/wake.h"
+
+namespace fs = std::filesystem;
 
 int32_t VN_backupActive = 0;
 int32_t VN_autosaveperiode = 0;
@@ -27,25 +33,78 @@ static void warn(const char *text)
     VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
 }
 
-// The former backup stays until the new one is whole. The lock lies in the database and goes away with it.
-static bool saveInPlaceOfFormer(VN_DbInfo *backup)
-{
-    const std::string place = backup->path;
-    const std::string leftOver = std::filesystem::path(place).parent_path() / "BACKUP_TMP";
-    VN_dbDeleteExtDatabase(leftOver.c_str());
-    if (VN_dbRenameExtDatabase(backup, "BACKUP_TMP"))
-        return false;
-    const std::string former = VN_dBWorkFname;
+// ---- The files. Whenever the program dies, one whole backup is there
 
-    if (VN_dbCreateExtDatabase(backup) && VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE) &&
-        VN_dbSaveScene(backup, vn_currentDict(), 1, 0, nullptr, 0)) {
-        VN_dbDeleteExtDatabase(former.c_str());
-        return true;
-    }
-    VN_dbDeleteExtDatabase(place.c_str());
-    rename(former.c_str(), place.c_str());
+// A scene's description is the last file that a save writes.
+static bool holdsScene(const fs::path &database)
+{
+    std::error_code none;
+    for (const fs::directory_entry &entry : fs::directory_iterator(database / "SCENES", none))
+        if (entry.path().extension() == ".dsc" && VN_dbDescriptionIsWhole(entry.path().c_str()))
+            return true;
     return false;
 }
+
+// The descriptions first: what is left of it, should that be cut short, holds no scene.
+static void discard(const fs::path &database)
+{
+    std::error_code ignored;
+    fs::remove_all(database / "SCENES", ignored);
+    fs::remove_all(database, ignored);
+}
+
+// Where the former backup stands for a moment, if at all
+static fs::path besides(const fs::path &place)
+{
+    return place.parent_path() / "BACKUP_TMP";
+}
+
+static void bringFormerBack(const fs::path &place)
+{
+    if (!holdsScene(besides(place)) || holdsScene(place))
+        return;
+    discard(place);
+    std::error_code ignored;
+    fs::rename(besides(place), place, ignored);
+}
+
+// The former one has the place of the new one then, and goes with it. Not all file systems exchange two folders at once.
+static bool takePlace(const fs::path &made, const fs::path &place)
+{
+    if (renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE) == 0)
+        return true;
+
+    std::error_code none, error;
+    discard(besides(place));
+    fs::rename(place, besides(place), none);
+    fs::rename(made, place, error);
+    if (error)
+        fs::rename(besides(place), place, none);
+    return !error;
+}
+
+static bool saveInPlaceOfFormer(const VN_DbInfo &backup)
+{
+    const fs::path place = backup.path;
+    Temporary folder;
+    if (!folder.makeFolder(place.parent_path()))
+        return false;
+
+    std::string path = folder.path() + "/BACKUP";
+    VN_DbInfo made = backup;
+    made.path = path.data();
+    made.curChap = made.curChapPath = nullptr;
+    const bool saved =
+        VN_dbCreateExtDatabase(&made) && VN_dbSaveScene(&made, vn_currentDict(), 1, 0, nullptr, 0);
+    free(made.curChap);
+    free(made.curChapPath);
+    if (!saved || !takePlace(path, place))
+        return false;
+    discard(besides(place));
+    return true;
+}
+
+// ---- When it is time
 
 // Until the next minute
 static void putOff(const char *why)
@@ -89,14 +148,19 @@ void vn_autosaveWhenDue()
 
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
+    if (backup)
+        bringFormerBack(backup->path);
     if (!backup) {
         warn("AutoSave Deactivated - no BACKUP database");
         VN_backupActive = 0;
     } else if (!VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE))
         putOff("AutoSave not done: BACKUP database is locked");
     else {
-        const bool saved = saveInPlaceOfFormer(backup);
-        VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
+        const bool saved = saveInPlaceOfFormer(*backup);
+        if (!saved) // else the lock went with the former one
+            VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
+        if (saved && !backup->valid) // it was missing when the program started
+            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
         VN_autosavetime = time(nullptr);
         if (saved)
             VN_displayStatus("Scene backed up");

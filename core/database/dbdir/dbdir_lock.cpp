@@ -1,5 +1,9 @@
+#include <errno.h>
 #include <fcntl.h>
+#include <signal.h>
+#include <stdio.h>
 #include <string.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <time.h>
 #include <unistd.h>
@@ -21,7 +25,14 @@ int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode)
     return db->curChapPath && access(db->curChapPath, mode) == 0;
 }
 
-// Everybody must be able to read who holds the lock, whatever the user's mask.
+static std::string machine()
+{
+    char name[256] = "";
+    gethostname(name, sizeof name - 1);
+    return name;
+}
+
+// Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs.
 static bool writeLock(const std::string &path, int flags)
 {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | flags, 0644);
@@ -33,10 +44,29 @@ static bool writeLock(const std::string &path, int flags)
     const time_t now = time(nullptr);
     struct tm local;
     strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
-    dprintf(file, "Locked by user %s on %s ", VN_username, date);
+    dprintf(file, "Locked by user %s on %s \n%d %s\n", VN_username, date, int(getpid()), machine().c_str());
     close(file);
 
     return true;
+}
+
+// The lock of a process of this machine that has died goes. True: it did
+static bool removeLeftLock(const std::string &path)
+{
+    const int file = vn_openRegularFile(path.c_str());
+    if (file < 0)
+        return false;
+
+    char text[512] = "", name[256] = "";
+    int process = 0;
+    struct stat status;
+    const bool isLeft = flock(file, LOCK_EX) == 0 && read(file, text, sizeof text - 1) > 0 &&
+                        sscanf(text, "%*[^\n]\n%d %255s", &process, name) == 2 && name == machine() &&
+                        process > 0 && kill(process, 0) != 0 && errno == ESRCH && fstat(file, &status) == 0 &&
+                        status.st_nlink > 0; // nobody else was faster
+    const bool isRemoved = isLeft && unlink(path.c_str()) == 0;
+    close(file);
+    return isRemoved;
 }
 
 static void readHolder(const std::string &path)
@@ -48,6 +78,7 @@ static void readHolder(const std::string &path)
             line[0] = 0;
         fclose(file);
     }
+    line[strcspn(line, "\n")] = 0;
 
     // Empty: the other one is just writing it.
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s",
@@ -66,7 +97,7 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
 
     // Only one of two who ask at the same time makes the file.
     if (mode == VN_DBLOCK_TAKE) {
-        if (writeLock(path, O_EXCL))
+        if (writeLock(path, O_EXCL) || (removeLeftLock(path) && writeLock(path, O_EXCL)))
             return 1;
         if (VN_dbCheckFileExistence(path.c_str())) {
             readHolder(path);

@@ -5,7 +5,11 @@
 
 #include <gtest/gtest.h>
 
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
 #include <time.h>
+#include <unistd.h>
 
 #include "tests/database/database_folder.h"
 #include "tests/database/saved_scene.h"
@@ -44,7 +48,39 @@ struct Autosave : SavedScene {
         return std::to_string(scenes) + (fs::exists(folder / name / "VN_DB_LOCK__") ? " locked" : "");
     }
 
+    // As a program that starts finds its database in the user's list
+    void start()
+    {
+        VN_dbDatabaseDelete(&VN_dbdir, backup, 0, 0, 0, nullptr);
+        backup = VN_dbDirAddDatabase(&VN_dbdir, strdup("BACKUP"), strdup((folder / "BACKUP").c_str()));
+        backup->valid = VN_dbDatabaseListChapters(dict, backup, 1) > 0;
+    }
+
     VN_DbInfo *backup = nullptr;
+};
+
+// While it lives, nothing can be written, if so wanted.
+class FullDisk
+{
+  public:
+    explicit FullDisk(bool isFull)
+    {
+        getrlimit(RLIMIT_FSIZE, &former);
+        const rlimit none = {0, former.rlim_max};
+        if (isFull)
+            setrlimit(RLIMIT_FSIZE, &none);
+    }
+    ~FullDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &former);
+        signal(SIGXFSZ, handler);
+    }
+    FullDisk(const FullDisk &) = delete;
+    FullDisk &operator=(const FullDisk &) = delete;
+
+  private:
+    rlimit former;
+    void (*const handler)(int) = signal(SIGXFSZ, SIG_IGN);
 };
 
 TEST_F(Autosave, KeepsOneCopyAndSavesOncePerPeriod)
@@ -61,20 +97,103 @@ TEST_F(Autosave, KeepsOneCopyAndSavesOncePerPeriod)
     EXPECT_EQ(holds("BACKUP"), "1");
 }
 
-// What a crash or a full disk left must not stop it, and the former copy is worth more than none.
+// What a crash, the user or a full disk has left doesn't stop it, and the former copy is worth more than none.
 TEST_F(Autosave, NeverLosesTheFormerCopy)
 {
     vn_autosaveWhenDue();
-    fs::create_directories(folder / "BACKUP_TMP" / "SCENES");
-    VN_autosavetime -= 61;
-    vn_autosaveWhenDue();
-    EXPECT_EQ(holds("BACKUP"), "1");
-    EXPECT_FALSE(fs::exists(folder / "BACKUP_TMP"));
+    ASSERT_EQ(holds("BACKUP"), "1");
+    const fs::path place = folder / "BACKUP", aside = folder / "BACKUP_TMP", whole = folder / "whole";
+    fs::rename(place, whole);
+
+    const auto copy = [&](const fs::path &target) { fs::copy(whole, target, fs::copy_options::recursive); };
+    const struct {
+        const char *left;
+        std::function<void()> make;
+        const char *kept; // when the next save fails
+    } cases[] = {
+        {"all", [&] { copy(place); }, "1"},
+        {"the former aside", [&] { copy(aside); }, "1"},
+        {"the former aside, and a part of the new one",
+         [&] {
+             copy(aside);
+             fs::create_directories(place / "SCENES");
+             std::ofstream(place / "SCENES/shot.1-0.dsc") << "SDSC3.7\nELEMENTS\n";
+         },
+         "1"},
+        {"a part of the former aside",
+         [&] {
+             copy(place);
+             copy(aside);
+             fs::remove_all(aside / "MODELS");
+         },
+         "1"},
+        {"nothing", [] {}, "0"},
+    };
+    for (const auto &test : cases)
+        for (const bool isFull : {true, false}) {
+            SCOPED_TRACE(test.left + std::string(isFull ? ", on a full disk" : ""));
+            fs::remove_all(place);
+            fs::remove_all(aside);
+            test.make();
+            start();
+            VN_autosavetime -= 61;
+            {
+                const FullDisk disk(isFull);
+                vn_autosaveWhenDue();
+            }
+            EXPECT_EQ(holds("BACKUP"), isFull ? test.kept : "1");
+            EXPECT_EQ(fs::exists(place / "MODELS/shot-box1.1-0.hrc"), holds("BACKUP") == "1");
+            EXPECT_TRUE(isFull || !fs::exists(aside));
+            EXPECT_TRUE(isFull || backup->valid);
+        }
 
     ASSERT_EQ(VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE), 1); // another user
     VN_autosavetime -= 61;
     vn_autosaveWhenDue();
     EXPECT_EQ(holds("BACKUP"), "1 locked");
+}
+
+// Another process, which saves until it is killed
+TEST_F(Autosave, DISABLED_GoesOn)
+{
+    backup->path = strdup(getenv("TEST_BACKUP"));
+    for (;; VN_autosavetime -= 61) {
+        vn_autosaveWhenDue();
+        std::ofstream(std::string(backup->path) + ".begun");
+    }
+}
+
+TEST_F(Autosave, LeavesAWholeSceneWheneverItIsKilled)
+{
+    const std::string begun = folder / "BACKUP.begun";
+    setenv("TEST_BACKUP", backup->path, 1);
+    for (int delay = 0; delay < 40; delay += 3) {
+        SCOPED_TRACE(delay);
+        fs::remove(begun);
+        const pid_t victim = fork();
+        if (victim == 0) {
+            execl("/proc/self/exe", "saver", "--gtest_filter=*GoesOn", "--gtest_also_run_disabled_tests",
+                  "--gtest_brief=1", nullptr);
+            _exit(1);
+        }
+        for (int i = 0; i < 6000 && !fs::exists(begun); ++i)
+            usleep(10000);
+        usleep(1000 * delay);
+        kill(victim, SIGKILL);
+        waitpid(victim, nullptr, 0);
+
+        clearScene();
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(load(backup, "shot.1-0"), 1);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+        EXPECT_EQ(models.size(), 1u);
+    }
+
+    VN_autosavetime -= 61;
+    vn_autosaveWhenDue(); // whoever held the lock is dead
+    EXPECT_EQ(holds("BACKUP"), "1");
+    for (const fs::directory_entry &entry : fs::directory_iterator(folder))
+        EXPECT_NE(entry.path().filename().string()[0], '.') << entry.path() << " is left over";
 }
 
 TEST_F(Autosave, GivesUpWithoutItsDatabase)
