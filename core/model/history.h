@@ -94,9 +94,7 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 
-// The next three are called where all such changes pass, and save only for a command whose step is open
-
-void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve); // after the element got it
+// The next two are called where all such changes pass, and save only for a command whose step is open
 
 // before an object gets a constraint or loses some, which moves it
 void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
@@ -120,8 +118,6 @@ void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_T
 int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: it has left the scene, and is the history's
 int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
-// the expressions that drive an element, and the parameter that one is about to drive, or 0
-int vn_elementSaveHistoryExpressions(__VN_Elem *elem, int chapter, int fcvType);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
 void vn_materialSaveHistoryNode(

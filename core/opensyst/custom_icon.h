@@ -3,9 +3,15 @@
 #include <stddef.h>
 #include <stdint.h>
 
+#include <string>
+#include <vector>
+
 struct VN_CustomHeader;
 struct VN_CustomHeaderOld;
+struct VN_CustomDsoData;
+struct __VN_CustomStatus;
 struct __VN_Model;
+struct custom_effect_list_struct;
 
 // The icon of a custom effect that stays in the scene: a model whose user data keep the effect's name and values in the
 // file.
@@ -35,6 +41,29 @@ void VN_cusSceneRead(); // for all icons of the current scene that have no insta
 
 // Copies of icons get effects of their own, which work on the same models. Both are whole branches, or single models
 void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies);
+
+// What undo keeps of an icon's effect, which ends when its icon is deleted. Programs begin anew with it
+class vn_KeptEffect
+{
+  public:
+    explicit vn_KeptEffect(__VN_Model *ownIcon);
+    ~vn_KeptEffect();
+    vn_KeptEffect(const vn_KeptEffect &) = delete;
+    void restore(); // once the icon is there again, and what the effect works on
+
+  private:
+    bool restoreElements(custom_effect_list_struct *effect);
+
+    __VN_Model *icon;
+    __VN_CustomStatus *module = nullptr; // null: the icon has no effect
+    std::string name;
+    int position = 0; // among the instances of its module
+    bool isDisabled = false;
+    std::string settings;
+    VN_CustomDsoData *elements = nullptr; // of a shared object; owned
+    std::vector<__VN_Model *> inputs;     // of a program
+};
+
 const char *VN_cusGetRelName(__VN_Model *icon); // the effect's name, or null
 int VN_cusIconSetSerialId(int icon);            // one serial number an icon during a load; -1 no memory
 void VN_cusIconClearSerialIdTable();            // at the end of the relations

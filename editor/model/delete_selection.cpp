@@ -16,6 +16,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
+#include "core/matter/camera/shown_camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -175,6 +176,8 @@ static void deleteOneByOne(std::span<const Selected> selected)
         return;
     for (const Selected &each : selected)
         if (const __VN_GrafNode *node = each.node(); node && isCamera(node)) { // a scene has one
+            vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA));
+            vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA_INTEREST));
             VN_hideCamera();
             VN_itemRelaxConstraint(node->data, node->type);
         }

@@ -357,7 +357,6 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
             std::string(wheel->name) + "." + parameter + " = 5 + 2 * " + axle->name + "." + parameter;
         VN_Expression *expression = nullptr;
         VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-        vn_elementSaveHistoryExpressions(elem, models, fcvType);
         EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
         evaluate();
     };
@@ -374,10 +373,7 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
     drive(VN_FCV_MODEL_ROTATION_X);
     drive(VN_FCV_MODEL_SCALING_Y);
     switchOff(wheel, VN_REL_EXPRESSION_LINK);
-    expectUndone({{"all removed", [&] {
-                       vn_elementSaveHistoryExpressions(elem, models, 0);
-                       VN_edRemoveElemExpressions(dict, elem, models, elem->index);
-                   }}});
+    expectUndone({{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, models, elem->index); }}});
 }
 
 TEST_F(Undo, BringsBackTranslationsThatBecameAPath)

@@ -14,7 +14,6 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 
@@ -193,10 +192,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
 
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index)
 {
-    const int added = VN_edFcvInsert(fcv, elem, chapter, index, 0);
-    if (added >= 0)
-        vn_elementSaveHistoryNewCurve(elem, chapter, fcv);
-    return added;
+    return VN_edFcvInsert(fcv, elem, chapter, index, 0);
 }
 
 void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)

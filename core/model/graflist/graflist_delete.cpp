@@ -38,6 +38,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/scene_valid.h"
@@ -266,13 +267,13 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
 static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 {
     if (vn_graftypeIsModel(node->type))
-        return role != VN_ALGO_CUS_ICON;
+        return role != VN_ALGO_CUS_ICON || VN_historyActive || history::records();
 
     return node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT ||
            node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN;
 }
 
-// Its effect is gone, so it stands for nothing. The node stays, for walks that are under way.
+// Where no undo holds it: its effect is gone, so it stands for nothing. The node stays, for walks that are under way.
 static void disposeIcon(__VN_GrafNode *node)
 {
     VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
@@ -310,7 +311,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         VN_grafnodeSaveHistoryDelete(node);
     else if (!VN_historyActive || !elem || elem->grafNode != node)
         vn_graflistDropGrafnode(list, node);
-    if (role == VN_ALGO_CUS_ICON && !VN_historyActive)
+    if (role == VN_ALGO_CUS_ICON && !canComeBack(node, role))
         disposeIcon(node);
 
     VN_dopeFlagsSet(1, 1, 1, 1);

@@ -159,7 +159,7 @@ class MaterialExistence : public State
     std::vector<std::unique_ptr<Ties>> ties;
 };
 
-// Whether a material is shown in the views
+// A merged material leaves the views, and its element waits for it.
 class MaterialNode : public State
 {
   public:
@@ -167,15 +167,20 @@ class MaterialNode : public State
 
     bool exchange(Changes &changes) override
     {
-        __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
-        if (elem && elem->grafNode) {
-            vn_materialRemoveNode(elem);
-        } else if (elem) {
-            const auto former = std::exchange(VN_addInDictionary, 0); // it has its element
-            elem->grafNode = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
-            VN_addInDictionary = former;
-        }
         changes.values = true;
+        if (__VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr)) {
+            vn_materialRemoveNode(elem);
+            return true;
+        }
+        VN_ElemDict *dict = vn_currentDict();
+        const int chapter = VN_cid.id[VN_CHAP_MATERIALS],
+                  index = VN_elemdictFindElemByDelData(dict, chapter, material);
+        if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index)) {
+            const auto former = std::exchange(VN_addInDictionary, 0);
+            __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+            VN_addInDictionary = former;
+            VN_edElementSetDeleteFlag(elem, chapter, index, 0, material, node, 0);
+        }
         return true;
     }
 

@@ -36,21 +36,11 @@ class Curves : public State
         });
     }
 
-    // One that is new
-    Curves(const __VN_Elem *elem, int ofChapter, const fcurve *made)
-        : chapter(ofChapter), index(elem->index), data(elem->data), isGone(false)
-    {
-        if (elem->grafNode)
-            object.emplace(elem->grafNode);
-        saved.emplace_back(made->type, made);
-    }
-
     bool isIdle() const override
     {
         const __VN_Elem *elem = owner();
-        return isGone && elem && std::all_of(saved.begin(), saved.end(), [&](const auto &curve) {
-                   return find(elem, curve.first) != nullptr;
-               });
+        return elem && std::all_of(saved.begin(), saved.end(),
+                                   [&](const auto &curve) { return find(elem, curve.first) != nullptr; });
     }
 
     bool exchange(Changes &changes) override
@@ -123,13 +113,4 @@ int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter)
         return 0;
     save(std::make_unique<Curves>(elem, chapter));
     return 1;
-}
-
-void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve)
-{
-    for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
-        if (chapter == VN_cid.id[kind]) // what saves their keys takes the curves along
-            return;
-    if (vn_historyClusterIsOpen() && records() && elem->data && standsAlone(curve))
-        save(std::make_unique<Curves>(elem, chapter, curve));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "core/model/history/curves_of_element.h"
@@ -14,28 +15,17 @@ class Formula
 {
   public:
     Formula(const __VN_Elem *expression, const VN_ARelation *relation); // the one from what it drives
-    Formula(Formula &&other) noexcept
-        : place(other.place), name(std::move(other.name)), copy(std::exchange(other.copy, nullptr)),
-          acting(std::move(other.acting))
-    {
-    }
-    Formula &operator=(Formula &&other) noexcept
-    {
-        std::swap(place, other.place);
-        std::swap(name, other.name);
-        std::swap(copy, other.copy);
-        std::swap(acting, other.acting);
-        return *this;
-    }
-    ~Formula();
 
-    void install(); // it becomes the scene's, unless what it drives has gone
+    void install() const; // the scene gets it, unless what it drives has gone
+
+    bool actsAs(const Formula &other) const { return acting == other.acting; }
+    bool actsAs(const VN_ARelation *relation) const { return acting.isOf(relation); }
 
     int place; // of its element, while it is there: elements keep their places
 
   private:
     std::string name;
-    VN_Expression *copy;
+    std::shared_ptr<VN_Expression> copy;
     Switch acting;
 };
 

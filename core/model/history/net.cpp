@@ -101,7 +101,8 @@ constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_
 // The scene as it was when it was last looked at
 struct Catch {
     std::array<std::vector<Kept>, chapters.size()> elements;
-    std::unique_ptr<_vn_Chns> devices; // null: there were none
+    std::shared_ptr<const KeptFormulas> formulas; // null: there were none
+    std::unique_ptr<_vn_Chns> devices;            // likewise
     std::string devicesText;
 
     // While these stay, nothing but a command has changed it
@@ -201,7 +202,7 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
     if (model && model->invKin)
         now.driven = PLACE; // it follows the end of its chain
     if (now.driven != NOTHING && now.digest)
-        now.digest = (now.digest ^ KeptCurves::digestOf(elem)) | 1;
+        now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(now.driven) << 32) | 1;
     now.shape = kind == VN_CHAP_MODELS ? shapeOf(elem, model) : 0;
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
@@ -224,16 +225,20 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
     if (kind == VN_CHAP_WAVES)
         fields &= vn_placeFields;
-    // Evaluating the scene gives these again.
+    // Evaluating the scene gives these again, but not to a model that nothing will drive any more: it may be moved only after
+    // the command.
     if (before.driven == PLACE)
         fields &= ~vn_placeFields;
+    else if (after.driven == PLACE)
+        fields |= vn_placeFields;
     if (before.driven != NOTHING && timesBefore.current != VN_frameCurrent)
         fields &=
             ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
     return fields;
 }
 
-static bool isSame(const std::shared_ptr<const KeptCurves> &a, const std::shared_ptr<const KeptCurves> &b)
+template <class Kept>
+static bool isSame(const std::shared_ptr<const Kept> &a, const std::shared_ptr<const Kept> &b)
 {
     return a == b || (a && b && *a == *b);
 }
@@ -317,6 +322,7 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
 
 static void lookEverywhere(std::vector<Net::Change> *changes)
 {
+    known.formulas = KeptFormulas::ofScene(known.formulas.get());
     for (size_t i = 0; i < chapters.size(); ++i)
         look(chapters[i], &known.elements[i], changes);
     const VN_ElemDict *dict = vn_currentDict();
@@ -378,7 +384,10 @@ std::unique_ptr<Net> history::haulNet()
     if (!std::exchange(isCast, false) || known.dict != VN_procData->dictIndex)
         return nullptr;
     auto net = std::make_unique<Net>();
+    const std::shared_ptr<const KeptFormulas> formulas = known.formulas;
     lookEverywhere(&net->changes);
+    if (!isSame(formulas, known.formulas))
+        net->formulas.emplace(formulas, known.formulas);
 
     std::unique_ptr<_vn_Chns> devices = std::move(known.devices);
     const std::string text = known.devicesText;
@@ -392,7 +401,8 @@ std::unique_ptr<Net> history::haulNet()
     // Keys keep their frames when the rate changes.
     if (const PlayTimes times; times.rate != timesBefore.rate)
         net->times.emplace(timesBefore, times);
-    return net->changes.empty() && !net->devicesBefore && !net->times ? nullptr : std::move(net);
+    const bool isAlike = net->changes.empty() && !net->formulas && !net->devicesBefore && !net->times;
+    return isAlike ? nullptr : std::move(net);
 }
 
 // ---- Undone, and done again
@@ -444,6 +454,8 @@ void Net::restore(bool redo, Changes &told)
         if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
             records.push_back({model, wanted.record.get(), change.fields});
     }
+    if (formulas)
+        KeptFormulas::give((redo ? formulas->second : formulas->first).get());
     if (isTied)
         VN_modelUpdateDep();
     vn_modelRecordsRestore(records);

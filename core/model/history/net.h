@@ -11,11 +11,12 @@
 #include "core/database/elementfile/model_record.h"
 #include "core/database/playctrl.h"
 #include "core/model/history/kept_curves.h"
+#include "core/model/history/kept_formulas.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 
-// A net below the savers: what a save would write of relations, of the models' own records, of f-curves, of effects and of the
-// device setup is kept before a command. What differs at its end goes into its step, whoever changed it. So savers are there
+// A net below the savers: what a save would write of relations, of the models' own records, of f-curves, of expressions, of
+// effects and of the device setup is kept before a command. What differs at its end goes into its step, whoever changed it. So savers are there
 // for geometry, for objects that come and go, and for speed.
 
 namespace history
@@ -51,8 +52,10 @@ class Net
 
   private:
     friend std::unique_ptr<Net> haulNet();
+    using Formulas = std::shared_ptr<const KeptFormulas>; // null: none
 
     std::vector<Change> changes;
+    std::optional<std::pair<Formulas, Formulas>> formulas; // before and after
     std::optional<std::pair<PlayTimes, PlayTimes>> times;  // before and after
     std::unique_ptr<_vn_Chns> devicesBefore, devicesAfter; // both null: they are as they were
 };

@@ -18,6 +18,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -26,6 +27,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_icon.h"
 
 using namespace history;
 
@@ -232,6 +234,8 @@ void Ties::collectInside(__VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return;
+    if (model->role == VN_ALGO_CUS_ICON)
+        effects.push_back(std::make_unique<vn_KeptEffect>(model));
     eachShader(model, keepShader);
     for (int i = 0; i < model->nbMtrl; ++i)
         if (model->mtrl[i])
@@ -356,6 +360,8 @@ void Ties::restore()
               [](const Formula &a, const Formula &b) { return a.place < b.place; });
     for (Formula &formula : formulas)
         formula.install();
+    for (const auto &effect : effects)
+        effect->restore();
     renewPointers();
     for (const WavePlace &place : waves)
         if (VN_edGetElemFromWave(place.wave, nullptr) && place.wave->icon)

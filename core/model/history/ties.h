@@ -14,6 +14,7 @@ struct __VN_Elem;
 struct __VN_Material;
 struct __VN_UDF;
 struct wave_list_struct;
+class vn_KeptEffect;
 
 namespace history
 {
@@ -87,6 +88,7 @@ class Ties
     std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
+    std::vector<std::unique_ptr<vn_KeptEffect>> effects; // of icons
 };
 
 } // namespace history

@@ -404,6 +404,11 @@ bool areElementsThere(const custom_effect_list_struct *effect)
 
 } // namespace
 
+bool vn_cusRelateElements(custom_effect_list_struct *instance)
+{
+    return areElementsThere(instance) && Relations(instance).add();
+}
+
 // ---- Running it
 
 static int abandon(custom_effect_list_struct *effect)
@@ -438,7 +443,7 @@ static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *ef
 
     const int answer =
         vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
-    if (vn_cusIsRefusal(answer) || !areElementsThere(instance) || !Relations(instance).add()) {
+    if (vn_cusIsRefusal(answer) || !vn_cusRelateElements(instance)) {
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
         if (isCopy)
             VN_cusDeleteIcon(instance->icon);

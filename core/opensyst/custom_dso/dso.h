@@ -47,6 +47,9 @@ bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect); // of 
 // Brings its values to the time and lets it do its work, for the node's element or for all
 void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node);
 
+// An instance of the current scene takes its part in the evaluation of its elements. False: one of them is missing, told
+bool vn_cusRelateElements(custom_effect_list_struct *instance);
+
 // Applies it to the current scene: a new instance when it has an icon. 1, or -1 and the reason was told
 int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                     int dialog);

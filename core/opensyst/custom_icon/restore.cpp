@@ -384,3 +384,56 @@ void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
     decisions.clear();
     lastAnswer = YES;
 }
+
+// ---- Deleted icons that come back
+
+vn_KeptEffect::vn_KeptEffect(__VN_Model *ownIcon) : icon(ownIcon)
+{
+    const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect)
+        return;
+    name = effect->name;
+    for (const auto *one = module->sceneEffects->next; one != effect; one = one->next)
+        ++position;
+    isDisabled = effect->disabled;
+    settings = vn_iconSettings(icon);
+    if (vn_cusIsDso(effect) && (elements = vn_cusDsoDataCreate())) {
+        vn_cusDsoDataCopy(effect->dsoData, elements);
+        elements->instanceData = nullptr;
+    }
+    inputs = vn_cusInputsOf(effect);
+}
+
+vn_KeptEffect::~vn_KeptEffect()
+{
+    vn_cusDsoDataDelete(elements);
+}
+
+bool vn_KeptEffect::restoreElements(custom_effect_list_struct *effect)
+{
+    elements->link = effect->dsoData->link; // the description may have been read again
+    effect->icon = icon;
+    std::swap(effect->dsoData, elements);
+    custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, position);
+    std::swap(effect->dsoData, elements);
+    effect->icon = nullptr;
+    return instance && vn_cusRelateElements(instance);
+}
+
+void vn_KeptEffect::restore()
+{
+    custom_effect_list_struct *effect =
+        module && !hasInstance(icon) ? VN_cusFindEffect(module, name.c_str()) : nullptr;
+    if (!effect || !effect->loaded || vn_cusIsDso(effect) != (elements != nullptr))
+        return;
+    if (!(elements ? restoreElements(effect) : repeatCommands(effect, icon, position, inputs)))
+        return VN_cusDeleteIcon(icon);
+
+    vn_iconSetSettings(icon, settings);
+    begin(icon);
+    custom_effect_list_struct *instance = VN_cusGetEffectByIcon(icon, &module);
+    if (!elements)
+        vn_cusRelateInputs(instance);
+    if (isDisabled)
+        vn_cusDisable(instance);
+}

@@ -96,7 +96,6 @@ class ExpressionDialog
 
     std::vector<VN_ARelation *> installed() const;
     void showPlace();
-    void saveHistory(const VN_ExpArgNode *target) const;
     bool install(VN_Expression *expression);
     void remove();
     void step(int way);
@@ -309,15 +308,6 @@ static void noteTarget(const VN_ExpArgNode *target)
         vn_fcurveSetChanged(fcv);
 }
 
-// Of the element, and of what an expression drives instead
-void ExpressionDialog::saveHistory(const VN_ExpArgNode *target) const
-{
-    if (target->chapter != chapter || target->elemIndex != index)
-        vn_elementSaveHistoryExpressions(elem, chapter, 0);
-    vn_elementSaveHistoryExpressions(VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
-                                     target->chapter, target->fcvType);
-}
-
 static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
 {
     return a && b && a->chapter == b->chapter && a->elemIndex == b->elemIndex && a->fcvType == b->fcvType &&
@@ -335,7 +325,6 @@ bool ExpressionDialog::install(VN_Expression *expression)
     int16_t active = 1;
     VN_Expression *kept = nullptr;
     std::string formerName;
-    saveHistory(vn_expTargetOf(expression));
     if (replaces) {
         VN_ARelation *rel = expressions[place];
         const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
@@ -401,7 +390,6 @@ void ExpressionDialog::remove()
     }
     const std::vector<VN_ARelation *> expressions = installed();
     if (place < expressions.size()) {
-        vn_elementSaveHistoryExpressions(elem, chapter, 0);
         vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
         VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
         VN_refreshSchematics(1);

@@ -54,7 +54,10 @@ struct ExpressionDialog : ItemScene {
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         user.seen.clear();
         user.dialogs = {actions};
-        return VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+        vn_historyBeginCommand("Express");
+        const int answer = VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+        vn_historyEndCommand();
+        return answer;
     }
     bool drives(__VN_Model *model, int fcvType)
     {

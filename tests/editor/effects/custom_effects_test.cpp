@@ -9,6 +9,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_dso.h"
@@ -18,8 +19,8 @@
 #include "editor/devices/dialogs.h"
 #include "editor/devices/live_connections.h"
 #include "editor/effects/custom_effect.h"
-#include "editor/model/duplicate.h"
 #include "editor/model/commands.h"
+#include "editor/model/duplicate.h"
 #include "sceneapi/context.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/sceneapi/saved_sample.h"
@@ -132,6 +133,40 @@ TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
         remove("bob");
         EXPECT_EQ(nullptr, find("pivot"));
         EXPECT_FALSE(vn_cusHasInstances());
+    });
+}
+
+// Of a shared object and of a program, whose models lose their effect with its icon, and take it along when they go
+TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
+{
+    const auto command = [](const std::function<void()> &act) {
+        vn_historyBeginCommand("Test");
+        act();
+        vn_historyEndCommand();
+    };
+    const auto replay = [this](int redo) {
+        after([=] { EXPECT_TRUE(VN_historyUndoRedo(redo)); });
+        return at(30);
+    };
+    after([] { VN_historySetActive(1); });
+    const auto there = at(30);
+    for (const char *name : {"twister", "pivot", "column", "bob"}) {
+        SCOPED_TRACE(name);
+        after([&] { command([=] { remove(name); }); });
+        const auto without = at(30);
+        EXPECT_NE(there, without);
+        EXPECT_EQ(there, replay(0));
+        EXPECT_EQ(without, replay(1));
+        EXPECT_EQ(there, replay(0));
+    }
+    after([&] { command([] { duplicate(find("twister")); }); });
+    const auto twice = at(30);
+    EXPECT_NE(there, twice);
+    EXPECT_EQ(there, replay(0));
+    EXPECT_EQ(twice, replay(1));
+    after([] {
+        VN_historyDispose();
+        VN_historySetActive(0);
     });
 }
 

@@ -1,0 +1,150 @@
+#include "core/model/history/kept_formulas.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/anim/expression/expression_tree.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/model/current_scene.h"
+
+using namespace history;
+
+namespace
+{
+struct Installed {
+    const __VN_Elem *expression;
+    __VN_Elem *target;
+    int chapter;                  // of the target
+    const VN_ARelation *relation; // from there
+};
+} // namespace
+
+// The first of an expression's relations leads from what it drives.
+static Installed installed(const __VN_Elem *elem)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_ExpArgNode *driven = vn_expTargetOf(static_cast<const VN_Expression *>(elem->data));
+    __VN_Elem *target = driven ? vn_elemdictLiveElem(dict, driven->chapter, driven->elemIndex) : nullptr;
+    for (int group = 0; target && group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+            if (const VN_ARelation *back = elem->backward.groups[group].rels[i];
+                back->id == VN_REL_EXPRESSION_LINK)
+                return {elem, target, driven->chapter,
+                        VN_elemdictSetRelToSerialid(dict, target, back->id, back->serial, 1)};
+    return {};
+}
+
+static std::vector<Installed> allInstalled()
+{
+    std::vector<Installed> found;
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
+    for (int i = 0; list && i < list->nbElems; ++i) {
+        const __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || !elem->data)
+            continue;
+        if (const Installed one = installed(elem); one.relation)
+            found.push_back(one);
+    }
+    return found;
+}
+
+// Objects stand by their elements, so a new name is no change.
+static std::string textOf(const __VN_Elem *elem)
+{
+    auto *expression = static_cast<VN_Expression *>(elem->data);
+    std::string text = elem->listNode->name;
+    const auto addTree = [&](expr_node *tree) {
+        char *part = VN_getExprNodeFormat(expression, tree, VN_ARGTYPE_NUMBER, VN_EXPRVAR_NAME);
+        text += std::string("\n") + (part ? part : "");
+        free(part);
+    };
+    const auto addArgument = [&](const VN_ExpArgNode *arg) {
+        for (const int part :
+             {arg->chapter, arg->elemIndex, arg->fcvType, int(arg->access.first), int(arg->access.second)})
+            text += " " + std::to_string(part);
+        text += std::string(" ") + (arg->name ? arg->name : "");
+    };
+    addTree(expression->root);
+    for (int i = 0; i < expression->nbVars; ++i) {
+        text += std::string("\n") + expression->vars[i].name + " =";
+        addTree(expression->vars[i].tree);
+    }
+    addArgument(vn_expTargetOf(expression));
+    vn_expEachArgument(expression, addArgument);
+    return text;
+}
+
+// Null: there are no expressions
+static __VN_Elem *fileElement()
+{
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
+    for (int i = 0; list && i < list->nbElems; ++i)
+        if (list->elems[i]->deleteState == VN_ELEM_LIVE && list->elems[i]->hierLevel == 0)
+            return list->elems[i];
+    return nullptr;
+}
+
+std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *former)
+{
+    const std::vector<Installed> present = allInstalled();
+    if (present.empty())
+        return nullptr;
+    auto kept = std::make_shared<KeptFormulas>();
+    for (const Installed &one : present) {
+        const std::string text = textOf(one.expression);
+        const size_t place = kept->all.size();
+        const One *same = former && place < former->all.size() ? &former->all[place] : nullptr;
+        if (same && same->text == text && same->formula->actsAs(one.relation))
+            kept->all.push_back(*same);
+        else
+            kept->all.push_back({text, std::make_shared<Formula>(one.expression, one.relation)});
+    }
+    if (const __VN_Elem *file = fileElement()) {
+        kept->file = vn_FileName(file->listNode);
+        kept->isNew = file->isNew;
+    }
+    return kept;
+}
+
+bool KeptFormulas::operator==(const KeptFormulas &other) const
+{
+    return all == other.all;
+}
+
+void KeptFormulas::give(const KeptFormulas *wanted)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::vector<const One *> missing;
+    for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
+        missing.push_back(&wanted->all[i]);
+
+    // The list goes with its last expression, so each is looked up when the others may have gone.
+    std::vector<std::tuple<__VN_Elem *, int, int>> leaving; // target, chapter, serial number
+    for (const Installed &one : allInstalled()) {
+        const std::string text = textOf(one.expression);
+        const auto same = std::ranges::find_if(missing, [&](const One *each) {
+            return each->text == text && each->formula->actsAs(one.relation);
+        });
+        if (same != missing.end())
+            missing.erase(same);
+        else
+            leaving.emplace_back(one.target, one.chapter, one.relation->serial);
+    }
+    for (const auto &[target, chapter, serial] : leaving)
+        vn_expUninstall(dict, target, chapter, target->index, serial);
+    for (const One *one : missing)
+        one->formula->install();
+
+    __VN_Elem *file = wanted ? fileElement() : nullptr;
+    if (!file || file->isNew != VN_ELEM_MADE || wanted->isNew == VN_ELEM_MADE)
+        return;
+    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], file, wanted->file.prefix.c_str(),
+                          wanted->file.name.c_str());
+    wanted->file.giveBack(file->listNode);
+    file->isNew = wanted->isNew;
+}
