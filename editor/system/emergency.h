@@ -5,7 +5,7 @@
 #include "core/system/process.h"
 
 // When the interactive program dies of a fault or a signal, a scene with unsaved work is saved first, into a database of its own
-// in the temporary directory. The next start can tell the user where:
+// in the temporary directory, or in another one that takes it. The next start can tell the user where:
 //
 //     VN_replicateCommandLine(count, arguments); // main() begins
 //     VN_setupEmergencySave(1);

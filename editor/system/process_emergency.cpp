@@ -39,7 +39,7 @@ static constexpr int SAVE_LIMIT = 600, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
 static bool enabled = false;
 static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
 static const VN_ProcData *application = nullptr; // its main thread's, with the scene that the user sees
-static std::string backupPath;
+static std::vector<std::string> places; // databases that the scene may be saved in, the wanted one first
 static std::string crashLogPath;
 
 // ---- Setting up ----
@@ -53,12 +53,12 @@ static std::string temporaryDirectory()
     return directory;
 }
 
-// Null: the user wants none. A value that is no directory means the usual one.
-static const char *wantedDirectory(std::string *directory)
+// False: the user wants none. A value that is no directory means the usual one.
+static bool findWantedDirectory(std::string *directory)
 {
     const char *wanted = getenv("VN_EMERGENCY_SAVE");
     if (wanted && (!strcmp(wanted, "0") || !strcasecmp(wanted, "off")))
-        return nullptr;
+        return false;
 
     *directory = temporaryDirectory();
     char whole[PATH_MAX];
@@ -66,24 +66,30 @@ static const char *wantedDirectory(std::string *directory)
     if (wanted && strcmp(wanted, "1") && strcasecmp(wanted, "on") && realpath(wanted, whole) &&
         stat(whole, &info) == 0 && S_ISDIR(info.st_mode) && access(whole, W_OK) == 0)
         *directory = whole;
-    while (directory->size() > 1 && directory->back() == '/')
-        directory->pop_back();
-    return directory->c_str();
+    return true;
 }
 
 void VN_setupEmergencySave(int enable)
 {
-    std::string directory;
-    enabled = enable && !VN_standaloneRenderer && wantedDirectory(&directory);
-    backupPath.clear();
+    std::string wanted;
+    enabled = enable && !VN_standaloneRenderer && findWantedDirectory(&wanted);
+    places.clear();
     if (!enabled)
         return;
 
     application = VN_procData;
-    // Nobody can take the name by chance; the directory is only made when it is needed.
+    // Nobody can take the name by chance; the database is only made when it is needed. Until then a directory may go, or
+    // its disk be full.
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    backupPath = directory + "/vnKO-" + std::to_string(getpid()) + "-" + std::to_string(now.tv_nsec);
+    const std::string name = "/vnKO-" + std::to_string(getpid()) + "-" + std::to_string(now.tv_nsec);
+    for (std::string directory :
+         {wanted, std::string("/var/tmp"), std::string("/tmp"), std::string(VN_homedir)}) {
+        while (directory.size() > 1 && directory.back() == '/')
+            directory.pop_back();
+        if (std::find(places.begin(), places.end(), directory + name) == places.end())
+            places.push_back(directory + name);
+    }
     crashLogPath = std::string(VN_homedir) + "/.vnCrashLog";
 }
 
@@ -151,7 +157,7 @@ char *VN_lastCrashLog(int remove)
     return nullptr;
 }
 
-static void writeCrashLog()
+static void writeCrashLog(const std::string &database)
 {
     unlink(crashLogPath.c_str()); // what stands there may be a link of somebody else
     const int file = open(crashLogPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
@@ -159,7 +165,7 @@ static void writeCrashLog()
         return;
     const time_t now = time(nullptr);
     char date[32] = "";
-    dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", backupPath.c_str(), ctime_r(&now, date));
+    dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", database.c_str(), ctime_r(&now, date));
     close(file);
 }
 
@@ -191,7 +197,7 @@ static bool isSaved()
 }
 
 // In the copy, which has one thread, no windows, and no way back into them
-[[noreturn]] static void saveAndExit()
+[[noreturn]] static void saveAndExit(const std::string &place)
 {
     alarm(SAVE_LIMIT);
     for (const int number : vn_faults)
@@ -208,25 +214,41 @@ static bool isSaved()
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
-    backup.path = stringCopy(backupPath.c_str());
-    const bool saved =
-        VN_dbCreateExtDatabase(&backup) && VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0);
-    _exit(saved ? SAVED : FAILED);
+    backup.path = stringCopy(place.c_str());
+    if (VN_dbCreateExtDatabase(&backup) && VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0))
+        _exit(SAVED);
+    VN_dbDeleteExtDatabase(place.c_str());
+    _exit(FAILED);
 }
 
-static Outcome saveByCopy()
+static Outcome saveByCopy(const std::string &place, bool *hangs)
 {
     signal(SIGCHLD, SIG_DFL);
     alarm(LEAVE_LIMIT); // the copy isn't made while memory is locked by what was interrupted
     const pid_t copy = fork();
     if (copy == 0)
-        saveAndExit();
+        saveAndExit(place);
     alarm(0);
     int status = -1;
     while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
         ;
     const int end = copy > 0 && WIFEXITED(status) ? WEXITSTATUS(status) : FAILED;
+    *hangs = copy > 0 && WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
     return end == SAVED || end == NEEDLESS ? Outcome(end) : FAILED;
+}
+
+// *database: where the scene is. The next place can't help a copy that hangs.
+static Outcome saveSomewhere(const std::string **database)
+{
+    Outcome outcome = FAILED;
+    bool hangs = false;
+    for (const std::string &place : places) {
+        *database = &place;
+        outcome = saveByCopy(place, &hangs);
+        if (outcome != FAILED || hangs)
+            break;
+    }
+    return outcome;
 }
 
 // A person who closes the session waits for no question, and one whose windows hang can't answer.
@@ -237,10 +259,10 @@ static bool canAsk()
     return isFault && gl::isFree() && gl::inputPossible();
 }
 
-static void tellUser(Outcome outcome)
+static void tellUser(Outcome outcome, const std::string &database)
 {
     if (outcome == SAVED)
-        fprintf(stderr, "|------- The scene was saved in %s\n", backupPath.c_str());
+        fprintf(stderr, "|------- The scene was saved in %s\n", database.c_str());
     else if (outcome == FAILED)
         fprintf(stderr, "|------- The scene could not be saved\n");
     if (!canAsk())
@@ -265,10 +287,11 @@ static void tellUser(Outcome outcome)
             pause();
     }
 
-    const Outcome outcome = saveByCopy();
+    const std::string *database = nullptr;
+    const Outcome outcome = saveSomewhere(&database);
     if (outcome == SAVED)
-        writeCrashLog();
-    tellUser(outcome);
+        writeCrashLog(*database);
+    tellUser(outcome, *database);
 
     alarm(LEAVE_LIMIT);
     if (gl::isFree())

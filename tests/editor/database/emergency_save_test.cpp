@@ -2,6 +2,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <functional>
+#include <iterator>
+#include <thread>
 #include <utility>
 
 #include "core/model/unsaved.h"
@@ -97,6 +100,72 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         EXPECT_EQ(nullptr, VN_lastCrashLog(0));
         clearScene();
     }
+}
+
+// The processes that this one waits for
+static std::vector<pid_t> childrenOf(pid_t process)
+{
+    const std::string id = std::to_string(process);
+    std::ifstream file("/proc/" + id + "/task/" + id + "/children");
+    return {std::istream_iterator<pid_t>(file), {}};
+}
+
+// Batch jobs leave a TMPDIR that is gone, disks are tidied, and the system ends whoever needs much memory.
+TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
+{
+    const std::filesystem::path wanted = folder / "wanted";
+    const auto hasBegun = [&] {
+        std::error_code none;
+        for (const auto &database : std::filesystem::directory_iterator(wanted, none))
+            for (const auto &file : std::filesystem::directory_iterator(database.path() / "MODELS", none))
+                if (file.path().extension() == ".hrc")
+                    return true;
+        return false;
+    };
+    const std::pair<const char *, std::function<void()>> losses[] = {
+        {"gone before", [] {}},
+        {"lost while it saves", [&] { std::filesystem::rename(wanted, folder / "elsewhere"); }},
+        {"the copy is killed while it saves",
+         [&] {
+             for (const pid_t application : childrenOf(getpid()))
+                 for (const pid_t copy : childrenOf(application))
+                     kill(copy, SIGKILL);
+         }},
+    };
+    unsetenv("VN_EMERGENCY_SAVE");
+    const std::string former = getenv("TMPDIR") ? getenv("TMPDIR") : "";
+    setenv("TMPDIR", wanted.c_str(), 1);
+    for (int i = 0; i < 500; ++i)
+        show(("car" + std::to_string(i)).c_str());
+    nameScene("town");
+    vn_noteUnsavedWork();
+
+    for (const auto &[how, lose] : losses) {
+        SCOPED_TRACE(how);
+        const bool isThere = &lose != &losses[0].second;
+        if (isThere)
+            std::filesystem::create_directories(wanted);
+        std::thread loser([&] {
+            for (int i = 0; isThere && i < 100000 && !hasBegun(); ++i)
+                usleep(100);
+            lose();
+        });
+        EXPECT_EQ(endOf([] { raise(SIGSEGV); }), SIGSEGV);
+        loser.join();
+
+        char *saved = VN_lastCrashLog(0);
+        ASSERT_NE(saved, nullptr);
+        EXPECT_EQ(std::string(saved).find("/var/tmp/vnKO-"), 0u) << saved;
+        int models = 0;
+        for (const auto &file : std::filesystem::directory_iterator(std::string(saved) + "/MODELS"))
+            models += file.path().extension() == ".hrc";
+        EXPECT_EQ(models, 500);
+        EXPECT_TRUE(VN_dbDescriptionIsWhole((std::string(saved) + "/SCENES/town.1-0.dsc").c_str()));
+        std::filesystem::remove_all(saved);
+        free(saved);
+        VN_lastCrashLog(1);
+    }
+    former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
 }
 
 TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
