@@ -1,6 +1,7 @@
 #include "host/job.h"
 
 #include <charconv>
+#include <climits>
 #include <filesystem>
 #include <map>
 
@@ -21,7 +22,8 @@ const char helpText[] =
   --size 1280x720     else the size that the scene gives
   --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
   --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
-  --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
+  --output PATH       a folder, or a folder and what the names begin with, with #### where the number stands if it isn't
+                      the end; else the scene's name, here
   --pic               writes each picture in the system's own format as well
   --input NAME=FILE   puts a picture on the scene's texture of that name
   --set NAME=VALUE    changes another setting, by its name in a project file
@@ -44,17 +46,21 @@ namespace
     throw Failure(sentence + " `lumahost --help` shows an example.", true);
 }
 
+// Answers where the number ends; null: there is none. What is too large becomes the largest one.
+const char *parseNumber(const char *text, const char *end, int &number)
+{
+    const auto [rest, error] = std::from_chars(text, end, number);
+    if (error == std::errc::result_out_of_range)
+        number = *text == '-' ? INT_MIN : INT_MAX;
+    return error == std::errc::invalid_argument ? nullptr : rest;
+}
+
 // Two numbers with a character between them, or one alone.
 bool parseNumbers(const std::string &text, char between, int &first, int &second)
 {
-    const char *end = text.data() + text.size();
-    auto [rest, error] = std::from_chars(text.data(), end, first);
+    const char *end = text.data() + text.size(), *rest = parseNumber(text.data(), end, first);
     second = first;
-    if (error != std::errc() || rest == end)
-        return error == std::errc();
-
-    auto [last, secondError] = std::from_chars(rest + 1, end, second);
-    return *rest == between && secondError == std::errc() && last == end;
+    return rest && (rest == end || (*rest == between && parseNumber(rest + 1, end, second) == end));
 }
 
 void setFrames(Job &job, const std::string &value)
@@ -66,9 +72,12 @@ void setFrames(Job &job, const std::string &value)
     const size_t slash = value.find('/');
     int first, last, step = 1, same;
     if ((slash != std::string::npos && !parseNumbers(value.substr(slash + 1), 0, step, same)) ||
-        !parseNumbers(value.substr(0, slash), '-', first, last) || last < first || step < 1 ||
-        first < INT16_MIN || last > INT16_MAX || step > INT16_MAX)
+        !parseNumbers(value.substr(0, slash), '-', first, last) || step < 1)
         refuse("--frames takes a frame like 12 or a range like 1-48 or 1-48/2, not \"" + value + "\".");
+    if (last < first)
+        refuse("--frames " + value + " ends before it begins.");
+    if (first < INT16_MIN || last > INT16_MAX || step > INT16_MAX)
+        refuse("--frames takes numbers from -32768 to 32767, not \"" + value + "\".");
     job.settings.insert(job.settings.end(), {{"_frameStart", std::to_string(first)},
                                              {"_frameEnd", std::to_string(last)},
                                              {"_frameStep", std::to_string(step)}});
@@ -144,6 +153,14 @@ const std::map<std::string, bool Job::*> switches = {
 };
 
 } // namespace
+
+std::string whatThereIs(const std::set<std::string> &names)
+{
+    std::string sentence;
+    for (const std::string &name : names)
+        sentence += (sentence.empty() ? " It has " : ", ") + name;
+    return names.empty() ? "" : sentence + ".";
+}
 
 void checkSize(int width, int height)
 {

@@ -85,10 +85,15 @@ void changeSettings(DK_Tool &tool, const Job::Pairs &settings)
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
 {
     for (const auto &[name, file] : inputs) {
-        if (!tool.set("input", name.c_str()))
-            throw Failure("The scene has no texture " + name + ".");
+        const std::string texture = VN_latinFromUtf8(name);
+        if (!tool.set("input", texture.c_str())) {
+            std::set<std::string> others;
+            for (const std::string &other : tool.inputNames())
+                others.insert(VN_utf8FromLatin(other));
+            throw Failure("The scene has no texture " + name + "." + whatThereIs(others));
+        }
         unsigned leg = 0;
-        while (tool.legName(leg) != name)
+        while (tool.legName(leg) != texture)
             leg++;
         readPicture(file); // tells at once when it can't
 
@@ -118,10 +123,11 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
     }
     pictures.finish();
 
+    watch.beSilent();
     const std::string name = pictures.nameOf(first) + ".png";
     const std::string others = first == last ? "" : " to " + pictures.nameOf(last) + ".png";
-    printf("%sPicture%s: %s%s, in %s\n", Watch::clearLine(), first == last ? "" : "s", name.c_str(),
-           others.c_str(), watch.timeSpent().c_str());
+    printf("Picture%s: %s%s, in %s\n", first == last ? "" : "s", name.c_str(), others.c_str(),
+           watch.timeSpent().c_str());
 }
 
 // Answers the status of the process.

@@ -154,9 +154,11 @@ void convertPicture(const std::string &from, const std::string &to)
 
 std::string PictureFiles::nameOf(int frame) const
 {
-    char number[16];
-    snprintf(number, sizeof number, ".%04d", frame);
-    return prefix + number;
+    const size_t last = names.rfind('#'), before = names.find_last_not_of('#', last), start = before + 1;
+    std::string number = std::to_string(std::abs(frame));
+    const size_t width = last + 1 - start, length = number.size() + (frame < 0);
+    number.insert(0, (frame < 0 ? "-" : "") + std::string(width - std::min(width, length), '0'));
+    return std::string(names).replace(start, width, number);
 }
 
 void PictureFiles::checkPlaces(int first, int last, int step) const

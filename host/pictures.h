@@ -25,8 +25,8 @@ class PictureFiles
   public:
     // isWritten(frame) is called in their order, by other threads
     PictureFiles(
-        std::string prefix, bool alsoPic, std::function<void(int frame)> isWritten = [](int) {})
-        : prefix(std::move(prefix)), alsoPic(alsoPic), isWritten(std::move(isWritten))
+        std::string names, bool alsoPic, std::function<void(int frame)> isWritten = [](int) {})
+        : names(std::move(names)), alsoPic(alsoPic), isWritten(std::move(isWritten))
     {
     }
 
@@ -40,8 +40,8 @@ class PictureFiles
   private:
     void finishFirst();
 
-    const std::string prefix;
-    const bool alsoPic; // in the system's own format as well
+    const std::string names; // the last # in a row stand for the number
+    const bool alsoPic;      // in the system's own format as well
     const std::function<void(int frame)> isWritten;
     std::deque<std::shared_future<void>> underWay;
 };

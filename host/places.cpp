@@ -1,5 +1,6 @@
 #include "host/places.h"
 
+#include <strings.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -81,11 +82,9 @@ std::string findScene(const std::string &database, const std::string &name)
             others.insert(sceneName(text));
     }
     if (versions.empty()) {
-        std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
-                                            : "There is no scene " + name + " in " + database + ".";
-        for (const std::string &other : others)
-            sentence += (&other == &*others.begin() ? " It has " : ", ") + other;
-        throw Failure(others.empty() ? sentence : sentence + ".", name.empty());
+        const std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
+                                                  : "There is no scene " + name + " in " + database + ".";
+        throw Failure(sentence + whatThereIs(others), name.empty());
     }
 
     // Longer numbers are higher.
@@ -101,15 +100,20 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
 {
     std::error_code reason;
     const bool isFolder = chosen.ends_with('/') || fs::is_directory(chosen, reason);
-    const fs::path prefix =
-        chosen.empty() || isFolder ? fs::path(chosen) / VN_utf8FromLatin(name) : fs::path(chosen);
+    fs::path names = chosen;
+    if (chosen.empty() || isFolder)
+        names /= VN_utf8FromLatin(name) + ".####"; // a scene may be called #1
+    else if (const std::string ending = names.extension(); strcasecmp(ending.c_str(), ".png") == 0)
+        names.replace_extension();
+    if (names.filename().string().find('#') == std::string::npos)
+        names += ".####";
 
-    const fs::path folder = prefix.has_parent_path() ? prefix.parent_path() : ".";
+    const fs::path folder = names.has_parent_path() ? names.parent_path() : ".";
     fs::create_directories(folder, reason);
     if (!reason && !Temporary().makeFile(folder))
         reason = std::error_code(errno, std::generic_category());
     if (reason)
         throw Failure("Pictures can't be written to " + folder.string() + ": " + reason.message() + ".");
 
-    return prefix;
+    return names;
 }

@@ -14,5 +14,6 @@ std::string findDatabaseList(const std::string &resources);
 std::string findScene(const std::string &database, const std::string &name);
 std::string sceneName(const std::string &file); // without version and suffix
 
-// What the names of the pictures begin with: as chosen, or the name given in a chosen folder. Makes the folder.
+// The names of the pictures, without their ending and with #### for the number: as chosen, or the name given in a chosen
+// folder. Makes the folder.
 std::string prepareOutput(const std::string &chosen, const std::string &name);

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <utility>
 
 #include "core/system/temporary.h"
 #include "platform/hostkit/tool.h"
@@ -82,6 +83,7 @@ Watch::Watch()
 
 Watch::~Watch()
 {
+    beSilent();
     ended = true;
     sem_post(&news);
     thread.join();
@@ -100,11 +102,25 @@ void Watch::work()
 
         if (sem_timedwait(&news, &until) == 0 && arrived)
             answerSignal();
-        else if (isTerminal() && !ended && !silent) {
-            printf("%s%s", clearLine(), progress().c_str());
-            fflush(stdout);
-        }
+        else
+            showProgress();
     }
+}
+
+void Watch::showProgress()
+{
+    const std::lock_guard lock(line);
+    if (!isTerminal() || silent)
+        return;
+    printf("%s%s", clearLine(), progress().c_str());
+    fflush(stdout);
+}
+
+void Watch::beSilent()
+{
+    const std::lock_guard lock(line);
+    if (!std::exchange(silent, true))
+        printf("%s", clearLine());
 }
 
 void Watch::answerSignal()

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <mutex>
 #include <string>
 #include <thread>
 
@@ -16,7 +17,7 @@ class Watch
     Watch(); // one at a time
     ~Watch();
 
-    void beSilent() { silent = true; }               // shows nothing any more; signals are still answered
+    void beSilent();                                 // shows nothing any more; signals are still answered
     void beginFrames(int first, int last, int step); // the last one is reached
     void endFrame();                                 // the next one begins
     void tellWritten(int picture);                   // of which frame; from any thread
@@ -34,6 +35,7 @@ class Watch
 
     void work();
     void answerSignal();
+    void showProgress();
     std::string progress() const;
     std::string timeLeft(double done) const; // frames
 
@@ -41,6 +43,8 @@ class Watch
 
     std::atomic<int> first = 0, last = -1, step = 1, frame = 0, written = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
-    std::atomic<bool> stopped = false, ended = false, silent = false;
+    std::atomic<bool> stopped = false, ended = false;
+    std::mutex line; // of the terminal: whoever has it may write there
+    bool silent = false;
     std::thread thread;
 };

@@ -35,6 +35,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int set(const char *setting, const char *value) override;
     std::string whyUseless(const char *setting) const override;
     int open() override;
+    std::vector<std::string> inputNames() const override { return _textures.names(); }
 
     int IsPackageable() const { return 0; }
     void setDirtyFlag() { discardCachedResults(); } // after each change of a setting

@@ -183,6 +183,15 @@ std::optional<std::string> LumacastTex::GetTexPicName(int texture) const
                        QLN_texture2DGetPicName);
 }
 
+std::vector<std::string> LumacastTex::names() const
+{
+    std::vector<std::string> all;
+    for (int texture = 0; texture < count(); texture++)
+        if (const auto name = GetTexName(texture))
+            all.push_back(*name);
+    return all;
+}
+
 void LumacastTex::SetTexPicName(int texture, const std::string &name)
 {
     if (isTexture(texture))

@@ -33,6 +33,7 @@ class LumacastTex
     void init(Lumacast *tool); // for the tool's scene, which is loaded
     int GetTextures();
     int count() const { return static_cast<int>(_texElems.size()); } // of the scene's 2D textures
+    std::vector<std::string> names() const;                          // of these
     int CreateLegForTexElemIndex(int texture);
     int AddInput(const std::string &name); // for the texture of that name, if it has none; 0: no such texture
     void CreateMissingLegs();              // after inputs were copied

@@ -222,7 +222,12 @@ inline void save(int database, const QLN_Scene &scene, const char *name)
 {
     check(QLN_sceneSetName(&scene, name), "naming a scene");
     check(QLN_sceneSave(&database, &scene), "saving a scene");
-    printf("%s\n", name);
+
+    int length = 0;
+    check(QLN_databaseGetPathLength(database, &length), "finding the database");
+    std::string path(length, 0);
+    check(QLN_databaseGetPath(database, length + 1, path.data()), "finding the database");
+    printf("Scene %s is in %s\n", name, path.c_str());
 }
 
 inline QLN_Scene newScene()
@@ -246,7 +251,7 @@ inline fs::path findResources()
 inline int openDatabase(const fs::path &folder)
 {
     int database;
-    if (fs::exists(folder))
+    if (fs::exists(folder / "SCENES"))
         check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
     else
         check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
@@ -263,7 +268,9 @@ inline int makeScenes(int count, char **arguments, const char *usage,
         return *status;
 
     try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
+        fs::path folder = fs::absolute(arguments[1]).lexically_normal();
+        if (!folder.has_filename()) // it ends in "/"
+            folder = folder.parent_path();
         fs::create_directories(folder.parent_path());
         VN_tellsProgress = 0; // the names of the scenes will do
         VN_errorSetOutputMode(VN_OUTPUT_STDERR);

@@ -56,6 +56,11 @@ int DK_Tool::open()
     return 1;
 }
 
+std::vector<std::string> DK_Tool::inputNames() const
+{
+    return {};
+}
+
 void DK_Tool::createLeg(const char *name, DK_LegColour colour, int, int)
 {
     legs.push_back({name, colour, {}});

@@ -52,6 +52,7 @@ class DK_Tool
     virtual std::string
     whyUseless(const char *setting) const; // as the others are now; empty: it matters to pictures
     virtual int open(); // loads what the settings name and takes its own settings over; 0: not all of it
+    virtual std::vector<std::string> inputNames() const; // what "input" takes
 
     // ---- Inputs, called legs, in the order in which the tool made them ----
 

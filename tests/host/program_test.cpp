@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <set>
 #include <utility>
 
 #include "core/picture/png.h"
@@ -31,7 +32,10 @@ TEST(HostProgram, SaysWhatIsWrong)
     } cases[] = {
         {"--help", 0, "lumahost --frames 1-48 --size 1280x720"},
         {"", 2, "Name a database and a scene, or a project."},
-        {"--frames 9-1 db shot", 2, "--frames takes"},
+        {"--frames x db shot", 2, "--frames takes a frame like 12 or"},
+        {"--frames 9-1 db shot", 2, "--frames 9-1 ends before it begins."},
+        {"--frames 40000 db shot", 2, "--frames takes numbers from -32768 to 32767, not \"40000\"."},
+        {"--frames 99999999999 db shot", 2, "--frames takes numbers from"},
         {"--size=100 db shot", 2, "--size takes"},
         {"--size 20000x20000 db shot", 2, "is too large"},
         {"--colour db shot", 2, "There is no option --colour."},
@@ -40,7 +44,6 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"db sho", 1, "There is no scene sho in db. It has shot, shots."},
         {"db", 2, "Name a scene of db, too. It has shot, shots."},
         {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
-        {"--frames 40000 db shot", 2, "--frames takes"},
         {"--project picture.png", 1, "picture.png is no project."},
         {"--convert picture.png", 2, "--convert takes two files, or"},
         {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
@@ -56,6 +59,46 @@ TEST(HostProgram, SaysWhatIsWrong)
         EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
     }
     std::filesystem::current_path(start);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
+{
+    std::string folder = "/tmp/lumahost_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const std::string database = folder + "/db", pictures = folder + "/pictures";
+    std::filesystem::create_directory(database); // the program makes one of an empty folder
+    ASSERT_EQ(system((built("sample_scene") + " " + database + "/ >/dev/null").c_str()), 0);
+
+    const struct {
+        const char *output, *first, *last;
+    } cases[] = {
+        {"", "sample.0009.png", "sample.0010.png"},
+        {"still", "still.0009.png", "still.0010.png"},
+        {"still.PNG", "still.0009.png", "still.0010.png"},
+        {"version1.2", "version1.2.0009.png", "version1.2.0010.png"},
+        {"shot.####.png", "shot.0009.png", "shot.0010.png"},
+        {"#shot_#_left", "#shot_9_left.png", "#shot_10_left.png"},
+        {"take#/shot", "take#/shot.0009.png", "take#/shot.0010.png"},
+    };
+    for (const auto &[output, first, last] : cases) {
+        SCOPED_TRACE(output);
+        const Outcome run = lumahost("--size 32x18 --frames 9-10 --output '" + pictures + "/" + output +
+                                     "' " + database + " sample");
+        EXPECT_EQ(run.status, 0);
+        std::set<std::string> files;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(pictures))
+            if (file.is_regular_file())
+                files.insert(std::filesystem::relative(file, pictures));
+        EXPECT_EQ(files, (std::set<std::string>{first, last}));
+        EXPECT_NE(run.output.find("Pictures: " + pictures + "/" + first + " to "), std::string::npos);
+        std::filesystem::remove_all(pictures);
+    }
+
+    const Outcome run = lumahost("--input foo=logo.png " + database + " sample");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
+        << run.output;
     std::filesystem::remove_all(folder);
 }
 
