@@ -190,10 +190,12 @@ void Session::createControls(Widget parent)
     frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation,
                                           XmHORIZONTAL, XmNminimum, -100000, XmNmaximum, 100000, nullptr);
     frameField = vk::textField(parent, "frame", 5, "The frame that is shown", [this] {
-        const int typed = atoi(vk::text(frameField).c_str());
-        const bool exists = typed >= first && typed <= last;
+        const std::optional<int> typed = vk::wholeNumber(frameField);
+        const bool exists = typed && *typed >= first && *typed <= last;
         if (exists)
-            showFrame(typed);
+            showFrame(*typed);
+        else
+            say("There are frames " + std::to_string(first) + " to " + std::to_string(last));
         return exists;
     });
     const auto slide = [this] {
@@ -461,6 +463,8 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
 
 void Session::saveProject()
 {
+    if (!vk::takeTyped(panelWindow))
+        return; // the tool tells why
     const std::string path = askForPlace(projectDialog, "Save Project", "");
     if (path.empty())
         return;

@@ -37,7 +37,10 @@ int VkGenericDialog::postAndWait(Widget parent)
     if (!baseWidget()) {
         const Widget dialog = createDialog(parent);
         setBaseWidget(dialog);
-        vk::on(dialog, XmNokCallback, [end] { end(1); });
+        vk::on(dialog, XmNokCallback, [this, end] {
+            if (vk::takeTyped(baseWidget()) && mayClose())
+                end(1);
+        });
         vk::on(dialog, XmNcancelCallback, [end] { end(0); });
         const Atom closes = XInternAtom(XtDisplay(dialog), "WM_DELETE_WINDOW", False);
         XmAddWMProtocolCallback(
@@ -55,6 +58,8 @@ int VkGenericDialog::postAndWait(Widget parent)
     while (waiting && baseWidget() && isRunning())
         XtAppProcessEvent(context, XtIMAll);
     waiting = false;
+    if (baseWidget())
+        vk::forgetTyped(baseWidget());
     hide();
 
     return answer;
@@ -68,6 +73,8 @@ Widget FileDialog::createDialog(Widget parent)
     const Widget dialog =
         XmCreateFileSelectionDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
     XtUnmanageChild(XtNameToWidget(dialog, "Help"));
+    for (const char *field : {"Text", "FilterText"})
+        vk::addKeys(XtNameToWidget(dialog, field));
     return dialog;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/viewkit/component.h"
 
 // A window with Ok and Cancel that the program waits for. Its widgets are made when it is first posted.
@@ -9,6 +11,9 @@ class VkGenericDialog : public VkComponent
     using VkComponent::VkComponent;
 
     void setTitle(const char *text) { title = text; }
+
+    // Asked at Ok, when all fields have taken what was typed; false: the dialog stays open
+    std::function<bool()> mayClose = [] { return true; };
 
     // 1: Ok. 0: Cancel, Esc, closed from outside, or the program ends. Meanwhile other windows get no input, but all
     // are drawn, and timers and work in idle time go on. `parent` is what the dialog belongs to

@@ -10,6 +10,8 @@
 #include <Xm/ToggleB.h>
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstring>
 
 namespace vk
@@ -202,6 +204,20 @@ std::vector<size_t> selected(Widget list)
 
 // ---- Text fields
 
+// Beside each field that takes a text
+struct Typing {
+    std::function<bool()> taken;
+    enum { DONE, UNDER_WAY, LEFT } state = DONE; // left: refused, and the user is elsewhere
+};
+
+static Typing *typingOf(Widget field)
+{
+    void *typing = nullptr;
+    if (XmIsTextField(field) && XmTextFieldGetEditable(field))
+        XtVaGetValues(field, XmNuserData, &typing, nullptr);
+    return static_cast<Typing *>(typing);
+}
+
 // By the border: a text field that changes its background would spoil that of other widgets, with which the toolkit
 // lets it share what it draws with.
 static void mark(Widget field, bool holds)
@@ -214,27 +230,104 @@ static void mark(Widget field, bool holds)
         XtVaSetValues(field, XtVaTypedArg, XmNborderColor, XmRString, "#f08c00", 8, nullptr);
 }
 
+static bool take(Widget field, Typing &typing)
+{
+    typing.state = Typing::DONE; // so that it can be shown in another form
+    const bool taken = typing.taken();
+    if (!taken)
+        typing.state = Typing::UNDER_WAY;
+    mark(field, taken);
+    return taken;
+}
+
+// The toolkit writes what keys without a meaning stand for, such as Ctrl with a letter, into the text.
+static void leaveOutControls(Widget, XtPointer, XtPointer call)
+{
+    auto &change = *static_cast<XmTextVerifyCallbackStruct *>(call);
+    if (!change.text || !change.text->ptr || change.text->length <= 0)
+        return;
+    char *const start = change.text->ptr, *const end = start + change.text->length;
+    change.text->length = static_cast<int>(
+        std::remove_if(start, end, [](unsigned char c) { return c < ' ' || c == 127; }) - start);
+    change.doit = change.text->length > 0;
+}
+
+void addKeys(Widget field)
+{
+    static const XtTranslations keys = XtParseTranslationTable("Ctrl<Key>a: select-all()\n"
+                                                               "Ctrl<Key>c: copy-clipboard()\n"
+                                                               "Ctrl<Key>v: paste-clipboard()\n"
+                                                               "Ctrl<Key>x: cut-clipboard()\n");
+    XtOverrideTranslations(field, keys);
+    XtVaSetValues(field, XmNverifyBell, False, nullptr);
+    XtAddCallback(field, XmNmodifyVerifyCallback, leaveOutControls, nullptr);
+}
+
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken)
 {
-    const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns,
-                                          XmNtoolTipString, static_cast<XmString>(Text(help)),
-                                          XmNcursorPositionVisible, False, XmNborderWidth, 2, nullptr);
-    const auto showCursor = [field](bool shown) {
-        return [field, shown] { XtVaSetValues(field, XmNcursorPositionVisible, shown, nullptr); };
-    };
-    on(field, XmNfocusCallback, showCursor(true));
-    on(field, XmNlosingFocusCallback, showCursor(false));
+    Typing *const typing = new Typing{std::move(taken)};
+    const Widget field =
+        XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNtoolTipString,
+                         static_cast<XmString>(Text(help)), XmNuserData, typing, XmNcursorPositionVisible,
+                         False, XmNborderWidth, 2, nullptr);
+    addKeys(field);
     mark(field, true);
-    on(field, XmNvalueChangedCallback, [field] { mark(field, false); });
-    on(field, XmNactivateCallback, [field, taken = std::move(taken)] { mark(field, taken()); });
+    on(field, XmNfocusCallback, [=] { XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr); });
+    on(field, XmNlosingFocusCallback, [=] {
+        XtVaSetValues(field, XmNcursorPositionVisible, False, nullptr);
+        if (typing->state == Typing::UNDER_WAY && !take(field, *typing))
+            typing->state = Typing::LEFT;
+    });
+    on(field, XmNvalueChangedCallback, [=] {
+        typing->state = Typing::UNDER_WAY;
+        mark(field, false);
+    });
+    on(field, XmNactivateCallback, [=] { take(field, *typing); });
+    on(field, XmNdestroyCallback, [=] { delete typing; });
     return field;
+}
+
+static void forEachField(Widget container, const std::function<void(Widget, Typing &)> &act)
+{
+    if (Typing *const typing = typingOf(container))
+        act(container, *typing);
+    if (!XtIsComposite(container))
+        return;
+    WidgetList children;
+    Cardinal count;
+    XtVaGetValues(container, XmNchildren, &children, XmNnumChildren, &count, nullptr);
+    for (const Widget child : std::vector<Widget>(children, children + count))
+        forEachField(child, act);
+}
+
+bool takeTyped(Widget container)
+{
+    bool all = true;
+    forEachField(container, [&all](Widget field, Typing &typing) {
+        const auto former = typing.state;
+        if (former == Typing::DONE || !XtIsSensitive(field) || take(field, typing))
+            return;
+        typing.state = former;
+        all = false;
+    });
+    return all;
+}
+
+void forgetTyped(Widget container)
+{
+    forEachField(container, [](Widget, Typing &typing) {
+        if (typing.state == Typing::UNDER_WAY)
+            typing.state = Typing::LEFT;
+    });
 }
 
 Widget shownText(Widget parent, const char *name, int columns, const char *help)
 {
-    return XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNeditable, False,
-                            XmNcursorPositionVisible, False, XmNtoolTipString,
-                            static_cast<XmString>(Text(help)), nullptr);
+    const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns,
+                                          XmNeditable, False, XmNcursorPositionVisible, False,
+                                          XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+    addKeys(field);
+    return field;
 }
 
 std::string text(Widget field)
@@ -247,10 +340,41 @@ std::string text(Widget field)
 
 void setText(Widget field, const std::string &shown)
 {
+    Typing *const typing = typingOf(field);
+    if (typing && typing->state == Typing::UNDER_WAY)
+        return;
     if (text(field) != shown)
         XmTextFieldSetString(field, const_cast<char *>(shown.c_str()));
-    if (XmTextFieldGetEditable(field))
+    if (typing) {
+        typing->state = Typing::DONE;
         mark(field, true);
+    }
+}
+
+template <class Number>
+static std::optional<Number> numberIn(Widget field)
+{
+    const std::string typed = text(field);
+    const size_t first = typed.find_first_not_of(" +"), last = typed.find_last_not_of(' ');
+    if (first == std::string::npos)
+        return {};
+    Number number;
+    const char *const end = typed.data() + last + 1;
+    const auto [rest, error] = std::from_chars(typed.data() + first, end, number);
+    if (error != std::errc() || rest != end)
+        return {};
+    return number;
+}
+
+std::optional<int> wholeNumber(Widget field)
+{
+    return numberIn<int>(field);
+}
+
+std::optional<float> fraction(Widget field)
+{
+    const std::optional<float> number = numberIn<float>(field);
+    return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 // ---- Option menus

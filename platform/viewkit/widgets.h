@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -40,12 +41,19 @@ void setOn(Widget toggle, bool on);
 // One of several of which one is on. `chosen` sets all of them by what is chosen now.
 Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen);
 
-// Return takes what is typed. Until then, and when it was refused, the field has an orange border. `taken` answers
-// whether it took the text.
+// What is typed is taken with Return, when the user leaves the field, and by `takeTyped`. Until then, and when it was
+// refused, the field has an orange border. `taken` answers whether it took the text.
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken);
+bool takeTyped(Widget container);   // of all fields in it that can be used; false: one has refused
+void forgetTyped(Widget container); // what was typed there is shown no longer than the program wants
+
 Widget shownText(Widget parent, const char *name, int columns, const char *help); // can be copied only
 std::string text(Widget field);
-void setText(Widget field, const std::string &text); // holds
+void setText(Widget field, const std::string &text); // holds; what somebody is typing stays
+void addKeys(Widget field); // Ctrl with A, C, V and X, as in the fields above, for one that the toolkit made
+
+std::optional<int> wholeNumber(Widget field); // when all that stands there is one
+std::optional<float> fraction(Widget field);
 
 struct Entry {
     const char *name, *text;

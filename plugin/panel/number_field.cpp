@@ -1,24 +1,8 @@
 #include "plugin/panel/number_field.h"
 
-#include <limits.h>
-#include <stdlib.h>
-
-#include <algorithm>
-#include <cmath>
-
+#include "platform/hostkit/message.h"
 #include "platform/viewkit/widgets.h"
 #include "plugin/settings_text.h"
-
-int wholeNumber(const std::string &text)
-{
-    return static_cast<int>(std::clamp<long>(strtol(text.c_str(), nullptr, 10), INT_MIN, INT_MAX));
-}
-
-float fraction(const std::string &text)
-{
-    const float number = strtof(text.c_str(), nullptr);
-    return std::isfinite(number) ? number : 0;
-}
 
 std::string shown(int number)
 {
@@ -32,6 +16,7 @@ std::string shown(float number)
 
 void NumberField::create(Widget parent, const char *name, const char *text, const char *help)
 {
+    this->name = text;
     row = vk::form(parent, name);
     label = vk::label(row, "label", text);
     field = vk::textField(row, "field", 10, help, [this] { return take(); });
@@ -53,15 +38,23 @@ void NumberField::setUsed(bool used)
 
 bool NumberField::take()
 {
-    const auto store = [this](auto number, auto &place) {
-        const bool fits = number > 0 || (number == 0 && range == NOT_NEGATIVE);
+    const auto store = [this](auto typed, auto &place) {
+        const bool fits = typed && (range == ANY || *typed > 0 || (*typed == 0 && range == NOT_NEGATIVE));
         if (fits)
-            place = number;
+            place = *typed;
         return fits;
     };
+    const auto *whole = std::get_if<int *>(&value);
+    if (whole ? store(vk::wholeNumber(field), **whole)
+              : store(vk::fraction(field), *std::get<float *>(value)))
+        return true;
 
-    const std::string typed = vk::text(field);
-    if (const auto *whole = std::get_if<int *>(&value))
-        return store(wholeNumber(typed), **whole);
-    return store(fraction(typed), *std::get<float *>(value));
+    const char *const bounds[] = {" above 0", " from 0", ""};
+    return refuse(name + " takes a " + (whole ? "whole " : "") + "number" + bounds[range]);
+}
+
+bool refuse(const std::string &sentence)
+{
+    DK_ErrorMsg(sentence.c_str(), nullptr).show();
+    return false;
 }

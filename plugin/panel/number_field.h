@@ -5,12 +5,12 @@
 #include <string>
 #include <variant>
 
-// A text field for a number that lives elsewhere. Return stores what is typed if it is in range; text without digits
-// counts as 0. What was refused stays in the field, marked.
+// A text field for a number that lives elsewhere. What is typed is stored if it is in range. What was refused stays in
+// the field, marked.
 class NumberField
 {
   public:
-    enum Range { POSITIVE, NOT_NEGATIVE };
+    enum Range { POSITIVE, NOT_NEGATIVE, ANY };
 
     NumberField(int &value, Range range) : value(&value), range(range) {}
     NumberField(float &value, Range range) : value(&value), range(range) {}
@@ -28,11 +28,12 @@ class NumberField
 
     const std::variant<int *, float *> value;
     const Range range;
+    std::string name; // as the user reads it
     Widget row = nullptr, field = nullptr;
 };
 
-// Numbers as fields show and take them. Out of bounds: the nearest that there is
-int wholeNumber(const std::string &text);
-float fraction(const std::string &text);
 std::string shown(int number);
 std::string shown(float number);
+
+// Tells the host why something typed isn't taken; false
+bool refuse(const std::string &sentence);

@@ -116,6 +116,7 @@ void LumacastGUI::showScene(bool loaded)
 {
     if (!loaded)
         showMessage("Scene could not be loaded");
+    nextScale.reset();
     tool.setDirtyFlag();
     update();
 }
@@ -127,6 +128,8 @@ void LumacastGUI::displaySceneInfo()
     if (!baseWidget())
         return;
 
+    tool.defaultRect(
+        getFrameNumber()); // takes over the host's camera and scale, by which the sizes are shown
     vk::setText(sceneName, tool._scnName);
     vk::setText(databasePath, tool._dbPath);
     for (int type = 0; type < 3; type++)
@@ -140,7 +143,7 @@ void LumacastGUI::displaySceneInfo()
     displayPart();
 
     vk::setOn(toggleAnimStretch, tool._animStretchActive);
-    vk::setText(scale, shown(tool._animStretchScale));
+    vk::setText(scale, shown(nextScale.value_or(tool._animStretchScale)));
     vk::setOn(toggleLastFrame, tool._repeatLastFrame);
     vk::setOn(toggleBlackFrame, !tool._repeatLastFrame);
 
@@ -179,6 +182,12 @@ void LumacastGUI::useCamera(int type)
     void (Lumacast::*const cameras[])() = {&Lumacast::setPellorCamera, &Lumacast::setVantCamera,
                                            &Lumacast::setCustomCamera};
     if (type != tool._cameraType) {
+        const LumacastSettings untouched;
+        if (type == 2 && tool._customXres == untouched._customXres &&
+            tool._customYres == untouched._customYres) {
+            tool._customXres = tool._xres; // the size that was shown
+            tool._customYres = tool._yres;
+        }
         const auto setCamera = cameras[type];
         (tool.*setCamera)();
         tool.setDirtyFlag();
@@ -189,9 +198,9 @@ void LumacastGUI::useCamera(int type)
 // Fields show sizes after the host's scale.
 bool LumacastGUI::takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom)
 {
-    const double size = std::round(wholeNumber(vk::text(field)) / double(tool._lastGlobalScale));
+    const double size = std::round(vk::wholeNumber(field).value_or(0) / double(tool._lastGlobalScale));
     if (!(size >= 1 && size <= INT16_MAX))
-        return false;
+        return refuse("Width and height take a whole number from 1 to " + std::to_string(INT16_MAX));
 
     tool.*custom = static_cast<int>(size);
     (tool.*set)(tool.*custom);
@@ -202,9 +211,9 @@ bool LumacastGUI::takeSize(Widget field, void (Lumacast::*set)(int), int Lumacas
 
 bool LumacastGUI::takePixelRatio()
 {
-    const float ratio = fraction(vk::text(pixelRatio));
+    const float ratio = vk::fraction(pixelRatio).value_or(0);
     if (ratio <= 0)
-        return false;
+        return refuse("The pixel ratio is a number above 0");
     tool._pixelRatio = ratio;
     tool.setDirtyFlag();
 
@@ -217,6 +226,9 @@ void LumacastGUI::setSubRegion()
     const auto former = page.percent;
     page.setResolution(tool.getXres(), tool.getYres());
     subRegion.setTitle("Define Subregion");
+    subRegion.mayClose = [&page] {
+        return page.isPart() || refuse("Left has to be less than right, and bottom less than top");
+    };
     if (!subRegion.postAndWait(baseWidget()))
         page.percent = former;
     else if (vk::isOn(toggleSubRegion))
@@ -258,13 +270,14 @@ void LumacastGUI::stretch(int offset, float factor)
     if (factor > 0)
         tool._animStretchScale = factor;
     tool.StretchAnimation();
+    nextScale.reset();
 }
 
 void LumacastGUI::toggleStretch()
 {
     tool._animStretchActive = vk::isOn(toggleAnimStretch);
     if (tool._animStretchActive)
-        stretch(tool._animStretchOffset, fraction(vk::text(scale)));
+        stretch(tool._animStretchOffset, nextScale.value_or(tool._animStretchScale));
     else
         tool.ResetAnimation();
     update();
@@ -273,10 +286,15 @@ void LumacastGUI::toggleStretch()
 
 bool LumacastGUI::takeStretchScale()
 {
-    if (!tool._animStretchActive)
-        return false;
+    const float factor = vk::fraction(scale).value_or(0);
+    if (factor <= 0)
+        return refuse("The animation's scale is a number above 0");
+    if (!tool._animStretchActive) {
+        nextScale = factor;
+        return true;
+    }
 
-    stretch(tool._animStretchOffset, fraction(vk::text(scale)));
+    stretch(tool._animStretchOffset, factor);
     update();
     tool.setDirtyFlag();
 
@@ -297,6 +315,7 @@ void LumacastGUI::setStretch()
         tool.setDirtyFlag();
     } else {
         animStretch.getComponent()->giveBack(tool);
+        nextScale.reset();
     }
     update();
 }

@@ -14,7 +14,7 @@
 #include "plugin/panel/texture_page.h"
 
 // The tool's panel in the host. Each control changes the tool's settings at once, after which the host's images are
-// out of date; text fields do so with Return. Dialogs that "Set" opens do it with Ok.
+// out of date; text fields do so with Return and when they are left. Dialogs that "Set" opens do it with Ok.
 class LumacastGUI : public DK_ToolGUI, private VkComponent
 {
   public:
@@ -91,6 +91,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     Widget toggleRender, togglePreview, optionMenuRender, optionMenuPreview;
     Widget globalSwitches, settingsForm, toggleMotionBlur, toggleDithering, toggleAntiAliasing;
     std::vector<Switch> switches;
+    std::optional<float> nextScale; // of the animation, typed while it isn't stretched
 
     DialogT<SceneBrowser> sceneBrowser{"Scene_Browser"};
     DialogT<AntiAliasingCtrl> antiAliasing{"Antialiasing_Controls"};

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "platform/viewkit/widgets.h"
+#include "plugin/panel/number_field.h"
 #include "plugin/scene_files.h"
 
 namespace fs = std::filesystem;
@@ -31,10 +32,10 @@ void SceneBrowser::create(Widget parent)
     folderName = vk::textField(path, "folderName", 50, "The folder whose contents are listed below", [this] {
         std::error_code ignored;
         const std::string typed = vk::text(folderName);
-        const bool exists = fs::is_directory(typed, ignored);
-        if (exists)
-            enter(fs::absolute(typed).lexically_normal());
-        return exists;
+        if (!fs::is_directory(typed, ignored))
+            return refuse("There is no folder " + typed);
+        enter(fs::absolute(typed).lexically_normal());
+        return true;
     });
     vk::layOutRow({label, folderName}, 1);
 

@@ -205,10 +205,22 @@ void DitheringCtrl::giveBack(LumacastSettings &settings) const
 void AnimStretch::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
-    fields[0].create(baseWidget(), "textFOffset", "Offset (Frame)",
-                     "By how many frames the animation begins later");
-    fields[1].create(baseWidget(), "textFScaling", "Scaling (factor)",
-                     "How many times as long the animation takes: 2 is half as fast");
-    vk::alignWidths({fields[0].label, fields[1].label});
+    offset.create(baseWidget(), "textFOffset", "Offset (Frame)",
+                  "By how many frames the animation begins later; below 0: earlier");
+    scale.create(baseWidget(), "textFScaling", "Scaling (factor)",
+                 "How many times as long the animation takes: 2 is half as fast");
+    vk::alignWidths({offset.label, scale.label});
     showValues();
+}
+
+void AnimStretch::showValues()
+{
+    offset.show();
+    scale.show();
+}
+
+void AnimStretch::giveBack(LumacastSettings &settings) const
+{
+    copy(values, settings, &LumacastSettings::_animStretchOffset);
+    copy(values, settings, &LumacastSettings::_animStretchScale);
 }

@@ -108,10 +108,16 @@ class DitheringCtrl : public SettingsPage
     NumberField noiseAmount{values._noiseAmount, NumberField::POSITIVE};
 };
 
-class AnimStretch
-    : public NumbersPage<&LumacastSettings::_animStretchOffset, &LumacastSettings::_animStretchScale>
+class AnimStretch : public SettingsPage
 {
   public:
-    using NumbersPage::NumbersPage;
+    using SettingsPage::SettingsPage;
     void create(Widget parent) override;
+    void giveBack(LumacastSettings &settings) const override;
+
+  private:
+    void showValues() override;
+
+    NumberField offset{values._animStretchOffset, NumberField::ANY};
+    NumberField scale{values._animStretchScale, NumberField::POSITIVE};
 };

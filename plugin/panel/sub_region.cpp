@@ -58,10 +58,10 @@ void SubRegion::showPixel(int edge)
 
 bool SubRegion::takePercent(int edge)
 {
-    const float typed = fraction(vk::text(percentFields[edge]));
-    if (typed <= 0)
-        return false;
-    percent[edge] = typed;
+    const std::optional<float> typed = vk::fraction(percentFields[edge]);
+    if (!typed || *typed < 0)
+        return refuse("An edge lies at 0 per cent or more");
+    percent[edge] = *typed;
     showPixel(edge);
 
     return true;
@@ -69,11 +69,18 @@ bool SubRegion::takePercent(int edge)
 
 bool SubRegion::takePixel(int edge)
 {
-    const float typed = fraction(vk::text(pixelFields[edge]));
-    if (typed <= 0 || resolution(edge) <= 0)
-        return false;
-    percent[edge] = typed / resolution(edge) * 100;
+    const std::optional<float> typed = vk::fraction(pixelFields[edge]);
+    if (!typed || *typed < 0 || resolution(edge) <= 0)
+        return refuse("An edge lies at pixel 0 or more");
+    percent[edge] = *typed / resolution(edge) * 100;
     showPercent(edge);
 
     return true;
+}
+
+// Edges may cross while the user types one after the other.
+bool SubRegion::isPart() const
+{
+    const auto inFrame = [this](Edge edge) { return std::min(percent[edge], 100.0f); };
+    return inFrame(LEFT) < inFrame(RIGHT) && inFrame(BOTTOM) < inFrame(TOP);
 }

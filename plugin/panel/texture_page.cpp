@@ -2,8 +2,11 @@
 
 #include <Xm/List.h>
 
+#include <filesystem>
+
 #include "platform/viewkit/widgets.h"
 #include "plugin/lumacast.h"
+#include "plugin/panel/number_field.h"
 
 void TextureGUI::create(Widget parent)
 {
@@ -58,8 +61,9 @@ void TextureGUI::display()
 bool TextureGUI::takeFolder()
 {
     const std::string typed = vk::text(texDirectoryName);
-    if (typed.empty())
-        return false;
+    std::error_code ignored;
+    if (!std::filesystem::is_directory(typed, ignored))
+        return refuse("There is no folder " + typed);
     tool._textures._outputDir = typed;
     tool.setDirtyFlag();
 

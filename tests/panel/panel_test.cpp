@@ -64,7 +64,6 @@ TEST_F(PanelTest, EachControlDoesWhatItSays)
         {{enter("xRes", "99999"), returnKey}, "_customXres", "640", false},
         {{enter("yRes", "360"), returnKey}, "_customYres", "360"},
         {{enter("yRes", "abc"), returnKey}, "_customYres", "360", false},
-        {{enter("yRes", "200")}, "_customYres", "360", false}, // without Return
         {{enter("pixelRatio", "1.5"), returnKey}, "_pixelRatio", "1.500000"},
         {{enter("pixelRatio", "0"), returnKey}, "_pixelRatio", "1.500000", false},
         {{click("toggleUseVantCamera")}, "_cameraType", "1"},
@@ -82,6 +81,61 @@ TEST_F(PanelTest, EachControlDoesWhatItSays)
         EXPECT_EQ(setting(each.setting), each.value) << &each - cases;
         EXPECT_EQ(tool->discards > discards, each.rendersAgain) << &each - cases;
     }
+}
+
+TEST_F(PanelTest, TypedNumbersAreTakenHoweverTheFieldIsLeft)
+{
+    const Action tab = key(XK_Tab), elsewhere = click("toggleUseCustomCamera");
+    const struct {
+        const char *field, *typed;
+        Action leave;
+        const char *setting, *value;
+        bool isRefused = false;
+    } cases[] = {
+        {"xRes", "800", tab, "_customXres", "800"},
+        {"yRes", "450", returnKey, "_customYres", "450"},
+        {"xRes", "640", elsewhere, "_customXres", "640"},
+        {"xRes", "720", click("yRes"), "_customXres", "720"},
+        {"xRes", "1000000", tab, "_customXres", "720", true},
+        {"xRes", "12x", returnKey, "_customXres", "720", true},
+        {"xRes", " ", elsewhere, "_customXres", "720", true},
+        {"pixelRatio", "1.25", tab, "_pixelRatio", "1.250000"},
+        {"pixelRatio", "1,5", tab, "_pixelRatio", "1.250000", true},
+        {"scale", "0", tab, "_animStretchScale", "1.000000", true},
+        {"scale", "2", click("toggleAnimStretch"), "_animStretchScale", "2.000000"},
+    };
+    act({elsewhere});
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.typed);
+        messages.clear();
+        act({enter(each.field, each.typed), each.leave});
+        EXPECT_EQ(setting(each.setting), each.value);
+        EXPECT_EQ(messages.size(), each.isRefused) << "the user is told why";
+    }
+}
+
+TEST_F(PanelTest, WhatSomebodyIsTypingStays)
+{
+    act({click("toggleUseCustomCamera"), enter("xRes", "12")});
+    panel->update(); // as with each frame that plays
+    EXPECT_EQ(shownIn("xRes"), "12");
+    act({key(XK_8), returnKey});
+    EXPECT_EQ(setting("_customXres"), "128");
+
+    act({enter("xRes", "12x"), key(XK_Tab)});
+    panel->update();
+    EXPECT_EQ(shownIn("xRes"), "128") << "nobody types any more";
+}
+
+TEST_F(PanelTest, FieldsHaveTheKeysThatUsersKnow)
+{
+    const auto held = [](KeySym letter) { return key(letter, XK_Control_L); };
+    act({click("toggleUseCustomCamera"), enter("xRes", "32"), held(XK_z), held(XK_a), held(XK_c), returnKey,
+         click("yRes"), held(XK_a), held(XK_v), held(XK_v), returnKey});
+    EXPECT_EQ(setting("_customXres"), "32");
+    EXPECT_EQ(setting("_customYres"), "3232") << "as text";
+    act({click("yRes"), held(XK_a), held(XK_x), held(XK_v), held(XK_q), returnKey});
+    EXPECT_EQ(shownIn("yRes"), "3232");
 }
 
 TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
@@ -124,7 +178,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "Animation_Stretch_Controls",
          {},
          "textFOffset",
-         "0",
+         "1.5",
          "_animStretchOffset",
          "12"},
         {4,
@@ -217,9 +271,9 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
         };
 
         EXPECT_EQ(answer({enter(field, each.value), returnKey}, "Cancel"), before);
-        EXPECT_EQ(answer({enter(field, each.value)}, "OK"), before) << "no Return";
-        EXPECT_EQ(answer({enter(field, each.refused), returnKey}, "OK"), before);
-        EXPECT_EQ(answer({enter(field, each.value), returnKey}, "OK"), each.value);
+        EXPECT_EQ(answer({enter(field, each.refused), click(std::string(each.dialog) + "*OK")}, "Cancel"),
+                  before);
+        EXPECT_EQ(answer({enter(field, each.value)}, "OK"), each.value);
     }
     act({click("pBDithering"), click("toggleNoise"), click("Dithering_Controls*OK")});
     EXPECT_EQ(setting("_noiseActive"), "0");
@@ -251,7 +305,6 @@ TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
 TEST_F(PanelTest, SizesAreTypedAndShownAfterTheScaleOfTheHost)
 {
     kit.globalScale = 0.5f;
-    tool->defaultRect(1);
     panel->update();
     EXPECT_EQ(shownIn("xRes"), "480");
 
@@ -259,6 +312,7 @@ TEST_F(PanelTest, SizesAreTypedAndShownAfterTheScaleOfTheHost)
     EXPECT_EQ(tool->_customXres, 640);
     panel->update();
     EXPECT_EQ(shownIn("xRes"), "320");
+    EXPECT_EQ(shownIn("yRes"), "270") << "a custom size begins with the one that was shown";
 }
 
 TEST_F(PanelTest, APartOfTheFrameIsGivenInPixelsOrPerCent)
@@ -276,6 +330,12 @@ TEST_F(PanelTest, APartOfTheFrameIsGivenInPixelsOrPerCent)
     act({click("pBSubRegion"), enter(dialog + "textFPercentLeft", "10"), returnKey, click(dialog + "Cancel"),
          click("toggleSubRegion"), click("toggleSubRegion")});
     EXPECT_EQ(tool->wantedPart.left, 0.5f);
+
+    // It begins at the edge of the frame; edges that cross keep the dialog open.
+    act({click("pBSubRegion"), enter(dialog + "textFPixelLeft", "0"),
+         enter(dialog + "textFPercentBottom", "60"), click(dialog + "OK"),
+         enter(dialog + "textFPercentBottom", "0"), click(dialog + "OK")});
+    EXPECT_EQ(tool->wantedPart, (DK_Tool::Part{0, 0.8f, 0, 0.5f}));
 }
 
 TEST_F(PanelTest, TexturesGetInputs)

@@ -124,6 +124,8 @@ Action enter(const std::string &field, const std::string &text)
     return [=] {
         waiting->push_back([=] {
             tap(XK_slash, XK_Control_L); // selects all
+            if (text.empty())
+                tap(XK_BackSpace, 0);
             for (const char c : text) {
                 const KeySym key =
                     static_cast<unsigned char>(c); // Latin-1 keys have their characters' numbers
