@@ -366,7 +366,9 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
         Sequence().render();
     } catch (const vn_RenderStopped &) {
     } catch (const std::exception &error) {
-        snprintf(VN_renMessage, sizeof VN_renMessage, "The render was given up: %s", error.what());
+        const bool lacksMemory = dynamic_cast<const std::bad_alloc *>(&error);
+        snprintf(VN_renMessage, sizeof VN_renMessage, "The render was given up: %s",
+                 lacksMemory ? "it needs more memory than there is" : error.what());
         vn_printMessage(VN_SEVERITY_ERROR, "%s", VN_renMessage);
     }
     VN_ren.abortenv = 0;

@@ -31,6 +31,14 @@ void PictureView::show(int newWidth, int newHeight, std::vector<uint32_t> newPix
     width = newWidth;
     height = newHeight;
     pixels = std::move(newPixels);
+    isDimmed = false;
+    fit();
+    draw();
+}
+
+void PictureView::dim()
+{
+    isDimmed = true;
     fit();
     draw();
 }
@@ -71,7 +79,7 @@ void PictureView::fit()
             const int left = int64_t(x) * width / wide,
                       right = std::max<int>(int64_t(x + 1) * width / wide, left + 1);
             uint32_t red = 0, green = 0, blue = 0;
-            const uint32_t count = (right - left) * (top - bottom);
+            const uint32_t count = (right - left) * (top - bottom), parts = isDimmed ? 3 * count : count;
             for (int row = bottom; row < top; row++)
                 for (int column = left; column < right; column++) {
                     const uint32_t pixel = pixels[size_t(row) * width + column];
@@ -79,7 +87,7 @@ void PictureView::fit()
                     green += pixel >> 8 & 255;
                     blue += pixel >> 16 & 255;
                 }
-            const uint32_t mean = red / count | green / count << 8 | blue / count << 16;
+            const uint32_t mean = red / parts | green / parts << 8 | blue / parts << 16;
             XPutPixel(fitted, x, y, packed(*window.visual, mean));
         }
     }

@@ -15,6 +15,7 @@ class PictureView
     ~PictureView();
 
     void show(int width, int height, std::vector<uint32_t> pixels);
+    void dim(); // until the next one: it isn't what the user asked for
 
     const Widget area;
 
@@ -23,6 +24,7 @@ class PictureView
     void draw();
 
     int width = 0, height = 0;
+    bool isDimmed = false;
     std::vector<uint32_t> pixels;
     XImage *fitted = nullptr; // top line first, in the colours of the display
     GC context = nullptr;

@@ -7,7 +7,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
+#include <utility>
 
+#include "core/system/errors.h"
+#include "core/system/latin.h"
+#include "core/system/status.h"
 #include "host/frame.h"
 #include "host/pictures.h"
 #include "host/project.h"
@@ -31,7 +36,8 @@ static Bool isAction(Display *, XEvent *event, XPointer found)
 {
     const bool drags =
         event->type == MotionNotify && event->xmotion.state & (Button1Mask | Button2Mask | Button3Mask);
-    if (drags || event->type == ButtonPress || event->type == KeyPress || event->type == ClientMessage)
+    if (drags || event->type == ButtonPress || event->type == ButtonRelease || event->type == KeyPress ||
+        event->type == ClientMessage)
         *reinterpret_cast<bool *>(found) = true;
     return False; // it stays in the queue
 }
@@ -42,6 +48,39 @@ static bool userGoesOn()
     XEvent event;
     XCheckIfEvent(theApplication->display, &event, isAction, reinterpret_cast<XPointer>(&found));
     return found;
+}
+
+// As long as it is down, most controls haven't done yet what they will do.
+static bool isButtonDown()
+{
+    Window root, child;
+    int x, y, windowX, windowY;
+    unsigned mask = 0;
+    XQueryPointer(theApplication->display, DefaultRootWindow(theApplication->display), &root, &child, &x, &y,
+                  &windowX, &windowY, &mask);
+    return mask & (Button1Mask | Button2Mask | Button3Mask);
+}
+
+// ---- What the renderer says
+
+static std::mutex heardGuard;
+static std::string heard; // the last error
+static VN_MessageHandler othersHandler;
+
+static void hear(int kind, const char *text)
+{
+    if (kind == VN_SEVERITY_ERROR) {
+        const std::lock_guard lock(heardGuard);
+        heard = VN_utf8FromLatin(text);
+    }
+    if (othersHandler)
+        othersHandler(kind, text);
+}
+
+static std::string takeHeard()
+{
+    const std::lock_guard lock(heardGuard);
+    return std::exchange(heard, "");
 }
 
 // ---- Windows
@@ -58,7 +97,8 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     session = this;
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
-    DK_Tool::isUnwanted = userGoesOn;
+    DK_Tool::isUnwanted = [] { return session->isGivenUp = userGoesOn(); };
+    othersHandler = VN_statusSetHandler(hear);
     DK_Tool::progressShown = [](float done) {
         if (secondsSince(session->start) < 0.3)
             return;
@@ -89,6 +129,7 @@ Session::~Session()
     XtDestroyWidget(pictureWindow);
     DK_Tool::progressShown = nullptr;
     DK_Tool::isUnwanted = nullptr;
+    VN_statusSetHandler(othersHandler);
     DK_TimeSplineCanvas::changed = nullptr;
     DK_MessageBase::recorder = nullptr;
     session = nullptr;
@@ -237,18 +278,21 @@ void Session::run()
 // ---- The picture
 
 // The tool only counts what changes.
-void Session::lookForChanges()
+void Session::takeChanges()
 {
-    if (tool.durations != durations)
+    if (std::exchange(durations, tool.durations) != tool.durations)
         readFrameRange();
-    if (tool.discards != discards) {
-        outdated = true;
+    if (std::exchange(discards, tool.discards) != tool.discards) {
+        forgetFrames();
         fitCanvas();
         if (showsCanvas)
             panel.update();
     }
-    discards = tool.discards;
-    durations = tool.durations;
+}
+
+void Session::lookForChanges()
+{
+    takeChanges();
 
     if (!messages.empty())
         say(messages.back());
@@ -261,7 +305,8 @@ void Session::lookForChanges()
 
     if (vk::isOn(playToggle) && !outdated)
         showFrame(frame < last ? frame + 1 : first);
-    if (outdated && !work)
+    const bool isClick = isGivenUp && isButtonDown(); // which will change something, or nothing
+    if (outdated && !work && !isClick)
         work = XtAppAddWorkProc(
             app.context,
             [](XtPointer own) -> Boolean { return static_cast<Session *>(own)->renderInIdleTime(); }, this);
@@ -287,6 +332,7 @@ void Session::showFrame(int chosen)
     panel.setFrameNumber(static_cast<float>(frame));
     panel.update();
     outdated = true;
+    isGivenUp = false;
 }
 
 // The preview has the shape of the frame. It is only looked at: for large frames it stays small.
@@ -302,53 +348,89 @@ void Session::fitCanvas()
 void Session::setScale(float scale)
 {
     kit.globalScale = scale;
+    forgetFrames();
     fitCanvas();
     panel.update();
-    outdated = true;
 }
 
 bool Session::renderInIdleTime()
 {
+    work = 0;
     try {
+        takeChanges(); // else they would count as made later, and the frame would be rendered again
+        isGivenUp = false;
         if (!showsCanvas)
             renderFrame();
-        outdated = outdated && !showsCanvas && userGoesOn();
+        outdated = isGivenUp;
     } catch (const std::exception &failure) {
         say(failure.what());
+        view->dim();
         outdated = false;
     }
-    if (!outdated)
-        work = 0;
-    return !outdated;
+    return true;
 }
 
 void Session::renderFrame()
 {
+    const auto tell = [this](const std::string &end) {
+        const DK_IRect2 &whole = seen->getRect();
+        say("Frame " + std::to_string(frame) + " of " + std::to_string(first) + " to " +
+            std::to_string(last) + ", " + std::to_string(whole.width()) + " x " +
+            std::to_string(whole.height()) + " pixels" + end);
+    };
+    if (const auto known = frames.find(frame); known != frames.end()) {
+        showPicture(known->second);
+        return tell("");
+    }
+
+    for (const Widget window : {panelWindow, pictureWindow})
+        vk::hideHelp(window);
+    takeHeard();
     start = Clock::now();
     const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
     checkSize(whole.width(), whole.height());
-
     DK_Image picture = ::renderFrame(tool, static_cast<float>(frame));
-    if (userGoesOn())
-        return;
-    if (!picture.isFilled()) {
+    if (picture.isFilled()) {
+        isGivenUp = false;
+        showPicture(std::make_shared<DK_Image>(std::move(picture)));
+        keepFrame();
+        char time[30];
+        snprintf(time, sizeof time, ", in %.2f s", secondsSince(start));
+        tell(time);
+    } else if (!isGivenUp) {
+        view->dim();
+        const std::string reason = takeHeard();
         if (messages.empty())
-            say("Frame " + std::to_string(frame) + " could not be rendered");
-        return;
+            say("Frame " + std::to_string(frame) + " could not be rendered" +
+                (reason.empty() ? "" : ": " + reason));
     }
-    showPicture(std::move(picture));
-
-    char text[120];
-    snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last,
-             whole.width(), whole.height(), secondsSince(start));
-    say(text);
 }
 
-void Session::showPicture(DK_Image picture)
+void Session::forgetFrames()
+{
+    frames.clear();
+    frameBytes = 0;
+    outdated = true;
+    isGivenUp = false;
+}
+
+// "Play" comes back to them in their order, so those that come first stay.
+void Session::keepFrame()
+{
+    constexpr size_t most = size_t{1} << 30;
+    const DK_IRect2 &rect = seen->getRect();
+    const size_t bytes = size_t(rect.width()) * rect.height() * sizeof(uint32_t);
+    if (frameBytes + bytes > most)
+        return;
+    frames[frame] = seen;
+    frameBytes += bytes;
+}
+
+void Session::showPicture(std::shared_ptr<const DK_Image> picture)
 {
     seen = std::move(picture);
-    const DK_IRect2 rect = seen.getRect();
-    const uint32_t *pixels = seen.getDataPtr();
+    const DK_IRect2 &rect = seen->getRect();
+    const uint32_t *pixels = seen->getDataPtr();
     view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
 }
 
@@ -364,7 +446,7 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
     for (int y = 0; y < image.height; y++)
         for (int x = 0; x < image.width; x++)
             picture.getLine(y)[x] = image.at(x, y) | 0xff000000; // opaque, also in a file
-    showPicture(std::move(picture));
+    showPicture(std::make_shared<DK_Image>(std::move(picture)));
     say("Preview of frame " + std::to_string(frame));
 }
 
@@ -400,7 +482,7 @@ void Session::connectKnownInputs()
 void Session::connect(unsigned leg, const std::string &path)
 {
     tool.connect(leg, [path](float) { return readPicture(path); });
-    outdated = true;
+    forgetFrames();
 }
 
 std::vector<std::string> Session::inputLines() const
@@ -479,14 +561,14 @@ void Session::saveProject()
 
 void Session::savePicture()
 {
-    if (!seen.getDataPtr())
+    if (!seen)
         return say("There is no picture yet");
     const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
     if (path.empty())
         return;
     try {
-        DK_Image copy(seen.getRect());
-        copy.copyRect({0, 0}, seen, seen.getRect());
+        DK_Image copy(seen->getRect());
+        copy.copyRect({0, 0}, *seen, seen->getRect());
         writePicture(std::move(copy), path);
         say("Saved: " + path);
     } catch (const Failure &failure) {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <list>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -51,13 +52,16 @@ class Session
     // ---- The picture
 
     void lookForChanges();
+    void takeChanges(); // of the tool's settings
     void readFrameRange();
     void showFrame(int frame);
     void fitCanvas();
     void setScale(float scale);
     bool renderInIdleTime(); // true: done
     void renderFrame();
-    void showPicture(DK_Image picture);                 // of the current frame
+    void forgetFrames();                                       // the current one is out of date
+    void keepFrame();                                          // that is seen
+    void showPicture(std::shared_ptr<const DK_Image> picture); // of the current frame
     void showCanvas(const DK_TimeSplineCanvas *canvas); // null: rendered frames again
 
     // ---- What the user saves and connects
@@ -85,8 +89,11 @@ class Session
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
     std::unique_ptr<PictureView> view;
-    DK_Image seen;                     // in the window
+    std::shared_ptr<const DK_Image> seen;                  // in the window
+    std::map<int, std::shared_ptr<const DK_Image>> frames; // rendered with the present settings
+    size_t frameBytes = 0;                                 // of these
     std::vector<std::string> messages; // of the tool, not shown yet
+    bool isGivenUp = false;            // the frame under way, or the last one
 
     int frame = 1, first = 1, last = 1;
     unsigned legs = 0;                 // of the tool, when it was looked at last

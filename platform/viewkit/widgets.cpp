@@ -8,6 +8,7 @@
 #include <Xm/RowColumn.h>
 #include <Xm/TextF.h>
 #include <Xm/ToggleB.h>
+#include <Xm/VendorS.h>
 
 #include <algorithm>
 #include <charconv>
@@ -129,6 +130,13 @@ Widget label(Widget parent, const char *name, const char *text)
 void setLabel(Widget widget, const char *text)
 {
     XtVaSetValues(widget, XmNlabelString, static_cast<XmString>(Text(text)), nullptr);
+}
+
+void hideHelp(Widget window)
+{
+    if (const Widget help = XmToolTipGetLabel(window))
+        XtPopdown(XtParent(help));
+    XmUpdateDisplay(window); // draws what was below it
 }
 
 Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed)

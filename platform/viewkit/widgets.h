@@ -34,6 +34,9 @@ void setLines(Widget list, const std::vector<std::string> &lines,
 std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
 
+void hideHelp(
+    Widget window); // of what the pointer rests on: it lies over other controls until events are handled
+
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
 bool isOn(Widget toggle);
 void setOn(Widget toggle, bool on);

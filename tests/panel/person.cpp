@@ -85,7 +85,7 @@ static void pointAt(const std::string &path, int line = 0)
     XTestFakeMotionEvent(application()->display, -1, x, y, 0);
 }
 
-static void setButton(bool down)
+void setButton(bool down)
 {
     XTestFakeButtonEvent(application()->display, 1, down, 0);
 }
@@ -101,6 +101,11 @@ Action clickLine(const std::string &path, int line)
         waiting->push_back(press);
         wait([path] { return isSeen(path); })();
     };
+}
+
+Action point(const std::string &path)
+{
+    return [=] { pointAt(path); };
 }
 
 Action click(const std::string &path)

@@ -14,6 +14,8 @@ Widget find(const std::string &path);                                   // "oute
 Action click(const std::string &widget);                                // as soon as it is seen
 Action clickLine(const std::string &list, int line);                    // from 1
 Action choose(const std::string &optionMenu, const std::string &entry); // keeps the button down meanwhile
+Action point(const std::string &widget);                                // the pointer rests there
+void setButton(bool down); // at once, also while a frame is rendered
 Action key(KeySym key, KeySym held = 0);
 Action enter(const std::string &field, const std::string &text); // in place of what was there; no Return
 Action wait(const std::function<bool()> &condition);             // at most some seconds

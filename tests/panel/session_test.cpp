@@ -59,6 +59,86 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
+// Counts the frames that are begun, and does something while the next one is rendered.
+class CountedRenders : public SessionTest
+{
+  protected:
+    CountedRenders()
+    {
+        static void (*shown)(float done);
+        shown = DK_Tool::progressShown;
+        begun = 0;
+        DK_Tool::progressShown = [](float done) {
+            begun += done == 0.1f; // with that each begins
+            shown(done);
+            if (done > 0.2f && meanwhile)
+                std::exchange(meanwhile, nullptr)();
+        };
+    }
+
+    // Long enough for a render that nobody needs to begin
+    static void rest()
+    {
+        using Clock = std::chrono::steady_clock;
+        wait([end = Clock::now() + std::chrono::milliseconds(300)] { return Clock::now() > end; })();
+    }
+
+    static inline int begun = 0;
+    static inline std::function<void()> meanwhile;
+};
+
+TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
+{
+    const std::vector<unsigned long> empty = picture();
+    tool->set("_cameraType", "2");
+    tool->set("_customXres", "2400");
+    tool->set("_customYres", "1600");
+    act({waitFor(false, empty)});
+    for (const bool isSlow : {false, true}) {
+        SCOPED_TRACE(isSlow ? "a slow click" : "a quick click");
+        const std::string before = setting("_shadow");
+        const std::vector<unsigned long> former = picture();
+        begun = 0;
+        meanwhile = [isSlow] {
+            setButton(true);
+            if (!isSlow)
+                setButton(false);
+        };
+        tool->_reflection ^= 1;
+        tool->setDirtyFlag();
+        std::vector<Action> actions = {point("toggleshadows"), wait([] { return !meanwhile; })};
+        if (isSlow)
+            actions.insert(actions.end(), {rest, [] { setButton(false); }});
+        actions.insert(actions.end(),
+                       {wait([&] { return setting("_shadow") != before; }), waitFor(false, former), rest});
+        act(actions);
+        EXPECT_EQ(begun, 2) << "the one that was given up, and that with the new setting";
+    }
+}
+
+TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
+{
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty)});
+    begun = 0;
+    tool->_frameEnd = 4;
+    tool->updateDuration();
+    int rounds = 0;
+    std::string last;
+    act({click("play"), wait([&] {
+             const std::string now = vk::text(find("pictureWindow*frame"));
+             rounds += now == "1" && last == "4";
+             last = now;
+             return rounds == 3;
+         }),
+         click("play")});
+    EXPECT_EQ(begun, 3) << "the first frame was there";
+
+    std::vector<unsigned long> full = picture();
+    act({choose("size", "half"), waitFor(false, full)});
+    EXPECT_EQ(begun, 4);
+}
+
 // One that is too low scrolls, and comes to rest: only then frames are rendered.
 TEST_F(SessionTest, ThePagesFollowTheirWindow)
 {
