@@ -209,12 +209,21 @@ int qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter)
     return relation != 0;
 }
 
+static bool haveFilesOfTheirOwn(const VN_ElemDict *dict, int chapter)
+{
+    const VN_ChapKind kind = vn_chapterKind(chapter);
+    return kind != VN_CHAP_SCENES && kind != VN_CHAP_PICTURES && kind != VN_CHAP_RENDER_PICTURES &&
+           dict->chapters[chapter].kind == VN_STORED_IN_DATABASE;
+}
+
 int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_Elem *elem,
                      const char *caller)
 {
     qln_updateHierarchyInfo(dict, el->chapid);
     if (elem->hierLevel != 0)
         return VN_error(VN_ERR_WRITE_NON_ROOT, caller, elem->listNode->fullName);
+    if (!haveFilesOfTheirOwn(dict, el->chapid))
+        return VN_error(VN_ERR_WRITE_ELEMENT, caller, elem->listNode->fullName);
 
     const VN_ElemList &list = dict->chapters[el->chapid];
     for (int i = 0; i < list.nbElems; ++i)

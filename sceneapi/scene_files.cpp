@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
@@ -22,7 +23,7 @@
 
 // --- loading
 
-// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one.
+// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one. "day/shot" lies in SCENES/day.
 static int resolveScene(VN_DbInfo *db, std::string *name)
 {
     const size_t dot = name->rfind('.');
@@ -33,10 +34,14 @@ static int resolveScene(VN_DbInfo *db, std::string *name)
     if (qln_hasVersion(name->c_str()))
         return 0;
 
+    const size_t slash = name->rfind('/');
+    const std::string folder = slash == name->npos ? "" : name->substr(0, slash + 1);
+    const std::string place = folder.empty() ? "SCENES" : "SCENES/" + name->substr(0, slash);
     char *latest;
-    if (const int status = qln_elementGetLatestVersion(name->c_str(), db, "SCENES", &latest))
+    if (const int status =
+            qln_elementGetLatestVersion(name->c_str() + folder.size(), db, place.c_str(), &latest))
         return status;
-    *name = latest;
+    *name = folder + latest;
     free(latest);
 
     return 0;
@@ -108,9 +113,13 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
 
 // Where an element that has got its new name goes, without suffix: into its chapter of the database, else into the
 // folder of the given path.
-static std::string targetPath(VN_DbInfo *db, int chapter, const __VN_Elem *elem, const char *path)
+static std::string targetPath(VN_DbInfo *db, int chapter, __VN_Elem *elem, const char *path)
 {
     const std::string name = elem->listNode->fullName;
+    if (db && chapter == VN_cid.id[VN_CHAP_SCENES]) { // perhaps in a folder below
+        qln_enterChapter(db, "SCENES");
+        return ElementPath(db, chapter, elem->listNode).base;
+    }
     if (db)
         return std::string(db->path) + "/" + VN_chapInfoFromChapId(chapter)->name + "/" + name;
 

@@ -14,6 +14,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/passed_relations.h"
 #include "core/database/elemdict/record_store.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
@@ -559,7 +560,17 @@ static VN_RelList *heldGroup(VN_Relations *side, int group)
     return group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
 }
 
-// Removes the copy that the other end of a relation holds. `chapter` and `index` name this end.
+// The place of the copy that the other end of a relation holds. `chapter` and `index` name this end.
+static int findCopy(const VN_RelList *list, const VN_ARelation *rel, int chapter, int index)
+{
+    const int i = findNearEnd(list, [=](const VN_ARelation *copy) {
+        return copy->elem == index && copy->id == rel->id && copy->chapter == chapter &&
+               copy->serial == rel->serial;
+    });
+    VN_CHECK(i >= 0); // a copy lies at each end
+    return i;
+}
+
 static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool otherIsSource, int chapter,
                            int index)
 {
@@ -569,11 +580,7 @@ static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool othe
     if (!list)
         return;
 
-    const int i = findNearEnd(list, [=](const VN_ARelation *copy) {
-        return copy->elem == index && copy->id == rel->id && copy->chapter == chapter &&
-               copy->serial == rel->serial;
-    });
-    VN_CHECK(i >= 0); // a copy lies at each end
+    const int i = findCopy(list, rel, chapter, index);
     if (i >= 0)
         disposeRelation(dict, takeOut(list, i), chapter, index);
 }
@@ -700,6 +707,22 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
                     [](const VN_ARelation *) { return true; });
 
     return 1;
+}
+
+void vn_relPassOn(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)
+{
+    const auto isOfOthers = [=](const VN_ARelation *rel) { return rel->chapter != chapter; };
+    for (int group = 0; group < from->backward.nbGroups; ++group)
+        removeEach(&from->backward.groups[group], isOfOthers, [=](VN_ARelation *rel) {
+            __VN_Elem *source = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+            VN_RelList *held = source ? heldGroup(&source->forward, rel->group) : nullptr;
+            VN_RelList *taken = groupOf(&to->backward, group);
+            const int i = held ? findCopy(held, rel, chapter, from->index) : -1;
+            if (i >= 0 && taken && insert(taken, taken->nbRels, *rel))
+                held->rels[i]->elem = to->index;
+            delete rel;
+        });
+    vn_elemdictSetChanged(dict);
 }
 
 int vn_relCount(const VN_Relations *side)

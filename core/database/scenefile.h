@@ -29,7 +29,7 @@ extern int32_t VN_pipedFiles;
 extern FILE *VN_pipe;
 extern const char VN_sp3Token[4], VN_sp6Token[7]; // 3 and 6 blanks
 
-// name with version, without suffix; dict must be current
+// name with version, without suffix, perhaps behind its folder below SCENES; dict must be current
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name);
 int VN_dbLoadScenePIPE(VN_ElemDict *dict); // from VN_pipe
 
@@ -38,12 +38,13 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 
 // Elements that need it, then the description. 1: all is on disk. 0: cancelled or failed; the scene that was there
 // before still is, with all its files. backup: every element, and the scene counts as unsaved as before.
-// oldName: the scene's name before the user gave it another, or null
+// oldName: the scene's name before the user gave it another, or null. selectedOnly: a scene of what is selected and belongs
+// to it; the one that is open keeps its names, and counts as unsaved as before
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck);
 int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly); // to VN_pipe
 
-// chapter -1 all; *ask starts as 1; 0 cancelled or failed
+// chapter -1 all; *ask starts as 1; 0 cancelled or failed. The user is asked before anything is written
 int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
                             int *ask);
 
@@ -92,6 +93,10 @@ extern int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
 void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions);
 void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions);
 
+// 1: a scene has one file there, which has its name: all formulas, or a setup. It is made anew for each save, and its element
+// has no object
+int vn_isFileOfScene(int chapter);
+
 // 1: a save leaves the element out. deep: it is asked for the element itself, not for one that uses it
 int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int deep);
 
@@ -127,8 +132,8 @@ void vn_dbListPictures(VN_ElemDict *dict);
 void vn_dbUnlistPictures(VN_ElemDict *dict);
 
 // Offers to copy the pictures that the textures have outside the databases, and lets the textures show the copies.
-// Fills the chapter PICTURES. 0 the user cancelled the save
-int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db);
+// Fills the chapter PICTURES. 0 the user cancelled the save. selectedOnly: those that a scene of the selection shows
+int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly);
 void VN_edReplacePrecision(int down); // selected models by their other precision; a direction
 
 // ---- The files of single elements. Readers give a new object, or null; writers 1, or 0 when the file isn't

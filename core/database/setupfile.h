@@ -7,7 +7,8 @@
 // VN_defaultControl; what a file lacks stays as it was.
 
 int VN_setupFileLoadPath(const char *path);
-int VN_setupFileSavePath(const char *path);         // 1: the file is whole
+int VN_setupFileSavePath(const char *path);     // 1: the file is whole
+bool vn_setupScalesOtherwise(const char *path); // than the scene that is open; the file isn't read into it
 void VN_asceneLoadSetup(FILE *file, float version); // the sections behind the header
 
 // The settings of the process that the file of a scene keeps: the hand of its surfaces, how it is saved, edited and shown.

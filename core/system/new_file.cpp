@@ -9,10 +9,10 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 #include <vector>
 
 #include "core/system/caught_files.h"
+#include "core/system/same_content.h"
 
 // Many small writes cost the file system more than their bytes do.
 static constexpr size_t bufferSize = 256 << 10;
@@ -29,27 +29,9 @@ UnlessRepeated::~UnlessRepeated()
     repetition = outer;
 }
 
-static bool haveSameContent(const std::string &a, const std::string &b)
-{
-    std::error_code error;
-    if (std::filesystem::file_size(a, error) != std::filesystem::file_size(b, error) || error)
-        return false;
-
-    std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
-    std::vector<char> block(1 << 16), other(block.size());
-    while (first && second) {
-        first.read(block.data(), std::streamsize(block.size()));
-        second.read(other.data(), std::streamsize(other.size()));
-        if (first.gcount() != second.gcount() ||
-            memcmp(block.data(), other.data(), size_t(first.gcount())) != 0)
-            return false;
-    }
-    return first.eof() && second.eof();
-}
-
 bool UnlessRepeated::compare(const std::string &written)
 {
-    found = !older.empty() && haveSameContent(written, older);
+    found = !older.empty() && vn_haveSameContent(written, older);
     return found;
 }
 

@@ -2,7 +2,10 @@
 
 #include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/channel/channel.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/kinematics/particle.h"
@@ -85,6 +88,32 @@ TEST_F(SceneFiles, ASceneIsFoundWithAndWithoutVersionAndSuffix)
         EXPECT_EQ(test.latest, names(scene).find("cone") != std::string::npos) << test.name << names(scene);
         QLN_sceneDestroy(&scene);
     }
+}
+
+// Whoever tidies up puts scenes into folders below their chapter. They stay there, under their names.
+TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
+{
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    const std::string folder = "shots/SCENES/fr\u00fcher";
+    std::filesystem::create_directories(path(folder));
+    std::filesystem::rename(path("shots/SCENES/opening.1-0.dsc"), path(folder + "/opening.1-0.dsc"));
+    for (const std::string name : {"opening", "opening.1-0", "fr\u00fcher/opening", "fr\u00fcher/opening.dsc",
+                                   "fr\u00fcher/opening.1-0"}) {
+        ASSERT_EQ(0, QLN_sceneClear(&loaded));
+        EXPECT_EQ(0, QLN_sceneLoad(&shots, name.c_str(), &loaded)) << name << said();
+        EXPECT_EQ("opening-ball.1-0 opening-car.1-0 opening-wheel.1-0 ", names(loaded)) << name;
+    }
+    EXPECT_EQ(45, QLN_sceneLoad(&shots, "later/opening.1-0", &loaded));
+
+    add(loaded, VN_modelAllocate("cone"));
+    EXPECT_EQ(0, QLN_sceneSave(&shots, &loaded)) << said();
+    EXPECT_TRUE(exists(folder + "/opening.2-0.dsc"));
+    EXPECT_EQ(0, QLN_sceneSaveAs(&shots, &loaded, "ending")) << said();
+    EXPECT_TRUE(exists(folder + "/ending.1-0.dsc"));
+    EXPECT_EQ(117, QLN_sceneSaveAs(&shots, &loaded, "ending"));
+    const int copy = makeDatabase("copy"); // has no such folder
+    EXPECT_EQ(0, QLN_sceneSave(&copy, &loaded)) << said();
+    EXPECT_TRUE(exists("copy/SCENES/opening.2-0.dsc") || exists("copy/SCENES/opening.1-0.dsc"));
 }
 
 // Names come from shells, and from dialogs, whose letters are Latin-1.
@@ -263,6 +292,36 @@ TEST_F(SceneFiles, OnlyRootsAreSavedByThemselves)
     EXPECT_FALSE(exists("shots/MODELS/opening-ball.1-0.hrc"));
     EXPECT_EQ(50, QLN_dbElemWrite(shots, &wheel, 0));
     EXPECT_EQ(0, QLN_dbElemWrite(shots, &car, 0)) << said();
+}
+
+// The formulas of a scene and its settings have a file each, but no object. Descriptions and pictures are written otherwise.
+TEST_F(SceneFiles, WhatHasAFileIsSavedAndTheRestRefused)
+{
+    qln_inScene(&other, [] {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree("MOD car.etrnx = 3", nullptr, 0, &formula, 1, nullptr);
+        EXPECT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        return 0;
+    });
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneLoad(&shots, "opening", &loaded)) << said();
+    const int copy = makeDatabase("copy");
+    const struct {
+        VN_ChapKind chapter;
+        const char *file; // or nothing
+    } cases[] = {{VN_CHAP_EXPRESSIONS, "copy/EXPRESSIONS/opening.1-0.exp"},
+                 {VN_CHAP_SETUP_VANT, "copy/SETUP_VANT/opening.1-0.sts"},
+                 {VN_CHAP_SCENES, ""}};
+    for (const auto &given : cases) {
+        const VN_ElemList &list = vn_chapterOfKind(VN_elemDicts[loaded.dictIndex], given.chapter);
+        int root = 0;
+        while (list.elems[root]->hierLevel != 0)
+            ++root;
+        QLN_Elem el;
+        QLN_elemInit(&el, loaded.dictIndex, VN_cid.id[given.chapter], root, -1);
+        EXPECT_EQ(*given.file ? 0 : 49, QLN_elementSave(&copy, &loaded, &el)) << given.chapter << said();
+        EXPECT_TRUE(!*given.file || exists(given.file)) << given.file;
+    }
 }
 
 TEST_F(SceneFiles, AnElementGoesToAnyPathAndComesFromThere)

@@ -70,13 +70,14 @@ std::vector<std::string> vn_dbFramesOf(const std::string &picture)
 {
     const std::string sequence = vn_dbSequenceOf(picture);
     if (sequence.empty())
-        return {picture + ".pic"};
+        return {VN_diskPath(picture + ".pic")};
 
     std::vector<std::string> files;
-    const std::string directory = picture.substr(0, picture.rfind('/') + 1);
-    const FileScan scan{.root = directory, .match = FileMatch::suffix, .argument = "pic"};
+    const size_t name = picture.rfind('/') + 1;
+    const std::string wanted = VN_latinFromUtf8(sequence.substr(name));
+    const FileScan scan{.root = picture.substr(0, name), .match = FileMatch::suffix, .argument = "pic"};
     scanFiles(scan, [&](const FoundFile &file) {
-        if (vn_dbSequenceOf(file.path.substr(0, file.path.rfind('.'))) == sequence)
+        if (vn_dbSequenceOf(file.name.substr(0, file.name.rfind('.'))) == wanted)
             files.push_back(file.path);
     });
     return files;

@@ -11,14 +11,16 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/picture_copies.h"
 #include "core/database/elemdict.h"
+#include "core/database/kept_frames.h"
 #include "core/database/listnode.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
@@ -69,16 +71,7 @@ class Description
         VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
         VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
-    ~Description()
-    {
-        VN_elemdictDispose(&dict, 0);
-        VN_frameStart = frames[0];
-        VN_frameEnd = frames[1];
-        VN_frameCurrent = frames[2];
-        VN_frameStep = frames[3];
-        VN_framePause = frames[4];
-        VN_frameRate = rate;
-    }
+    ~Description() { VN_elemdictDispose(&dict, 0); }
     Description(const Description &) = delete;
     Description &operator=(const Description &) = delete;
 
@@ -87,8 +80,7 @@ class Description
     bool whole;
 
   private:
-    const int32_t frames[5] = {VN_frameStart, VN_frameEnd, VN_frameCurrent, VN_frameStep, VN_framePause};
-    const float rate = VN_frameRate;
+    const vn_KeptFrames frames;
 };
 
 } // namespace
@@ -146,11 +138,17 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 
 // --- pictures
 
-// Those that the user wants to have at the destination
-static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const Description &description)
+// Chooses the names of those that the user wants to have at the destination. Textures aren't read yet: a numbered picture
+// brings all of its sequence
+static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const Description &description,
+                                                   PictureCopies *copies)
 {
     const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
-    const int count = VN_elemlistCountValidElems(const_cast<VN_ElemList *>(&list));
+    std::vector<VN_DbListNode *> pictures;
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->listNode)
+            pictures.push_back(list.elems[i]->listNode);
+    const int count = int(pictures.size());
     if (count == 0)
         return {};
     if (op.del) {
@@ -167,46 +165,39 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
         return {};
 
     const std::string directory = enterChapter(op.dst, list);
-    const auto isThere = [&](const std::string &file) {
-        return VN_dbCheckFileExistence((directory + VN_shortName(file.c_str())).c_str()) != 0;
-    };
-    std::vector<VN_DbListNode *> chosen;
-    for (int i = 0; i < list.nbElems; ++i) {
-        VN_DbListNode *node = list.elems[i]->listNode;
-        if (list.elems[i]->deleteState != VN_ELEM_LIVE || !node)
-            continue;
-        if (answer == COPY && std::ranges::any_of(vn_dbFramesOf(node->subdir), isThere)) {
+    *copies = PictureCopies(directory);
+    std::erase_if(pictures, [&](const VN_DbListNode *node) {
+        const bool isThere = vn_picturePath(node->subdir).starts_with(VN_diskPath(directory));
+        if (isThere)
+            copies->keep(node->subdir);
+        return isThere;
+    });
+    for (const VN_DbListNode *node : pictures) {
+        bool replaces = false;
+        if (answer == COPY && copies->meetsStranger(node->subdir, true)) {
             constexpr int yes = 0;
             snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
                      (directory + VN_shortName(node->subdir)).c_str());
-            if (VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0) != yes)
-                continue;
+            replaces = VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0) == yes;
         }
-        chosen.push_back(node);
+        copies->add(node->subdir, true, replaces);
     }
-    return chosen;
+    return pictures;
 }
 
-// Scenes that stay may show them, too: they are copied, also when the scene moves.
-static void copyPictures(const Operation &op, const Description &description,
-                         const std::vector<VN_DbListNode *> &chosen)
+// Scenes that stay may show them, too: they are copied, also when the scene moves. The description names the copies.
+static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *> &pictures,
+                         PictureCopies *copies)
 {
-    if (chosen.empty())
+    if (pictures.empty())
         return;
-    const std::string directory =
-        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]]);
-    const auto copy = [&](const std::string &file) {
-        const std::string target = directory + VN_shortName(file.c_str());
-        return VN_dbFileMove(file.c_str(), target.c_str(), 1, op.remote, 1) != 0;
-    };
-    const int count = int(chosen.size());
+    const int count = int(pictures.size());
     int done = 0, failed = 0;
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
-    for (VN_DbListNode *node : chosen) {
+    for (VN_DbListNode *node : pictures) {
         VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
-        const std::vector<std::string> files = vn_dbFramesOf(node->subdir);
-        if (!files.empty() && std::ranges::all_of(files, copy))
-            VN_strSet(&node->subdir, (directory + VN_shortName(node->subdir)).c_str());
+        if (copies->copy(node->subdir, true, op.remote))
+            VN_strSet(&node->subdir, copies->nameOf(node->subdir, true).c_str());
         else
             ++failed;
     }
@@ -275,35 +266,23 @@ static bool nameElement(Operation &op, const File &file)
                              nullptr) != VN_SAVE_CANCEL;
 }
 
-// A texture's file tells the path of its picture. The description has the places to which pictures were copied.
-static void showCopy(const Operation &op, const Description &description, const std::string &file)
+// A texture's file tells the path of its picture.
+static void showCopy(const PictureCopies &pictures, const std::string &file)
 {
-    const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
-    const std::string directory = enterChapter(op.dst, list), base = file.substr(0, file.rfind('.'));
+    const std::string base = file.substr(0, file.rfind('.'));
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
     if (!texture)
         return;
-    const std::string shown = texture->picName ? texture->picName : "";
-
-    // Of a sequence the description has another frame than the texture.
-    const auto nameOf = [=](const std::string &picture) {
-        const std::string sequence =
-            texture->anim == VN_T2D_NUMBERED ? vn_dbSequenceOf(picture) : std::string();
-        return sequence.empty() ? picture : sequence;
-    };
-    const std::string copy = directory + VN_shortName(shown.c_str());
-    const bool isCopied = std::any_of(list.elems, list.elems + list.nbElems, [&](const __VN_Elem *elem) {
-        return elem->deleteState == VN_ELEM_LIVE && elem->listNode &&
-               nameOf(elem->listNode->subdir) == nameOf(copy);
-    });
-    if (isCopied && copy != shown) {
+    const std::string copy =
+        texture->picName ? pictures.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED) : "";
+    if (!copy.empty()) {
         VN_strSet(&texture->picName, copy.c_str());
         VN_elemdictWriteTexture2D(base.c_str(), texture);
     }
     VN_txt2dDispose(nullptr, &texture);
 }
 
-static bool transferElement(const Operation &op, const Description &description, const File &file)
+static bool transferElement(const Operation &op, const PictureCopies &pictures, const File &file)
 {
     const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =
@@ -314,7 +293,7 @@ static bool transferElement(const Operation &op, const Description &description,
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == VN_cid.id[VN_CHAP_TEXTURES2D] && !op.remote)
-        showCopy(op, description, target);
+        showCopy(pictures, target);
 
     return true;
 }
@@ -344,7 +323,8 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     if (!description.whole && !(op.del && op.sceneOnly))
         return VN_DBM_SCENE_FAILED; // which files are the scene's isn't known
 
-    const std::vector<VN_DbListNode *> pictures = choosePictures(op, description);
+    PictureCopies copies;
+    const std::vector<VN_DbListNode *> pictures = choosePictures(op, description, &copies);
     int missing = 0;
     const std::vector<File> files = findFiles(op, description, &missing);
     const int movable =
@@ -374,7 +354,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
             if (!op.remote && file.elem != description.scene && !nameElement(op, file))
                 return op.cancelled();
     }
-    copyPictures(op, description, pictures); // nothing is cancelled any more
+    copyPictures(op, pictures, &copies); // nothing is cancelled any more
 
     int done = 0, failed = 0;
     const File *own = nullptr;
@@ -387,7 +367,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
         if (op.del && (sceneOnly || !file.movable))
             continue;
 
-        const bool result = op.del ? deleteFile(file.source) : transferElement(op, description, file);
+        const bool result = op.del ? deleteFile(file.source) : transferElement(op, copies, file);
         (result ? done : failed) += 1;
         VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
     }

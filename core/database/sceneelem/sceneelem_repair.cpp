@@ -1,15 +1,18 @@
 // States of a dictionary that are right in memory but wrong on disk, or after a load.
 
 #include "core/database/sceneelem.h"
+#include "core/database/sceneelem/repair.h"
 
 #include <string.h>
-#include <vector>
+
+#include <algorithm>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/passed_relations.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -84,32 +87,63 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
+// entered: by the load under way, or else the others
+static void removeCameras(VN_ElemDict *dict, bool entered)
+{
+    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
+    VN_schematicNoRefresh(1);
+    for (int i = 0; i < cameras.nbElems; ++i) {
+        __VN_Elem *elem = cameras.elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || (elem->isNew == VN_ELEM_ENTERED) != entered)
+            continue;
+        if (isAnimated(dict, elem))
+            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
+        removeElement(dict, VN_CHAP_CAMERAS, i);
+    }
+    VN_schematicNoRefresh(noRefresh);
+}
+
 void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 {
     if (!dict || VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)) <= 2)
         return;
 
     const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
-    std::vector<bool> animated(cameras.nbElems);
     bool anyLoaded = false, anyInMemory = false;
     for (int i = 0; i < cameras.nbElems; ++i) {
         __VN_Elem *elem = cameras.elems[i];
-        animated[i] = elem->deleteState == VN_ELEM_LIVE && isAnimated(dict, elem);
-        (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) |= animated[i];
+        if (elem->deleteState == VN_ELEM_LIVE && isAnimated(dict, elem))
+            (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) = true;
     }
 
-    const bool keepLoaded = anyLoaded || !anyInMemory;
-    const int32_t noRefresh = vn_schematicNoRefreshFlag;
-    VN_schematicNoRefresh(1);
-    for (int i = 0; i < cameras.nbElems; ++i) {
-        __VN_Elem *elem = cameras.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || (elem->isNew == VN_ELEM_ENTERED) == keepLoaded)
-            continue;
-        if (animated[i])
-            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
-        removeElement(dict, VN_CHAP_CAMERAS, i);
-    }
-    VN_schematicNoRefresh(noRefresh);
+    removeCameras(dict, !(anyLoaded || !anyInMemory));
+}
+
+void vn_elemdictKeepCameras(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_CAMERAS];
+    const VN_ElemList &cameras = dict->chapters[chapter];
+    const auto isBelowOther = [=](__VN_Elem *elem) {
+        return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_CAMERA_PAIR, chapter) != 0;
+    };
+    const auto own = [&](bool wanted) {
+        const auto end = cameras.elems + cameras.nbElems,
+                   found = std::find_if(cameras.elems, end, [&](__VN_Elem *elem) {
+                       return elem->deleteState == VN_ELEM_LIVE && elem->isNew != VN_ELEM_ENTERED &&
+                              isBelowOther(elem) == wanted;
+                   });
+        return found == end ? nullptr : *found;
+    };
+    __VN_Elem *const kept[] = {own(false), own(true)};
+    if (!kept[0] || !kept[1])
+        return vn_elemdictRemoveExtraCam(dict);
+
+    for (int i = 0; i < cameras.nbElems; ++i)
+        if (__VN_Elem *elem = cameras.elems[i];
+            elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED)
+            vn_relPassOn(dict, chapter, elem, kept[isBelowOther(elem)]);
+    removeCameras(dict, true);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)

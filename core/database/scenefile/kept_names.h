@@ -6,6 +6,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
 #include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/system/text.h"
 
 // The user names a scene as it is saved, and its elements take that name for their prefix; they get versions too, and for a
@@ -21,8 +22,7 @@ class KeptNames
                  ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
-                    kept.push_back({elem, chapter == VN_cid.id[VN_CHAP_SCENES], vn_FileName(node),
-                                    elem->isNew, elem->dirty});
+                    kept.push_back({elem, chapter, vn_FileName(node), elem->isNew, elem->dirty});
             }
     }
     ~KeptNames() { restore(); }
@@ -31,14 +31,18 @@ class KeptNames
 
     void settle() { kept.clear(); }
 
-    void restore()
+    // alsoRenamed: those whose own name is another now get it back, too, as after a copy
+    void restore(bool alsoRenamed = false)
     {
         for (const Names &names : kept) {
             VN_DbListNode *node = names.elem->listNode;
             if (!node)
                 continue;
-            if (names.isScene)
+            const bool isScene = names.chapter == VN_cid.id[VN_CHAP_SCENES];
+            if ((isScene || alsoRenamed) && !names.file.hasName(node)) {
                 VN_strSet(&node->name, names.file.name.c_str());
+                VN_edVantElemChangeName(names.elem, names.chapter, node->name);
+            }
             names.file.giveBack(node);
             // One of two with the same name keeps the number that it got, and no file has that name yet.
             if (names.file.hasName(node))
@@ -51,7 +55,7 @@ class KeptNames
   private:
     struct Names {
         __VN_Elem *elem;
-        bool isScene;
+        int chapter;
         vn_FileName file;
         int isNew, dirty;
     };

@@ -83,13 +83,14 @@ NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const Fi
     return next;
 }
 
-// Their files are made anew for each save of the scene, which was asked for its name already.
-bool isNamedAfterScene(int chapter)
+// Undo makes the file of an animation anew, and so does its first key. What its owner has in the scene's files is the
+// scene's as well.
+bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    constexpr VN_ChapKind kinds[] = {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK,
-                                     VN_CHAP_EXPRESSIONS};
-    return std::any_of(std::begin(kinds), std::end(kinds),
-                       [=](VN_ChapKind kind) { return chapter == VN_cid.id[kind]; });
+    int ownersChapter;
+    const __VN_Elem *owner =
+        chapter == VN_cid.id[VN_CHAP_ANIMATION] ? vn_animFileOwner(dict, elem, &ownersChapter) : nullptr;
+    return owner && owner->isNew != VN_ELEM_MADE;
 }
 
 void setVersion(VN_DbListNode *node, int major)
@@ -98,6 +99,14 @@ void setVersion(VN_DbListNode *node, int major)
 }
 
 } // namespace
+
+int vn_isFileOfScene(int chapter)
+{
+    constexpr VN_ChapKind kinds[] = {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK,
+                                     VN_CHAP_EXPRESSIONS};
+    return std::any_of(std::begin(kinds), std::end(kinds),
+                       [=](VN_ChapKind kind) { return chapter == VN_cid.id[kind]; });
+}
 
 VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
                                 VN_DbInfo *db, int *ask, int renameHierarchy, const FileVersions *files,
@@ -114,10 +123,9 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
     const char *first = "New", *second = "exists in database...";
-    const bool followsScene = isNamedAfterScene(chapter);
+    const bool isNamed = vn_isFileOfScene(chapter) || isAnimationOfOwn(dict, chapter, elem);
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
-    while (*ask && !followsScene && elem->isNew == VN_ELEM_MADE && next.major >= 0 &&
-           !VN_standaloneRenderer) {
+    while (*ask && !isNamed && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
         const std::string line =
             std::string(first) + " " + list->name + " " + (hasVersions ? node->fullName : node->name);
         const int answer = hasVersions

@@ -65,6 +65,13 @@ struct Save {
     int error = 0;              // errno of the file that failed
 };
 
+// What is to be written of a chapter, under names that are settled
+struct Batch {
+    int chapter;
+    std::vector<__VN_Elem *> elems;
+    std::vector<std::vector<std::string>> superfluous; // old versions, of each
+};
+
 } // namespace
 
 static bool isAdmitted(const Save &save, int chapter)
@@ -73,9 +80,10 @@ static bool isAdmitted(const Save &save, int chapter)
 }
 
 // Only the top of a hierarchy has a file.
-static bool hasFile(const __VN_Elem *elem)
+static bool hasFile(int chapter, const __VN_Elem *elem)
 {
-    return elem->data && elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode;
+    return (elem->data || vn_isFileOfScene(chapter)) && elem->deleteState == VN_ELEM_LIVE &&
+           elem->hierLevel == 0 && elem->listNode;
 }
 
 // Curves move models with each frame, and that is marked as a change, too.
@@ -100,7 +108,7 @@ static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
 // Commands needn't mark what they change. What they do mark is written to be sure, and dropped when it says nothing new.
 static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
 {
-    if (!hasFile(elem))
+    if (!hasFile(chapter, elem))
         return false;
     if (save.selectedOnly)
         return elem->selected;
@@ -167,12 +175,54 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
         __VN_Elem *elem = list.elems[i];
         if (isUntouchedStandIn(save, chapter, elem))
             continue;
-        const bool isWanted = isToWrite(save, chapter, elem) ||
-                              (!save.selectedOnly && hasFile(elem) && isMissing(save, chapter, elem));
+        const bool isWanted =
+            isToWrite(save, chapter, elem) ||
+            (!save.selectedOnly && hasFile(chapter, elem) && isMissing(save, chapter, elem));
         if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
             chosen.push_back(elem);
     }
     return chosen;
+}
+
+// --- animation
+
+static bool isAnimationToWrite(const Save &save, __VN_Elem *anim)
+{
+    if (anim->deleteState != VN_ELEM_LIVE || anim->hierLevel != 0 || !anim->listNode)
+        return false;
+    if (save.selectedOnly && save.filter == -1)
+        return anim->selected;
+    int chapter;
+    const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
+    if (!owner)
+        return true;
+    const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
+    return owner->deleteState == VN_ELEM_LIVE &&
+           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == VN_cid.id[VN_CHAP_SCENES]);
+}
+
+static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
+{
+    const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
+    std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
+    std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
+    return chosen;
+}
+
+// --- names
+
+static bool isAnimation(int chapter)
+{
+    return chapter == VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+static std::vector<__VN_Elem *> choose(const Save &save, int chapter)
+{
+    if (isAnimation(chapter))
+        return chooseAnimations(save);
+    const bool hasFiles =
+        !isWrittenElsewhere(chapter) && save.dict->chapters[chapter].kind == VN_STORED_IN_DATABASE;
+    return hasFiles && isAdmitted(save, chapter) ? chooseElements(save, chapter) : std::vector<__VN_Elem *>();
 }
 
 static void showNameCheck(const char *chapter)
@@ -183,22 +233,77 @@ static void showNameCheck(const char *chapter)
     VN_dialogInProgressSet("Please wait...", 0);
 }
 
-static void showProgress(const std::string &label, size_t done, size_t count)
+// False: the user cancels the save.
+static bool settleNames(Save &save, Batch &batch)
 {
-    if (count > 0)
-        VN_dialogInProgressSet(label.c_str(), static_cast<float>(done) * 100.0f / static_cast<float>(count));
+    const int chapter = batch.chapter;
+    VN_ElemList *list = &save.dict->chapters[chapter];
+    showNameCheck(list->name);
+    const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), batch.elems, &*save.uses);
+    std::vector<__VN_Elem *> kept;
+    for (__VN_Elem *elem : batch.elems) {
+        std::vector<std::string> superfluous;
+        const VN_SaveAnswer answer = vn_isGivenUp()
+                                         ? VN_SAVE_CANCEL
+                                         : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db,
+                                                             save.ask, 1, &versions, &superfluous);
+        if (answer == VN_SAVE_CANCEL)
+            return false;
+        VN_dialogInProgressRedraw();
+        if (isAnimation(chapter) && (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL))
+            continue;
+        kept.push_back(elem);
+        batch.superfluous.push_back(std::move(superfluous));
+    }
+    batch.elems = std::move(kept);
+    return true;
 }
 
-// write() answers whether the element's file is whole.
-template <class Write>
-static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
-                            const std::vector<std::string> &superfluous, Write write)
+// In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
+static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS], animation = VN_cid.id[VN_CHAP_ANIMATION],
+              setup = VN_cid.id[VN_CHAP_SETUP_VANT];
+    std::vector<int> chapters = {models};
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (chapter != models && chapter != animation && chapter != setup)
+            chapters.push_back(chapter);
+    chapters.insert(chapters.end(), {animation, setup});
+    return chapters;
+}
+
+// All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
+static Outcome prepare(Save &save, std::vector<Batch> *batches)
+{
+    for (const int chapter : chaptersInOrder(save.dict)) {
+        enterChapter(save.db, save.dict->chapters[chapter].name);
+        Batch batch = {chapter, choose(save, chapter), {}};
+        if (batch.elems.empty())
+            continue;
+        if (save.uses && !settleNames(save, batch))
+            return Outcome::cancelled;
+
+        // A reader finds the nodes of a hierarchy by the names of their elements.
+        if (!save.uses && !isAnimation(chapter))
+            for (__VN_Elem *elem : batch.elems)
+                vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
+        batch.superfluous.resize(batch.elems.size());
+        batches->push_back(std::move(batch));
+    }
+    return Outcome::done;
+}
+
+// --- files
+
+static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem,
+                            const std::vector<std::string> &superfluous)
 {
     // It may have been written only to be sure, or a scene comes back to a database that has it.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
     errno = 0;
-    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write)) {
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous,
+                         [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, elem); })) {
         save.error = errno;
         return Outcome::failed;
     }
@@ -206,119 +311,31 @@ static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
     return Outcome::done;
 }
 
-// --- elements with files of their own
-
-static Outcome saveChapter(Save &save, int chapter)
+static Outcome writeBatch(Save &save, const Batch &batch)
 {
-    VN_ElemList *list = &save.dict->chapters[chapter];
-    if (isWrittenElsewhere(chapter) || chapter == VN_cid.id[VN_CHAP_ANIMATION] ||
-        !isAdmitted(save, chapter) || list->kind != VN_STORED_IN_DATABASE)
-        return Outcome::done;
-
-    enterChapter(save.db, list->name);
-    const std::vector<__VN_Elem *> chosen = chooseElements(save, chapter);
-    if (chosen.empty())
-        return Outcome::done;
-
-    // All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
-    std::vector<std::vector<std::string>> superfluous(chosen.size());
-    if (save.uses) {
-        showNameCheck(list->name);
-        const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), chosen, &*save.uses);
-        for (size_t i = 0; i < chosen.size(); ++i) {
-            if (vn_isGivenUp())
-                return Outcome::cancelled;
-            if (VN_dbFindSaveName(save.dict, list, chapter, chosen[i], save.db, save.ask, 1, &versions,
-                                  &superfluous[i]) == VN_SAVE_CANCEL)
-                return Outcome::cancelled;
-            VN_dialogInProgressRedraw();
-        }
-    }
-
-    // A reader finds the nodes of a hierarchy by the names of their elements.
-    if (!save.uses)
-        for (__VN_Elem *elem : chosen)
-            vn_elemdictSetNamesFromHierarchy(save.dict, list, elem, chapter);
-
-    VN_dialogInProgressSetTexts("Saving Elements", "");
-    for (size_t i = 0; i < chosen.size(); ++i) {
+    const std::string label = std::string("Saving ") + save.dict->chapters[batch.chapter].name +
+                              (isAnimation(batch.chapter) ? " for " : " ");
+    enterChapter(save.db, save.dict->chapters[batch.chapter].name);
+    VN_dialogInProgressSetTexts(isAnimation(batch.chapter) ? "Save Elements" : "Saving Elements", "");
+    for (size_t i = 0; i < batch.elems.size(); ++i) {
         if (vn_isGivenUp())
             return Outcome::cancelled;
-        showProgress(std::string("Saving ") + list->name + " " + chosen[i]->listNode->fullName, i + 1,
-                     chosen.size());
-        const auto write = [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, chosen[i]); };
-        if (writeVersion(save, chapter, chosen[i], superfluous[i], write) == Outcome::failed)
-            return Outcome::failed;
-    }
-    return Outcome::done;
-}
-
-// --- animation
-
-static bool isAnimationToWrite(const Save &save, const __VN_Elem *anim, const __VN_Elem *owner, int chapter)
-{
-    if (!owner)
-        return true;
-    const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
-    return owner->deleteState == VN_ELEM_LIVE &&
-           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == VN_cid.id[VN_CHAP_SCENES]);
-}
-
-static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *versions)
-{
-    const int animations = VN_cid.id[VN_CHAP_ANIMATION];
-    int chapter;
-    const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
-    if (!isAnimationToWrite(save, anim, owner, chapter))
-        return Outcome::done;
-
-    std::vector<std::string> superfluous;
-    if (versions) {
-        const VN_SaveAnswer answer =
-            VN_dbFindSaveName(save.dict, &save.dict->chapters[animations], animations, anim, save.db,
-                              save.ask, 1, versions, &superfluous);
-        if (answer == VN_SAVE_CANCEL)
-            return Outcome::cancelled;
-        VN_dialogInProgressRedraw();
-        if (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL)
-            return Outcome::done;
-    }
-
-    return writeVersion(save, animations, anim, superfluous,
-                        [&] { return vn_elemdictSaveElement(save.dict, save.db, animations, anim); });
-}
-
-static Outcome saveAnimations(Save &save)
-{
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    const VN_ElemList &list = save.dict->chapters[chapter];
-    enterChapter(save.db, list.name);
-
-    std::vector<__VN_Elem *> files;
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->hierLevel == 0 &&
-            list.elems[i]->listNode)
-            files.push_back(list.elems[i]);
-    if (files.empty())
-        return Outcome::done;
-
-    std::optional<FileVersions> versions;
-    if (save.uses) {
-        showNameCheck(list.name);
-        versions.emplace(save.db, VN_edGetSuffixFromChapter(chapter), files, &*save.uses);
-    }
-
-    VN_dialogInProgressSetTexts("Save Elements", "");
-    for (size_t i = 0; i < files.size(); ++i) {
-        if (vn_isGivenUp())
-            return Outcome::cancelled;
-        const Outcome outcome = saveAnimation(save, files[i], versions ? &*versions : nullptr);
+        VN_dialogInProgressSet((label + batch.elems[i]->listNode->fullName).c_str(),
+                               float(i + 1) * 100 / float(batch.elems.size()));
+        const Outcome outcome = writeElement(save, batch.chapter, batch.elems[i], batch.superfluous[i]);
         if (outcome != Outcome::done)
             return outcome;
-        showProgress(std::string("Saving ANIMATION for ") + files[i]->listNode->fullName, i + 1,
-                     files.size());
     }
     return Outcome::done;
+}
+
+static Outcome saveAll(Save &save)
+{
+    std::vector<Batch> batches;
+    Outcome outcome = prepare(save, &batches);
+    for (size_t i = 0; i < batches.size() && outcome == Outcome::done; ++i)
+        outcome = writeBatch(save, batches[i]);
+    return outcome;
 }
 
 // --- the whole
@@ -374,22 +391,6 @@ static void noteWritten(const Save &save)
     }
 }
 
-// In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
-static Outcome saveAll(Save &save)
-{
-    const int models = VN_cid.id[VN_CHAP_MODELS], setup = VN_cid.id[VN_CHAP_SETUP_VANT];
-    Outcome outcome = saveChapter(save, models);
-    for (int chapter = 0; chapter < save.dict->nbChapters && outcome == Outcome::done; ++chapter)
-        if (chapter != models && chapter != setup)
-            outcome = saveChapter(save, chapter);
-    if (outcome == Outcome::done) {
-        outcome = saveAnimations(save);
-        if (outcome == Outcome::cancelled && !vn_isGivenUp())
-            outcome = Outcome::done; // the animation alone stays unsaved
-    }
-    return outcome == Outcome::done ? saveChapter(save, setup) : outcome;
-}
-
 void vn_tellSaveFailure(int reason)
 {
     const std::string file = std::string("cannot write file \"") + VN_dBWorkFnameExt + "\".";
@@ -412,7 +413,9 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
 
     VN_dialogInProgressOpen("Save Elements");
     const Outcome outcome = saveAll(save);
-    if (outcome == Outcome::done && !backup) {
+    // What is selected may go into a scene of its own, or into another database: the open one still needs its files.
+    const bool isCopy = selectedOnly && (chapter == -1 || (dict->db && dict->db != db));
+    if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);
         settleOrigin(save);
         if (selectedOnly && dict == vn_currentDict())

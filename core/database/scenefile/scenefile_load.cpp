@@ -5,6 +5,7 @@
 #include "core/database/scenefile.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -16,15 +17,19 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/kept_frames.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/sceneelem/repair.h"
 #include "core/database/scenefile/description.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/database/settings.h"
+#include "core/database/setupfile.h"
 #include "core/database/spreadsheet.h"
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
@@ -49,6 +54,7 @@
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
+#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told_troubles.h"
 
@@ -133,8 +139,11 @@ static void dropNewElements(VN_ElemDict *dict)
     }
 }
 
-static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions)
+static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions, bool joinsScene)
 {
+    std::optional<vn_KeptFrames> kept;
+    if (joinsScene)
+        kept.emplace();
     if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
         return 0;
     if (latestVersions)
@@ -180,10 +189,37 @@ static bool addMissingModels()
     return isAny;
 }
 
-static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
+// The open scene that another one joins keeps its camera and its settings: render options, fog, ambience and the layout of
+// the views.
+static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
 {
-    vn_elemdictRemoveExtraCam(dict);
+    vn_elemdictKeepCameras(dict);
+
+    const int chapter = VN_cid.id[VN_CHAP_SETUP_VANT];
+    VN_dbSetChapter(db, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(db);
+    std::vector<__VN_Elem *> unread;
+    forEachNew(dict, chapter, [&](__VN_Elem *setup) {
+        if (!VN_standaloneRenderer &&
+            vn_setupScalesOtherwise(ElementPath(db, chapter, setup->listNode).full.c_str()))
+            VN_glbManip.scalingChanged = 1;
+        unread.push_back(setup);
+    });
+    for (__VN_Elem *setup : unread)
+        setup->isNew = VN_ELEM_SETTLED;
     VN_elemdictReadElements(dict, db);
+    for (__VN_Elem *setup : unread)
+        setup->isNew = VN_ELEM_ENTERED;
+}
+
+static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, bool joinsScene)
+{
+    if (joinsScene) {
+        readBesideOthers(dict, db);
+    } else {
+        vn_elemdictRemoveExtraCam(dict);
+        VN_elemdictReadElements(dict, db);
+    }
     if (vn_isGivenUp())
         return;
     vn_elemdictFollowModels(dict);
@@ -322,7 +358,7 @@ static void restoreEffectOrder(VN_ElemDict *dict)
 
 // --- everybody else
 
-static void updateEditors(VN_ElemDict *dict, int wholeScene)
+static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
 {
     if (wholeScene) {
         if (anyNew(dict, VN_CHAP_MODELS, isIcon))
@@ -348,7 +384,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene)
     VN_globalMapListBuild();
     vn_edRemoveDoubledPictures(dict);
     if (!VN_standaloneRenderer) {
-        if (wholeScene)
+        if (wholeScene && !joinsScene)
             VN_windowRestoreAll();
         VN_playboxUpdate();
         VN_graflistCheckMulti();
@@ -396,6 +432,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 {
     const vn_ToldTroubles troubles;
     const bool joinsOthers = !wholeScene || isOpen(dict);
+    const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects send whole scenes back
     if (wholeScene && !canReadDescriptions(dict, db)) {
         VN_glbSchem.loading = 0;
         dropNewElements(dict);
@@ -405,9 +442,9 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     VN_addInDictionary = 0; // readers make objects that have their elements
     VN_glbSchem.loading = wholeScene;
 
-    const int described = !wholeScene || readDescription(dict, db, latestVersions);
+    const int described = !wholeScene || readDescription(dict, db, latestVersions, joinsScene);
     if (described)
-        readObjects(dict, db, wholeScene);
+        readObjects(dict, db, wholeScene, joinsScene);
     VN_glbSchem.loading = 0;
     const bool isRead = described && !vn_isGivenUp();
     if (!isRead)
@@ -419,7 +456,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     reconnect(dict, wholeScene);
     if (!joinsOthers)
         vn_historyEndOfScene(VN_procData->dictIndex); // its steps speak of what was there before
-    updateEditors(dict, wholeScene);
+    updateEditors(dict, wholeScene, joinsScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
 
@@ -437,6 +474,20 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     return 1;
 }
 
+// Scenes may lie in folders below their chapter; one whose folder nobody named is looked for in all of them.
+static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SCENES];
+    VN_ElemList *scenes = &dict->chapters[chapter];
+    const char *folder = nullptr;
+    constexpr int notBelow = 1;
+    if (VN_dbFileFindInChapter(db, dict, scenes, chapter, scene, &folder, notBelow))
+        return;
+    VN_dbChapterGetSubDirs(db, scenes, 1);
+    if (VN_dbFileFindInChapter(db, dict, scenes, chapter, scene, &folder, 0) && folder)
+        VN_strSet(&scene->listNode->subdir, folder);
+}
+
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
 {
     if (!dict || !name)
@@ -445,10 +496,15 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
     const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(name).c_str(), nullptr, 0);
+    const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
+    VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 0);
+    VN_strSet(&node->subdir, folder.c_str());
     const int index = VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, 0);
-    if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index))
+    if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index)) {
         scene->isNew = VN_ELEM_ENTERED;
+        if (folder.empty() && db && !VN_pipedFiles)
+            findFolder(db, dict, scene);
+    }
     return VN_dbLoadElementsFromDict(dict, db, 1, 0);
 }
 

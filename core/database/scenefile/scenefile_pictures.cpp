@@ -1,207 +1,148 @@
 #include <stdio.h>
 #include <string.h>
 
-#include <map>
+#include <algorithm>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/picture_copies.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/selected_scene.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
+#include "core/model/model_types.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 
+static __VN_LclMap *liveTexture(const __VN_Elem *elem)
+{
+    return elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_LclMap *>(elem->data) : nullptr;
+}
+
+// Of a sequence the texture names one frame, and the scene's list another: that of the time at which it is saved.
+static bool shows(const __VN_LclMap *texture, const std::string &picture)
+{
+    if (!texture || !texture->picName)
+        return false;
+    const std::string frame = texture->picName, sequence = vn_dbSequenceOf(frame);
+    return frame == picture || (texture->anim == VN_T2D_NUMBERED &&
+                                vn_dbSequenceOf(picture) == (sequence.empty() ? frame : sequence));
+}
+
 namespace
 {
 
-struct PictureCopy {
-    VN_ElemDict *dict;
-    std::string directory;                      // PICTURES of the write database, ends in "/"
-    bool ask;                                   // before a file is overwritten
-    std::map<std::string, std::string> written; // by this run: source of each file
+struct Picture {
+    __VN_Elem *elem;
+    std::string name;
+    std::vector<__VN_Elem *> textures; // that show it
+    bool isSequence;
 };
 
-VN_ElemList &chapter(const PictureCopy &run, VN_ChapKind kind)
+} // namespace
+
+static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return run.dict->chapters[VN_cid.id[kind]];
+    Picture picture = {elem, elem->listNode->subdir, {}, false};
+    const VN_ElemList &textures = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    for (int i = 0; i < textures.nbElems; ++i)
+        if (const __VN_LclMap *texture = liveTexture(textures.elems[i]); shows(texture, picture.name)) {
+            picture.textures.push_back(textures.elems[i]);
+            picture.isSequence |= texture->anim == VN_T2D_NUMBERED;
+        }
+    return picture;
 }
 
-std::string picturesPath(VN_DbInfo *db)
+static std::string picturesPath(VN_DbInfo *db)
 {
     VN_dbSetChapter(db, "PICTURES");
     VN_dbfilepathBuild(db);
     return db->curChapPath;
 }
 
-// In a system database, in the write database, or nowhere: the stand-in for a picture that wasn't found.
-bool isKept(const std::string &path, const std::string &writeDirectory)
+static bool isIn(VN_DbInfo *db, const std::string &path)
 {
-    if (path.find("noIcon") != path.npos || path.starts_with(writeDirectory))
-        return true;
-    for (int i = 0; i < VN_dbdir.count; ++i)
-        if (VN_dbdir.dbs[i]->system && path.starts_with(picturesPath(VN_dbdir.dbs[i])))
-            return true;
-    return false;
+    const std::string folder = VN_diskPath(picturesPath(db));
+    return !folder.empty() && path.starts_with(folder);
 }
 
-// workFlag: 1 the picture stays where it is.
-int markOutside(const PictureCopy &run)
+// What lies nowhere is the stand-in for a picture that wasn't found.
+static bool isInLibrary(const std::string &path)
 {
-    int count = 0;
-    const VN_ElemList &pictures = chapter(run, VN_CHAP_PICTURES);
-    for (int i = 0; i < pictures.nbElems; ++i) {
-        __VN_Elem *elem = pictures.elems[i];
-        elem->workFlag = elem->deleteState != VN_ELEM_LIVE ||
-                         isKept(std::string(elem->listNode->subdir) + ".pic", run.directory);
-        count += !elem->workFlag;
+    return path.find("noIcon") != path.npos ||
+           std::any_of(VN_dbdir.dbs, VN_dbdir.dbs + VN_dbdir.count,
+                       [&](VN_DbInfo *library) { return library->system && isIn(library, path); });
+}
+
+// False: the user cancels the save.
+static bool chooseNames(const std::vector<Picture> &pictures, bool asks, PictureCopies *copies)
+{
+    for (const Picture &picture : pictures) {
+        bool replaces = false;
+        if (asks && copies->meetsStranger(picture.name, picture.isSequence)) {
+            enum { YES, NO, CANCEL_ALL };
+            const std::string line =
+                "Picture \"" + std::string(picture.elem->listNode->fullName) + "\" already exist";
+            const int answer = VN_dialogRequest3(line.c_str(), "in the write database...",
+                                                 "Overwrite anyway?", "Yes", "No", "Cancel All");
+            if (answer == CANCEL_ALL)
+                return false;
+            replaces = answer == YES;
+        }
+        copies->add(picture.name, picture.isSequence, replaces);
     }
-    return count;
-}
-
-// The live textures that show a picture.
-std::vector<__VN_Elem *> findTextures(const PictureCopy &run, const std::string &picture)
-{
-    std::vector<__VN_Elem *> found;
-    const VN_ElemList &textures = chapter(run, VN_CHAP_TEXTURES2D);
-    for (int i = 0; i < textures.nbElems; ++i) {
-        __VN_Elem *elem = textures.elems[i];
-        const __VN_LclMap *texture = (__VN_LclMap *)elem->data;
-        if (elem->deleteState == VN_ELEM_LIVE && texture && texture->picName && picture == texture->picName)
-            found.push_back(elem);
-    }
-    return found;
-}
-
-struct Transfer {
-    std::string stem;               // of the sources: "dir/car" for "dir/car.12.pic"
-    std::vector<std::string> files; // sources
-};
-
-Transfer findFiles(const PictureCopy &run, const std::string &picture)
-{
-    const std::string sequence = vn_dbSequenceOf(picture);
-    for (__VN_Elem *elem : findTextures(run, picture))
-        if (((__VN_LclMap *)elem->data)->anim == 1 && !sequence.empty())
-            return {sequence, vn_dbFramesOf(picture)};
-    return {picture, {picture + ".pic"}};
-}
-
-// Whether another picture of the same name was copied there just now.
-bool collides(const PictureCopy &run, const Transfer &transfer, const std::string &target)
-{
-    for (const std::string &file : transfer.files) {
-        const auto former = run.written.find(target + file.substr(transfer.stem.size()));
-        if (former != run.written.end() && former->second != file)
-            return true;
-    }
-    return false;
-}
-
-bool isFree(const Transfer &transfer, const std::string &target)
-{
-    for (const std::string &file : transfer.files)
-        if (VN_dbCheckFileExistence((target + file.substr(transfer.stem.size())).c_str()))
-            return false;
     return true;
 }
 
-bool copyFiles(PictureCopy *run, const Transfer &transfer, const std::string &target)
-{
-    bool copied = !transfer.files.empty();
-    for (const std::string &file : transfer.files) {
-        const std::string place = target + file.substr(transfer.stem.size());
-        copied = VN_dbFileMove(file.c_str(), place.c_str(), 1, 0, 1) && copied;
-        run->written[place] = file;
-    }
-    return copied;
-}
-
 // The scene shows the copy from now on.
-void useCopy(const PictureCopy &run, __VN_Elem *elem, const std::string &picture, const std::string &copy)
+static void useCopy(const PictureCopies &copies, const Picture &picture)
 {
-    for (__VN_Elem *user : findTextures(run, picture)) {
-        __VN_LclMap *texture = (__VN_LclMap *)user->data;
+    for (__VN_Elem *user : picture.textures) {
+        __VN_LclMap *texture = liveTexture(user);
+        const std::string copy = copies.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
-        user->isNew = VN_ELEM_MADE;
+        user->dirty |= VN_CHANGED_TEXTURES; // nothing new, so that nobody is asked for its name
     }
-    VN_strSet(&elem->listNode->subdir, copy.c_str());
-    if (glb_map *record = (glb_map *)elem->data)
+    const std::string copy = copies.nameOf(picture.name, picture.isSequence);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", copy.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.pic", copy.c_str());
+    VN_edPictureElemRename(picture.name.c_str(), copy.c_str());
+    if (auto *record = static_cast<glb_map *>(picture.elem->data))
         VN_strSet(&record->name, copy.c_str());
 }
 
-enum Outcome { COPIED, SKIPPED, FAILED, CANCELLED };
-
-Outcome copyPicture(PictureCopy *run, __VN_Elem *elem)
-{
-    const std::string picture = elem->listNode->subdir, name = elem->listNode->fullName;
-    std::string copy = run->directory + name;
-    if (copy == picture)
-        return SKIPPED;
-
-    const Transfer transfer = findFiles(*run, picture);
-    const std::string frame = picture.substr(transfer.stem.size()); // ".12" of a sequence
-    std::string target = copy.substr(0, copy.size() - frame.size());
-
-    if (collides(*run, transfer, target)) {
-        const std::string base = target;
-        for (int number = 2; !isFree(transfer, target); ++number)
-            target = base + "_" + std::to_string(number);
-        copy = target + frame;
-    } else if (run->ask && !run->written.count(copy + ".pic") &&
-               VN_dbCheckFileExistence((copy + ".pic").c_str())) {
-        const std::string line = "Picture \"" + name + "\" already exist";
-        const int answer = VN_dialogRequest3(line.c_str(), "in the write database...", "Overwrite anyway?",
-                                             "Yes", "No", "Cancel All");
-        if (answer != 0)
-            return answer == 2 ? CANCELLED : SKIPPED;
-    }
-
-    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", copy.c_str());
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.pic", copy.c_str());
-    if (!copyFiles(run, transfer, target))
-        return FAILED;
-    useCopy(*run, elem, picture, copy);
-
-    return COPIED;
-}
-
-// 0 when the user stops it.
-int copyPictures(PictureCopy *run, int count)
+static void copyPictures(const std::vector<Picture> &pictures, PictureCopies copies)
 {
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
-    int done = 0, failed = 0;
-    bool cancelled = false;
-    const VN_ElemList &pictures = chapter(*run, VN_CHAP_PICTURES);
-    for (int i = 0; i < pictures.nbElems && !cancelled; ++i) {
-        if (pictures.elems[i]->workFlag)
-            continue;
-        VN_dialogInProgressSet(pictures.elems[i]->listNode->subdir, done * 100.0f / count);
-        const Outcome outcome = copyPicture(run, pictures.elems[i]);
-        done += outcome == COPIED;
-        failed += outcome == FAILED;
-        cancelled = outcome == CANCELLED;
+    size_t done = 0, failed = 0;
+    for (const Picture &picture : pictures) {
+        VN_dialogInProgressSet(picture.name.c_str(), float(done) * 100 / float(pictures.size()));
+        const bool isCopied = copies.copy(picture.name, picture.isSequence);
+        if (isCopied)
+            useCopy(copies, picture);
+        (isCopied ? done : failed) += 1;
     }
     VN_dialogInProgressClose();
 
-    if (failed > 0 && !cancelled) {
+    if (failed > 0) {
         const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";
         VN_dialogRequest(line.c_str(), "Please verify result", "", "Ok");
     }
-    return !cancelled;
 }
-
-} // namespace
 
 void vn_dbListPictures(VN_ElemDict *dict)
 {
@@ -218,27 +159,45 @@ void vn_dbUnlistPictures(VN_ElemDict *dict)
     VN_globalMapListBuild();
 }
 
-int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db)
+int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
 {
     vn_dbListPictures(dict);
-    PictureCopy run{dict, picturesPath(db), true, {}};
-    const int pictures = VN_elemlistCountValidElems(&chapter(run, VN_CHAP_PICTURES));
-    const int outside = markOutside(run);
-    if (outside == 0)
+    std::optional<SelectedScene> selection;
+    if (selectedOnly)
+        selection.emplace(dict);
+    PictureCopies copies(picturesPath(db));
+    int count = 0;
+    std::vector<Picture> outside;
+    const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_PICTURES);
+    for (int i = 0; i < list.nbElems; ++i) {
+        if (list.elems[i]->deleteState != VN_ELEM_LIVE || (selectedOnly && !list.elems[i]->selected))
+            continue;
+        ++count;
+        const Picture picture = describe(dict, list.elems[i]);
+        const std::string path = vn_picturePath(picture.name) + ".pic";
+        if (isIn(db, path))
+            copies.keep(picture.name);
+        else if (!isInLibrary(path))
+            outside.push_back(picture);
+    }
+    if (outside.empty())
         return 1;
 
+    enum { COPY, COPY_ALL, LEAVE, CANCEL_ALL };
+    int answer = COPY_ALL;
     if (!VN_standaloneRenderer) {
-        const std::string line = "There are " + std::to_string(pictures) + " pict. in this scene, " +
-                                 std::to_string(outside) + " of which are";
-        enum { COPY, COPY_ALL, LEAVE, CANCEL_ALL };
-        const int answer = VN_dialogRequest34(line.c_str(), "stored outside databases (current + libraries)",
-                                              "Copy them in the database or leave them ?", "Copy", "Copy All",
-                                              "Leave", "Cancel All");
-        if (answer == CANCEL_ALL)
-            return 0;
-        if (answer != COPY && answer != COPY_ALL)
-            return 1;
-        run.ask = answer == COPY;
+        const std::string line = "There are " + std::to_string(count) + " pict. in this scene, " +
+                                 std::to_string(outside.size()) + " of which are";
+        answer = VN_dialogRequest34(line.c_str(), "stored outside databases (current + libraries)",
+                                    "Copy them in the database or leave them ?", "Copy", "Copy All", "Leave",
+                                    "Cancel All");
     }
-    return copyPictures(&run, outside);
+    if (answer == CANCEL_ALL)
+        return 0;
+    if (answer != COPY && answer != COPY_ALL)
+        return 1;
+    if (!chooseNames(outside, answer == COPY, &copies))
+        return 0;
+    copyPictures(outside, copies);
+    return 1;
 }

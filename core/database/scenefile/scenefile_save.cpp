@@ -6,6 +6,7 @@
 
 #include <errno.h>
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,10 +14,12 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/database/scenefile/selected_scene.h"
 #include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
@@ -101,6 +104,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
+    ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode); // another database may lack its folder
     const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
     errno = 0;
     if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, superfluous, [=] {
@@ -109,9 +113,18 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
         vn_tellSaveFailure(errno);
         return 0;
     }
-    if (!backup)
+    if (!backup && !selectedOnly)
         vn_edResetDirtyFlags();
     return 1;
+}
+
+static void tellBrokenFormulas(const std::vector<std::string> &names)
+{
+    std::string list;
+    for (const std::string &name : names)
+        list += (list.empty() ? "" : ", ") + name;
+    VN_statusNotice(VN_SEVERITY_WARNING, "Formulas that read objects which aren't selected",
+                    "stay out of the scene:", list.c_str());
 }
 
 static void tellEffects(VN_CusCallState state)
@@ -147,17 +160,20 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         VN_edGetElementsGrafNodeInfo(dict);
         if (dict == vn_currentDict())
             vn_edGetDirtyFlags(dict); // some callers mark elements, others only their objects
-        if (selectedOnly) {
-            VN_edGetSelectedElements(dict);
-            vn_elemdictUpdateHierarchies(dict);
-        }
+        std::optional<SelectedScene> selection;
+        if (selectedOnly)
+            selection.emplace(dict);
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
         if (saved)
             files.keep();
-        if (saved && !backup)
+        if (selectedOnly)
+            names.restore(true); // the open scene isn't that of the selection
+        else if (saved && !backup)
             names.settle();
         if (hybrids.any() && !backup)
             VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", VN_SEVERITY_WARNING);
+        if (saved && selection && !selection->broken.empty())
+            tellBrokenFormulas(selection->broken);
     }
     tellEffects(VN_CUS_STATE_POST_SAVE);
     --savesUnderWay;
@@ -176,15 +192,16 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     VN_pipedFiles = 1;
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_edGetElementsGrafNodeInfo(dict);
+    std::optional<SelectedScene> selection;
     if (selectedOnly)
-        VN_edGetSelectedElements(dict);
+        selection.emplace(dict);
     VN_dbCheckDuplicateNames(dict);
     VN_elemdictCheckSetupElem(dict);
 
     // The reader needs the description first, which clears the selection once it is written.
     int saved = scene && VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly);
     if (selectedOnly)
-        VN_edGetSelectedElements(dict);
+        selection.emplace(dict);
     int ask = 1;
     saved = saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
     VN_pipedFiles = 0;

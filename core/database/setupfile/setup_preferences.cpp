@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <stdlib.h>
 #include <string.h>
 #include <time.h>
@@ -17,6 +18,7 @@
 #include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
+#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 #include "platform/gl/gl.h"
@@ -149,6 +151,13 @@ static void applyPreference(int32_t *setting, int value)
         // Dragging has an input of its own.
         manip.inputKind = manip.translateMode == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
     }
+}
+
+bool vn_setupScalesOtherwise(const char *path)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
+    return file && VN_fileTokenReach(file.get(), "PREF_CLASSICAL_SCALING", ';') &&
+           VN_fileTokenRead(file.get()) && (atoi(VN_dbInToken) != 0) != (VN_glbManip.scalingMethod != 0);
 }
 
 void vn_preferencesRead(FILE *file)

@@ -55,6 +55,8 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
     const int isScene = hasEntered(dict, VN_CHAP_SCENES),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
+    if (loaded && isScene && !isOpen)
+        VN_pDbiout = VN_pDbiin; // it is saved where it came from, wherever the one before went
     if (!loaded)
         VN_displayStatusError("The scene can't be loaded: a description is damaged");
     else if (isScene && isOpen)

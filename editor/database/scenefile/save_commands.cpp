@@ -91,7 +91,8 @@ static bool confirmSelected(VN_ElemDict *dict, int chapter)
     return true;
 }
 
-static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, KeptNames &names)
+// isCopy: the scene is in another database, and goes on with the files there
+static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
 {
     int ask = 1;
     AllOrNone files;
@@ -99,22 +100,67 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, KeptNames
     if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
         return 0;
     files.keep();
+    if (isCopy) {
+        names.restore(true);
+        return 1;
+    }
     names.settle();
     vn_edResetDirtyFlags();
     return 1;
 }
 
-// names: from before the user gave the scene another one
-static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const char *oldName,
-                     KeptNames &names)
+// The pictures that the textures show, while a scene of the selection has copies
+class KeptPictures
 {
-    const int saved =
-        VN_dbCopyScenePictures(dict, db) && VN_dbSaveScene(db, dict, 0, selectedOnly, oldName, 0);
+  public:
+    explicit KeptPictures(VN_ElemDict *dict)
+    {
+        const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+        for (int i = 0; i < list.nbElems; ++i)
+            if (auto *texture = static_cast<__VN_LclMap *>(list.elems[i]->data); texture && texture->picName)
+                kept.emplace_back(texture, texture->picName);
+    }
+    ~KeptPictures()
+    {
+        for (const auto &[texture, picture] : kept)
+            VN_strSet(&texture->picName, picture.c_str());
+    }
+    KeptPictures(const KeptPictures &) = delete;
+    KeptPictures &operator=(const KeptPictures &) = delete;
+
+  private:
+    std::vector<std::pair<__VN_LclMap *, std::string>> kept;
+};
+
+// names: from before the user gave the scene another one
+static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
+{
+    const int saved = VN_dbCopyScenePictures(dict, db, 0) && VN_dbSaveScene(db, dict, 0, 0, oldName, 0);
     if (saved)
         names.settle();
     names.restore(); // before elements go
     vn_dbUnlistPictures(dict);
     return saved;
+}
+
+// Of what is selected. The open scene stays as it is
+static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
+{
+    int saved;
+    {
+        const KeptPictures pictures(dict);
+        saved = VN_dbCopyScenePictures(dict, db, 1) && VN_dbSaveScene(db, dict, 0, 1, oldName, 0);
+    }
+    names.restore(true);
+    vn_dbUnlistPictures(dict);
+    return saved;
+}
+
+static std::string prefixedName(const __VN_Elem *elem)
+{
+    char name[1024];
+    VN_dbfilenameSetPrefix(name, elem->listNode);
+    return name;
 }
 
 void VN_dialogSaveInDatabase(int wholeScene, int chapter)
@@ -126,7 +172,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     if (!VN_warningIfPlottingRequired(dict) || !provideDatabase(dict))
         return;
 
-    int selectedOnly = 0;
+    VN_DbInfo *const own = VN_pDbiout;
+    int selectedOnly = !wholeScene;
     std::string oldName;
     __VN_Elem *scene = nullptr;
     if (wholeScene) {
@@ -137,24 +184,38 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         oldName = scene->listNode->name ? scene->listNode->name : "";
     }
     KeptNames names(dict);
-    if (!(wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter)))
+    const bool isConfirmed =
+        wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
+    if (!isConfirmed)
         return;
-
     VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
+    const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));
+    if (isCopy)
+        VN_pDbiout = own; // the scene itself goes where it was
+
     if (dict->db != db)
         VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
     vn_edGetDirtyFlags(dict);
     VN_globalMapListBuild();
 
     const vn_LongWork work("Saving");
+    const std::string wanted = scene ? prefixedName(scene) : std::string();
     const WriteLock lock(db);
-    if (!lock.held || !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str(), names)
-                                   : saveSelected(dict, db, chapter, names)))
-        return;
-    dict->db = db;
-    const std::string saved = wholeScene ? VN_elemdictCreateDefaultDsc(dict)->listNode->fullName
-                                         : std::string("Selected ") + dict->chapters[chapter].name;
-    VN_displayStatusMessage((saved + " saved in " + db->name).c_str());
+    const int saved = !lock.held     ? 0
+                      : !wholeScene  ? saveSelected(dict, db, chapter, isCopy, names)
+                      : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
+                                     : saveScene(dict, db, oldName.c_str(), names);
+    if (!saved)
+        return VN_displayStatusMessage("Nothing was saved");
+    if (!isCopy)
+        dict->db = db;
+    std::string text = std::string("Selected ") + (wholeScene ? "objects" : dict->chapters[chapter].name);
+    if (!selectedOnly)
+        text = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+    text += std::string(" saved in ") + db->name;
+    if (wholeScene && selectedOnly)
+        text += " as " + wanted;
+    VN_displayStatusMessage(text.c_str());
 }
 
 // --- single files, which the caller writes

@@ -12,6 +12,7 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/selected_scene.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
@@ -20,8 +21,8 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
-#include "editor/database/scenefile.h"
 #include "editor/database/dialogs.h"
+#include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 #include "sceneapi/painterly_effect.h"
 #include "vant/application.h"
@@ -184,7 +185,9 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
     int result = 0;
     for (bool open = true; open;) {
         const int event = VN_dialogGetEvent(dialog);
-        if (event == 1 || event == 2) {
+        if (event == 2 && !vn_isAnySelected(dict)) {
+            VN_statusDisplayMessage("Nothing is selected at the top of its hierarchy.", VN_SEVERITY_ERROR);
+        } else if (event == 1 || event == 2) {
             if (!save.acceptsSpace())
                 break;
             const std::string prefix = vn_typedText(dialog, 6), name = vn_typedText(dialog, 8);

@@ -319,18 +319,25 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
 }
 
-// A scene that comes into another database shows the pictures there. Nothing is written before the last question
+// A scene that comes into another database shows the pictures there, and leaves those of others alone. Nothing is written
+// before the last question
 TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
 {
-    __VN_LclMap *texture = VN_textureAllocate();
-    VN_strSet(&texture->picName, path("one/PICTURES/wall").c_str());
-    ASSERT_TRUE(VN_elemdictWriteTexture2D(path("one/TEXTURES2D/wall.1-0").c_str(), texture));
-    VN_txt2dDispose(nullptr, &texture);
+    const auto writeTexture = [&](const std::string &name, const std::string &picture) {
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->picName, path(picture).c_str());
+        ASSERT_TRUE(VN_elemdictWriteTexture2D(path("one/TEXTURES2D/" + name).c_str(), texture));
+        VN_txt2dDispose(nullptr, &texture);
+    };
+    writeTexture("wall.1-0", "one/PICTURES/wall");
+    writeTexture("door.1-0", "files/wall");
     write("one/SCENES/room.1-0.dsc",
-          "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 1 " + path("one/PICTURES/wall") +
-              " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 1 wall.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+          "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 2 " + path("one/PICTURES/wall") + " ; " +
+              path("files/wall") +
+              " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 2 wall.1-0 ; door.1-0 ; EndOfCHAPTER EndOfELEMENTS "
               "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
     write("one/PICTURES/wall.pic", "wall");
+    write("files/wall.pic", "door");
     write("two/PICTURES/wall.pic", "another");
     write("two/TEXTURES2D/wall.1-0.txt", "another");
 
@@ -349,22 +356,28 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
                                 nullptr);
         EXPECT_TRUE(user.answers.empty());
     };
-    enum Answer { COPY_PICTURES, YES = 0, SAVE, CANCEL_ALL = 3 };
+    const auto shown = [&](const char *file) {
+        __VN_LclMap *saved = VN_elemdictReadTexture2D(path(file).c_str());
+        const std::string picture = saved ? saved->picName : "";
+        VN_txt2dDispose(nullptr, &saved);
+        return picture.starts_with(folder.string()) ? picture.substr(folder.string().size() + 1) : picture;
+    };
+    enum Answer { COPY_PICTURES, YES = 0, COPY_ALL, SAVE = 1, CANCEL_ALL = 3 };
     copy({COPY_PICTURES, YES, CANCEL_ALL});
     EXPECT_EQ("another", read("two/PICTURES/wall.pic"));
     EXPECT_FALSE(exists("two/SCENES/room.1-0.dsc"));
 
-    copy({COPY_PICTURES, YES, SAVE});
-    EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
-    EXPECT_TRUE(exists("two/SCENES/room.1-0.dsc"));
+    copy({COPY_ALL, SAVE});
+    EXPECT_EQ("another", read("two/PICTURES/wall.pic"));
     EXPECT_EQ("another", read("two/TEXTURES2D/wall.1-0.txt"));
-    for (const auto &[file, picture] : {std::pair("one/TEXTURES2D/wall.1-0", "one/PICTURES/wall"),
-                                        std::pair("two/TEXTURES2D/wall.2-0", "two/PICTURES/wall")}) {
-        __VN_LclMap *saved = VN_elemdictReadTexture2D(path(file).c_str());
-        ASSERT_TRUE(saved) << file;
-        EXPECT_EQ(path(picture), saved->picName);
-        VN_txt2dDispose(nullptr, &saved);
-    }
+    EXPECT_EQ("wall", read(shown("two/TEXTURES2D/wall.2-0") + ".pic"));
+    EXPECT_EQ("door", read(shown("two/TEXTURES2D/door.1-0") + ".pic"));
+    EXPECT_EQ("two/PICTURES/wall_2", shown("two/TEXTURES2D/wall.2-0"));
+    EXPECT_EQ("one/PICTURES/wall", shown("one/TEXTURES2D/wall.1-0"));
+    EXPECT_NE(std::string::npos, read("two/SCENES/room.1-0.dsc").find(path("two/PICTURES/wall_3") + " "));
+
+    copy({COPY_PICTURES, YES, SAVE, SAVE, SAVE});
+    EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
 }
 
 // A row stands for one file or for all frames of a sequence, whatever others are called.

@@ -3,6 +3,7 @@
 #include <random>
 #include <sstream>
 
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -15,6 +16,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
@@ -283,6 +285,42 @@ TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
     EXPECT_STREQ("car1", car->listNode->name);
     EXPECT_EQ("car1 car1_1", names(VN_CHAP_MODELS));
     EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));
+}
+
+// What the open scene shows, and how long, is its own affair. Models that follow the other camera follow this one.
+TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
+{
+    const auto makeScene = [this](const char *name, float degrees, int end) {
+        VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        VN_procData->camera->fov = degrees * float(M_PI) / 180;
+        show(name);
+        nameScene(name);
+        VN_frameStart = 1;
+        VN_frameEnd = end;
+        VN_defaultControl.fog.fostrt = degrees;
+    };
+    makeScene("guest", 70, 48);
+    VN_Expression *formula = nullptr;
+    const std::string text =
+        "MOD guest1.etrnx = 1 + CAM " + std::string(elem(VN_CHAP_CAMERAS, 0)->listNode->name) + ".cmfov";
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    cameraFree(VN_procData->camera);
+    disposeCamera(&VN_procData->camera);
+
+    makeScene("host", 30, 96);
+    const VN_Camera *own = VN_procData->camera;
+    ASSERT_EQ(1, load(db, "guest.1-0"));
+    EXPECT_EQ("host1 guest1", names(VN_CHAP_MODELS));
+    EXPECT_EQ(own, VN_procData->camera);
+    EXPECT_EQ(2, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)));
+    EXPECT_EQ(96, VN_frameEnd);
+    EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
+    VN_sceneFrameUpdate(1);
+    EXPECT_FLOAT_EQ(31, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.x);
 }
 
 TEST_F(SceneLoad, MergesTheScenesThatItIncludes)

@@ -4,6 +4,7 @@
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
+#include "core/system/text.h"
 #include "tests/database/database_folder.h"
 #include "tests/editor/database/scripted_dialogs.h"
 
@@ -40,20 +41,22 @@ class ScenePictures : public DatabaseFolder
 
     static glb_map *&pictures() { return VN_grafLists[VN_procData->grafIndex].mapList; }
 
-    __VN_LclMap *addTexture(const std::string &picture, int sequence = 0)
+    // shown: of a sequence, the frame that the scene's time asks for
+    __VN_LclMap *addTexture(const std::string &picture, int sequence = 0, const std::string &shown = "")
     {
         __VN_LclMap *texture = textures.emplace_back(new __VN_LclMap()).get();
         texture->picName = strdup(path(picture).c_str());
         texture->anim = sequence;
-        addElement(VN_CHAP_TEXTURES2D, "texture.1-0", texture)->isNew = 0;
+        __VN_Elem *elem = addElement(VN_CHAP_TEXTURES2D, "texture.1-0", texture);
+        elem->isNew = elem->dirty = 0;
 
         glb_map *map = maps.emplace_back(new glb_map()).get();
-        map->name = strdup(texture->picName);
+        map->name = strdup(path(shown.empty() ? picture : shown).c_str());
         map->next = pictures();
         pictures() = map;
         return texture;
     }
-    int copy() { return VN_dbCopyScenePictures(dict, db); }
+    int copy() { return VN_dbCopyScenePictures(dict, db, 0); }
 };
 
 TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
@@ -78,8 +81,9 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     EXPECT_FALSE(exists("db/PICTURES/car.old.pic"));
     EXPECT_EQ(path("db/PICTURES/inside"), inside->picName);
     EXPECT_EQ(path("outside/missing"), missing->picName); // not to a file that isn't there
-    EXPECT_EQ(2, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew);
-    EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[2]->isNew);
+    EXPECT_NE(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->dirty);
+    EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew) << "the user would be asked for another name";
+    EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[2]->dirty);
 }
 
 TEST_F(ScenePictures, OfOneNameDoNotReplaceEachOther)
@@ -94,6 +98,41 @@ TEST_F(ScenePictures, OfOneNameDoNotReplaceEachOther)
     EXPECT_EQ("b", read(std::filesystem::relative(b->fileName, folder)));
 }
 
+// What lies in the database may belong to other scenes, and to other textures of this one.
+TEST_F(ScenePictures, LeaveOthersOfTheirNameAlone)
+{
+    write("db/PICTURES/ball.pic", "ball");
+    write("db/PICTURES/W\u00e4nde.pic", "other");
+    write("db/PICTURES/walk.3.pic", "other");
+    write("db/PICTURES/same.pic", "same");
+    write("outside/ball.pic", "floor");
+    write("outside/W\u00e4nde.pic", "walls");
+    write("outside/walk.1.pic", "one");
+    write("outside/walk.2.pic", "two");
+    write("outside/same.pic", "same");
+    __VN_LclMap *ball = addTexture("db/PICTURES/ball"), *floor = addTexture("outside/ball"),
+                *walls = addTexture("outside/W\xe4nde"),
+                *walk = addTexture("outside/walk.1", 1, "outside/walk.2"), *same = addTexture("outside/same");
+
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    const struct {
+        __VN_LclMap *texture;
+        const char *picture, *file, *content;
+    } cases[] = {{ball, "ball", "ball.pic", "ball"},
+                 {floor, "ball_2", "ball_2.pic", "floor"},
+                 {walls, "W\xe4nde_2", "W\u00e4nde_2.pic", "walls"},
+                 {walk, "walk_2.1", "walk_2.2.pic", "two"},
+                 {same, "same", "same.pic", "same"}};
+    for (const auto &given : cases) {
+        EXPECT_EQ(path("db/PICTURES/") + given.picture, given.texture->picName);
+        EXPECT_EQ(given.content, read(std::string("db/PICTURES/") + given.file)) << given.file;
+    }
+    EXPECT_EQ("other", read("db/PICTURES/W\u00e4nde.pic"));
+    EXPECT_EQ("other", read("db/PICTURES/walk.3.pic"));
+    EXPECT_FALSE(exists("db/PICTURES/walk.1.pic"));
+}
+
 TEST_F(ScenePictures, StayWhenTheUserSaysSo)
 {
     write("outside/wall.pic", "new");
@@ -102,7 +141,7 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     const struct {
         std::deque<int> answers;
         int result;
-    } cases[] = {{{2}, 1}, {{3}, 0}, {{0, 1}, 1}, {{0, 2}, 0}, {{}, 1}};
+    } cases[] = {{{2}, 1}, {{3}, 0}, {{0, 2}, 0}, {{}, 1}};
     for (const auto &given : cases) {
         user.answers = given.answers;
         EXPECT_EQ(given.result, copy());
@@ -112,6 +151,15 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     user.answers = {0, 0};
     EXPECT_EQ(1, copy());
     EXPECT_EQ("new", read("db/PICTURES/wall.pic"));
+
+    // "No" is about the other one.
+    write("db/PICTURES/wall.pic", "old");
+    VN_strSet(&wall->picName, path("outside/wall").c_str());
+    VN_strSet(&pictures()->name, wall->picName);
+    user.answers = {0, 1};
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ("old", read("db/PICTURES/wall.pic"));
+    EXPECT_EQ(path("db/PICTURES/wall_2"), wall->picName);
 }
 
 } // namespace

@@ -135,6 +135,34 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
+// Animation comes last, when the models would be there already. That of the scene's own models may have been made anew by
+// undo, which is nothing to ask about.
+TEST_F(SceneSave, ThatTheUserCancelsAtTheAnimationWritesNothing)
+{
+    __VN_Model *car = show("car");
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const auto renew = [&] {
+        const VN_ElemList &files = vn_chapterOfKind(dict, VN_CHAP_ANIMATION);
+        for (int i = 0; i < files.nbElems; ++i)
+            files.elems[i]->isNew = VN_ELEM_MADE;
+        ++car->renderMode;
+    };
+    DatabaseUser user;
+    renew();
+    EXPECT_EQ(1, save(db));
+    EXPECT_TRUE(user.asked.empty());
+
+    const std::string files = filesOf("db/SCENES") + filesOf("db/MODELS") + filesOf("db/ANIMATION");
+    renew();
+    elemOf(car)->isNew = VN_ELEM_MADE;
+    user.answers = {1, 3}; // "Save", "Cancel All"
+    EXPECT_EQ(0, save(db));
+    EXPECT_EQ(2u, user.asked.size());
+    EXPECT_EQ(files, filesOf("db/SCENES") + filesOf("db/MODELS") + filesOf("db/ANIMATION"));
+}
+
 // All of them find the same next versions. Each must get its own, and its description must name that one.
 TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
 {

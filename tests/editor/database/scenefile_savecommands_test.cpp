@@ -1,7 +1,9 @@
 #include <functional>
+#include <numbers>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
 #include "core/matter/render/rencontrol.h"
@@ -118,6 +120,87 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
+
+    // A copy of the road doesn't save that of the scene, which is proposed its own database again.
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_findGlData(list, road, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_DbInfo *library = makeDatabase("library");
+    VN_pDbiout = library;
+    confirm(1);
+    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ("town-road1.1-0.hrc", filesOf("library/MODELS"));
+    VN_pDbiout = db;
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc town-road1.2-0.hrc",
+              filesOf("db/MODELS"));
+}
+
+// What is selected becomes a scene of its own, with all that moves it. The open one stays what it was, and where it was.
+TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
+{
+    __VN_Model *ball = newModel("ball"), *wheel = newModel("wheel", ball);
+    newModel("T\xfcr", ball);
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    __VN_Model *road = show("road");
+    animate(ball, VN_FCV_MODEL_ROTATION_Y, 90);
+    nameScene("d\xf6rfchen");
+    const auto drive = [&](const std::string &text) {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    };
+    const std::string name = elemOf(ball)->listNode->name, inside = elemOf(wheel)->listNode->name;
+    drive("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
+    drive("MOD " + name + ".etrnz = 5 + road1.etrnx"); // which isn't selected
+    drive("MOD road1.etrny = 7");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    VN_DbInfo *client = makeDatabase("client");
+    const std::string before = filesOf("db/MODELS") + filesOf("db/SCENES");
+    const auto select = [&](const __VN_Model *model, VN_SelectState state) {
+        VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_MODEL)->selected = state;
+    };
+
+    // Nothing, or nothing that has a file
+    enum Item { SAVE = 1, SAVE_SELECTED, CANCEL, NAME = 8 };
+    for (const bool isBelow : {false, true}) {
+        if (isBelow)
+            select(wheel, VN_SELECTED_NODE);
+        user.dialogs = {{{SAVE_SELECTED}, {CANCEL}}};
+        VN_dialogSaveInDatabase(1, -1);
+        EXPECT_EQ(before, filesOf("db/MODELS") + filesOf("db/SCENES"));
+        EXPECT_TRUE(user.dialogs.empty());
+    }
+
+    select(wheel, VN_SELECTED_NOT);
+    select(ball, VN_SELECTED_NODE);
+    VN_pDbiout = client;
+    user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
+    user.asked.clear();
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ(before, filesOf("db/MODELS") + filesOf("db/SCENES"));
+    EXPECT_EQ("part.1-0.dsc", filesOf("client/SCENES"));
+    EXPECT_EQ(1u, user.asked.size()) << "one formula had to stay out";
+    EXPECT_EQ(db, dict->db);
+    EXPECT_STREQ("d\xf6rfchen.1-0", VN_elemdictCreateDefaultDsc(dict)->listNode->fullName);
+    EXPECT_EQ("d\xf6rfchen-" + name + ".1-0", elemOf(ball)->listNode->fullName);
+    EXPECT_EQ(VN_ELEM_SETTLED, elemOf(road)->isNew);
+    EXPECT_EQ(3, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS)) - 1);
+
+    clearScene();
+    ASSERT_EQ(1, load(client, "part.1-0"));
+    ASSERT_EQ(1u, models.size());
+    EXPECT_STREQ(name.c_str(), models[0]->name);
+    VN_sceneFrameUpdate(31);
+    EXPECT_FLOAT_EQ(std::numbers::pi_v<float> / 2, models[0]->vrot.y);
+    models[0]->trans.y = 2;
+    VN_sceneFrameUpdate(1);
+    const VN_ElemList &loaded = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const int index =
+        VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, inside.c_str(), -1, 0);
+    ASSERT_LE(0, index);
+    EXPECT_EQ(5, static_cast<__VN_Model *>(loaded.elems[index]->data)->trans.x);
+    EXPECT_EQ(0, models[0]->trans.z);
 }
 
 // Whatever was changed, worn or not, is in the scene's files after a save of all, also when one went before that had left

@@ -1,4 +1,5 @@
 #include "core/editor_calls.h"
+#include "core/model/graflist.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/database_folder.h"
@@ -31,6 +32,10 @@ class SaveDialogs : public DatabaseFolder
 
 TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
 {
+    EXPECT_EQ(0, save({{2}, {3}})) << "nothing is selected";
+    __VN_GrafNode node = {};
+    node.selected = VN_SELECTED_NODE;
+    addElement(VN_CHAP_MODELS, "car.1-0")->grafNode = &node;
     EXPECT_EQ(1, save({{2}}));
     EXPECT_EQ(1, selectedOnly);
     EXPECT_STREQ("city", scene->listNode->name);

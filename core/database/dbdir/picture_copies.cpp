@@ -1,0 +1,122 @@
+#include "core/database/dbdir/picture_copies.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "core/database/dbdir/manager.h"
+#include "core/database/listnode.h"
+#include "core/matter/picture_path.h"
+#include "core/system/latin.h"
+#include "core/system/same_content.h"
+
+// "walk" of "walk.12" when it stands for a sequence
+static std::string stemOf(const std::string &picture, bool isSequence)
+{
+    const std::string sequence = isSequence ? vn_dbSequenceOf(picture) : "";
+    return sequence.empty() ? picture : sequence;
+}
+
+static std::string keyOf(const std::string &picture, bool isSequence)
+{
+    const std::string stem = stemOf(picture, isSequence);
+    return stem == picture ? picture : stem + ".";
+}
+
+static std::vector<std::string> filesOf(const std::string &picture, bool isSequence)
+{
+    const std::string path = vn_picturePath(picture);
+    return isSequence ? vn_dbFramesOf(path) : std::vector{path + ".pic"};
+}
+
+void PictureCopies::keep(const std::string &picture)
+{
+    for (const std::string &file : filesOf(picture, true))
+        shown[file] = file;
+}
+
+// number 1: under the name that it has; then "ball_2", "ball_3"
+PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
+{
+    const std::string source = stemOf(picture, isSequence);
+    Copy copy = {folder + VN_latinFromUtf8(source.substr(source.rfind('/') + 1)) +
+                     (number > 1 ? "_" + std::to_string(number) : ""),
+                 {}};
+    for (const std::string &file : filesOf(picture, isSequence)) {
+        const size_t suffix = file.rfind('.'),
+                     frame = source == picture ? suffix : file.rfind('.', suffix - 1);
+        copy.files.emplace_back(file, VN_diskPath(copy.stem + file.substr(frame)));
+    }
+    return copy;
+}
+
+PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
+{
+    bool meetsStranger = false;
+    for (const auto &[from, to] : copy.files) {
+        const auto other = shown.find(to);
+        if (other != shown.end() && other->second != from && !vn_haveSameContent(other->second, from))
+            return Meets::anotherOfTheScene;
+        meetsStranger |=
+            other == shown.end() && access(to.c_str(), F_OK) == 0 && !vn_haveSameContent(from, to);
+    }
+    if (!isSequence || copy.files.empty())
+        return meetsStranger ? Meets::stranger : Meets::nobody;
+
+    // Frames that only the other one has would play along.
+    const std::string &first = copy.files.front().second;
+    for (const std::string &frame : vn_dbFramesOf(first.substr(0, first.rfind('.'))))
+        if (std::ranges::none_of(copy.files, [&](const auto &file) { return file.second == frame; })) {
+            if (shown.contains(frame))
+                return Meets::anotherOfTheScene;
+            meetsStranger = true;
+        }
+    return meetsStranger ? Meets::stranger : Meets::nobody;
+}
+
+bool PictureCopies::meetsStranger(const std::string &picture, bool isSequence) const
+{
+    return !copies.contains(keyOf(picture, isSequence)) &&
+           whatMeets(copyAs(picture, isSequence, 1), isSequence) == Meets::stranger;
+}
+
+void PictureCopies::add(const std::string &picture, bool isSequence, bool replaces)
+{
+    if (copies.contains(keyOf(picture, isSequence))) // by another frame
+        return;
+    Copy copy = copyAs(picture, isSequence, 1);
+    Meets met = whatMeets(copy, isSequence);
+    for (int number = 2; met == Meets::anotherOfTheScene || (met == Meets::stranger && !replaces); ++number) {
+        copy = copyAs(picture, isSequence, number);
+        met = whatMeets(copy, isSequence);
+    }
+
+    for (const auto &[from, to] : copy.files)
+        shown[to] = from;
+    copies[keyOf(picture, isSequence)] = std::move(copy);
+}
+
+bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remote)
+{
+    const auto found = copies.find(keyOf(picture, isSequence));
+    if (found == copies.end())
+        return false;
+
+    bool done = !found->second.files.empty();
+    for (const auto &[from, to] : found->second.files)
+        done = ((!remote && vn_haveSameContent(from, to)) ||
+                VN_dbFileMove(from.c_str(), to.c_str(), 1, remote, 1)) &&
+               done;
+    if (!done)
+        copies.erase(found);
+    return done;
+}
+
+std::string PictureCopies::nameOf(const std::string &picture, bool isSequence) const
+{
+    const std::string stem = stemOf(picture, true);
+    const auto itself = copies.find(picture), sequence = copies.find(stem + ".");
+    if (itself != copies.end() && (!isSequence || sequence == copies.end()))
+        return itself->second.stem;
+    return sequence != copies.end() ? sequence->second.stem + picture.substr(stem.size()) : "";
+}

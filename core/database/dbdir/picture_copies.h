@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+// The pictures of a scene on their way into a folder. What lies there under the same name may belong to other scenes, so a
+// picture that meets another one gets a free name, and the scene's textures have to follow:
+//
+//     PictureCopies copies(folder);
+//     copies.keep(shownFromThere);
+//     for (picture ...)
+//         copies.add(picture, copies.meetsStranger(picture) && mayReplace(picture));
+//     ... the last question is answered, now for the files ...
+//     if (copies.copy(picture))
+//         texture->picName = copies.nameOf(picture);
+//
+// Pictures are named as textures name them: paths without ".pic".
+class PictureCopies
+{
+  public:
+    explicit PictureCopies(std::string toFolder = "") : folder(std::move(toFolder)) {} // ends in "/"
+
+    // The scene shows it where it lies, so nothing takes its place.
+    void keep(const std::string &picture);
+
+    // Whether there is another picture of its name, which the scene doesn't show. isSequence: all frames come along,
+    // whichever is named
+    bool meetsStranger(const std::string &picture, bool isSequence) const;
+
+    // Settles its name. replaces: it takes the stranger's place
+    void add(const std::string &picture, bool isSequence, bool replaces);
+
+    // False: some file didn't come, and textures stay with the picture
+    bool copy(const std::string &picture, bool isSequence, bool remote = false);
+
+    // What a texture calls the copy, which may show another frame of the sequence; empty when there is none
+    std::string nameOf(const std::string &picture, bool isSequence) const;
+
+  private:
+    struct Copy {
+        std::string stem;                                       // whole path, without the number of a frame
+        std::vector<std::pair<std::string, std::string>> files; // from, to: paths on the disk
+    };
+    enum class Meets { nobody, stranger, anotherOfTheScene };
+
+    Copy copyAs(const std::string &picture, bool isSequence, int number) const;
+    Meets whatMeets(const Copy &copy, bool isSequence) const;
+
+    std::string folder;
+    std::map<std::string, Copy>
+        copies; // by what they are called at their source; sequences with a dot behind
+    std::map<std::string, std::string>
+        shown; // files of the folder that the scene will show: what they will hold
+};

@@ -1,0 +1,174 @@
+#include "core/database/scenefile/selected_scene.h"
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/texture2d.h"
+#include "core/model/graflist.h"
+#include "core/system/text.h"
+
+template <class Visit>
+static void forEachLive(const VN_ElemList &list, Visit visit)
+{
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
+            visit(list.elems[i]);
+}
+
+static bool isTaken(const VN_ElemList &list, const __VN_Elem *elem)
+{
+    const bool isBelow = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+    return (isBelow ? list.elems[elem->hierRoot] : elem)->selected != VN_SELECTED_NOT;
+}
+
+// Objects that others have, and that no selection in the views is about
+static bool isPart(VN_ChapKind kind)
+{
+    switch (kind) {
+    case VN_CHAP_MATERIALS:
+    case VN_CHAP_TEXTURES2D:
+    case VN_CHAP_TEXTURES3D:
+    case VN_CHAP_SHAPES:
+    case VN_CHAP_CLUSTERS:
+    case VN_CHAP_LATTICES:
+        return true;
+    default:
+        return vn_isShaderChapter(kind);
+    }
+}
+
+static void selectParts(VN_ElemDict *dict, const __VN_Elem *owner)
+{
+    for (int group = 0; group < owner->forward.nbGroups; ++group)
+        for (int i = 0; i < owner->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = owner->forward.groups[group].rels[i];
+            __VN_Elem *part = isPart(vn_chapterKind(rel->chapter))
+                                  ? vn_elemdictLiveElem(dict, rel->chapter, rel->elem)
+                                  : nullptr;
+            if (!part || part->selected)
+                continue;
+            part->selected = VN_SELECTED_NODE;
+            selectParts(dict, part);
+        }
+}
+
+static void selectPictures(VN_ElemDict *dict)
+{
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_PICTURES), [=](__VN_Elem *picture) {
+        forEachLive(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), [=](const __VN_Elem *elem) {
+            const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
+            if (elem->selected && texture && vn_textsEqual(texture->fileName, picture->listNode->subdir))
+                picture->selected = VN_SELECTED_NODE;
+        });
+    });
+}
+
+static void selectAnimation(VN_ElemDict *dict)
+{
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_ANIMATION), [=](__VN_Elem *elem) {
+        int chapter;
+        const __VN_Elem *owner = elem->hierLevel == 0 ? vn_animFileOwner(dict, elem, &chapter) : nullptr;
+        if (owner && isTaken(dict->chapters[chapter], owner))
+            elem->selected = VN_SELECTED_NODE;
+    });
+}
+
+namespace
+{
+
+struct Uses {
+    bool drivesTaken = false, readsOthers = false;
+};
+
+} // namespace
+
+// What a formula drives holds it, and behind it all that it reads, under one number.
+static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
+{
+    Uses uses;
+    const auto isIn = [=](int chapter, int index) {
+        const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
+        return elem && isTaken(dict->chapters[chapter], elem);
+    };
+    for (int group = 0; group < formula->backward.nbGroups; ++group)
+        for (int i = 0; i < formula->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *link = formula->backward.groups[group].rels[i];
+            const __VN_Elem *driven = vn_elemdictLiveElem(dict, link->chapter, link->elem);
+            if (link->id != VN_REL_EXPRESSION_LINK || !driven || link->chapter == VN_cid.id[VN_CHAP_SCENES] ||
+                !isIn(link->chapter, link->elem))
+                continue;
+            uses.drivesTaken = true;
+            const VN_RelList &list = driven->forward.groups[link->group];
+            for (int r = 0; r < list.nbRels; ++r) {
+                const VN_ARelation *read = list.rels[r];
+                if (read->id == link->id && read->serial == link->serial &&
+                    read->chapter != VN_cid.id[VN_CHAP_EXPRESSIONS] && !isIn(read->chapter, read->elem))
+                    uses.readsOthers = true;
+            }
+        }
+    return uses;
+}
+
+bool vn_isAnySelected(VN_ElemDict *dict)
+{
+    VN_edGetSelectedElements(dict);
+    bool isAny = false;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachLive(dict->chapters[chapter], [&](const __VN_Elem *elem) {
+            isAny |= elem->grafNode && elem->hierLevel == 0 && elem->selected != VN_SELECTED_NOT;
+        });
+    return isAny;
+}
+
+SelectedScene::SelectedScene(VN_ElemDict *dict)
+{
+    VN_edGetSelectedElements(dict);
+    vn_elemdictUpdateHierarchies(dict);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+            if (!elem->grafNode) // as parts of models that stay behind
+                elem->selected = VN_SELECTED_NOT;
+        });
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachLive(dict->chapters[chapter], [=](const __VN_Elem *elem) {
+            if (isTaken(dict->chapters[chapter], elem))
+                selectParts(dict, elem);
+        });
+    selectPictures(dict);
+    selectAnimation(dict);
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SCENES), [](__VN_Elem *scene) {
+        scene->selected = VN_SELECTED_NODE; // formulas may read its settings
+    });
+
+    bool isAny = false;
+    const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    forEachLive(formulas, [&](__VN_Elem *elem) {
+        if (elem->hierLevel == 0)
+            return;
+        const Uses uses = usesOf(dict, elem);
+        if (uses.drivesTaken && !uses.readsOthers) {
+            elem->selected = VN_SELECTED_NODE;
+            isAny = true;
+            return;
+        }
+        elem->deleteState = VN_ELEM_UNWRITTEN;
+        hidden.push_back(elem);
+        if (uses.drivesTaken)
+            broken.push_back(elem->listNode->name);
+    });
+    forEachLive(formulas, [&](__VN_Elem *elem) {
+        if (elem->hierLevel == 0 && isAny) // stands for their file
+            elem->selected = VN_SELECTED_NODE;
+    });
+}
+
+SelectedScene::~SelectedScene()
+{
+    for (__VN_Elem *elem : hidden)
+        elem->deleteState = VN_ELEM_LIVE;
+}
