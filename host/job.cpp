@@ -154,14 +154,6 @@ const std::map<std::string, bool Job::*> switches = {
 
 } // namespace
 
-std::string whatThereIs(const std::set<std::string> &names)
-{
-    std::string sentence;
-    for (const std::string &name : names)
-        sentence += (sentence.empty() ? " It has " : ", ") + name;
-    return names.empty() ? "" : sentence + ".";
-}
-
 void checkSize(int width, int height)
 {
     constexpr int64_t side = INT16_MAX, pixels = 1 << 28;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -36,9 +35,6 @@ struct Failure : std::runtime_error {
 
     bool usage;
 };
-
-// " It has this, that." behind a sentence that misses something; nothing when there is nothing
-std::string whatThereIs(const std::set<std::string> &names);
 
 Job readArguments(int count, char **arguments);
 void checkSize(int width, int height); // Failure: no picture is that large

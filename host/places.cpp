@@ -64,6 +64,14 @@ static void checkDescription(const fs::path &path)
         throw Failure("The scene file " + path.string() + " is damaged.");
 }
 
+std::string whatThereIs(const std::set<std::string> &names)
+{
+    std::string sentence;
+    for (const std::string &name : names)
+        sentence += (sentence.empty() ? " It has " : ", ") + name;
+    return names.empty() ? "" : sentence + ".";
+}
+
 std::string findScene(const std::string &database, const std::string &name)
 {
     const fs::path folder = fs::path(VN_diskPath(database)) / "SCENES";

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 // Where things lie on disk. Each says in a Failure what is missing.
@@ -17,3 +18,6 @@ std::string sceneName(const std::string &file); // without version and suffix
 // The names of the pictures, without their ending and with #### for the number: as chosen, or the name given in a chosen
 // folder. Makes the folder.
 std::string prepareOutput(const std::string &chosen, const std::string &name);
+
+// " It has this, that." behind a sentence that misses something; nothing when there is nothing
+std::string whatThereIs(const std::set<std::string> &names);
