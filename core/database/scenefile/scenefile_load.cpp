@@ -39,6 +39,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/matter/camera/shown_camera.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -189,6 +190,18 @@ static bool addMissingModels()
     return isAny;
 }
 
+// Who looks through the scene's own camera needs its elements, also when a damaged description has none.
+static void addMissingCamera()
+{
+    VN_Camera *camera = VN_procData->camera;
+    __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
+    if (!node || VN_edGetElemFromCamera(camera, nullptr))
+        return;
+    VN_addInDictionary = 1;
+    VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
+    VN_addInDictionary = 0;
+}
+
 // The open scene that another one joins keeps its camera and its settings: render options, fog, ambience and the layout of
 // the views.
 static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
@@ -231,6 +244,8 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, bool j
     VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, wholeScene);
     if (wholeScene && addMissingModels())
         vn_elemdictFollowModels(dict); // what hangs below these had nothing to hang below
+    if (wholeScene)
+        addMissingCamera();
     VN_elemdictSetAnimationRelations(dict, &VN_RD, !wholeScene);
 }
 

@@ -1,0 +1,136 @@
+#include <random>
+#include <sstream>
+
+#include "core/anim/updlist.h"
+#include "core/database/sceneelem.h"
+#include "core/model/scene_valid.h"
+#include "tests/built.h"
+#include "tests/sceneapi/databases.h"
+
+// Whatever has become of a scene's files, it loads as a whole one, or not at all.
+class DamagedScenes : public Databases
+{
+  protected:
+    using Lines = std::vector<std::string>;
+
+    // Descriptions tie everything together: most damage is done there, and lines are what people and programs spoil.
+    void damageDescription(std::string &text)
+    {
+        Lines lines;
+        std::istringstream source(text);
+        for (std::string line; std::getline(source, line);)
+            lines.push_back(line);
+        std::string &one = lines[any(lines.size())], &other = lines[any(lines.size())];
+        switch (any(5)) {
+        case 0:
+            std::swap(one, other);
+            break;
+        case 1:
+            one = other;
+            break;
+        case 2:
+            one.clear();
+            break;
+        case 3:
+            one += " " + other;
+            break;
+        case 4:
+            if (const size_t digit = one.find_first_of("0123456789"); digit != one.npos)
+                one.replace(digit, 1, std::to_string(int(any(30)) - 5));
+            break;
+        }
+        text.clear();
+        for (const std::string &line : lines)
+            text += line + "\n";
+    }
+
+    void damageBytes(std::string &bytes)
+    {
+        if (any(4) == 0)
+            return bytes.resize(any(bytes.size()));
+        for (int i = 0; i < 4; ++i)
+            bytes[any(bytes.size())] = "\0\1\x7F\x80\xFF"[any(5)];
+    }
+
+    size_t any(size_t count) { return random() % std::max<size_t>(count, 1); }
+
+    std::mt19937 random;
+};
+
+// More rounds by hand: LUMACAST_DAMAGE_ROUNDS=10000. LUMACAST_DAMAGE_TRACE=1 tells each, and what the system says to it;
+// LUMACAST_DAMAGE_FIRST begins with that one.
+TEST_F(DamagedScenes, LoadAsWholeOnes)
+{
+    const auto number = [](const char *name, int otherwise) {
+        const char *text = getenv(name);
+        return text ? atoi(text) : otherwise;
+    };
+    const char *const scenes[] = {"sample", "shape_shifters", "potted_plant", "wrecking_ball", "ripples"};
+    for (const std::string scene : scenes) {
+        const std::string program = built((scene == "sample" ? "sample_scene" : scene).c_str()),
+                          target = path("db");
+        const char *const arguments[] = {program.c_str(), target.c_str(), nullptr};
+        ASSERT_EQ(0, VN_runProgram(arguments));
+    }
+    int database;
+    ASSERT_EQ(0, QLN_databaseLoad(path("db").c_str(), &database));
+    std::vector<std::string> files;
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "db"))
+        if (entry.is_regular_file() && entry.path().filename() != "Chapter.rsrc")
+            files.push_back(std::filesystem::relative(entry.path(), folder));
+    std::sort(files.begin(), files.end());
+
+    const int first = number("LUMACAST_DAMAGE_FIRST", 0), rounds = number("LUMACAST_DAMAGE_ROUNDS", 50);
+    const bool traces = getenv("LUMACAST_DAMAGE_TRACE");
+    if (!traces)
+        testing::internal::CaptureStderr();
+    for (int round = first; round < first + rounds; ++round) {
+        random.seed(round);
+        const std::string name = scenes[any(std::size(scenes))];
+        SCOPED_TRACE(name + ", round " + std::to_string(round));
+        if (traces)
+            fprintf(stderr, "%s, round %d\n", name.c_str(), round);
+
+        std::string file = "db/SCENES/" + name + ".1-0.dsc";
+        if (any(4) == 0)
+            do
+                file = files[any(files.size())];
+            while (std::filesystem::path(file).filename().string().find(name) != 0);
+        const std::string whole = read(file);
+        std::string damaged = whole;
+        for (size_t count = 1 + any(3); count > 0 && !damaged.empty(); --count)
+            file.ends_with(".dsc") ? damageDescription(damaged) : damageBytes(damaged);
+        write(file, damaged);
+
+        QLN_Scene loaded = {};
+        ASSERT_EQ(0, QLN_sceneCreate(&loaded));
+        if (QLN_sceneLoad(&database, name.c_str(), &loaded) == 0)
+            qln_inScene(&loaded, [] {
+                VN_sceneFrameUpdate(7);
+                const char *fault = vn_sceneFault();
+                EXPECT_EQ(fault, nullptr) << fault;
+                return 0;
+            });
+        said();
+        QLN_sceneDestroy(&loaded);
+        write(file, whole);
+    }
+    if (!traces)
+        testing::internal::GetCapturedStderr();
+}
+
+// Who looks through the scene's own camera needs its element.
+TEST_F(DamagedScenes, HaveACameraWhenTheirDescriptionLostIt)
+{
+    int database = makeDatabase("db");
+    write("db/SCENES/shot.1-0.dsc",
+          "SDSC3.7\nELEMENTS\nCHAPTER CAMERAS NBELEM 2\nlost.1-0 ROOT ;\nEndOfCHAPTER\n"
+          "EndOfELEMENTS\nRELATIONS\nEndOfRELATIONS\nENVIRONMENT\nEndOfENVIRONMENT\n");
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "shot", &other));
+    qln_inScene(&other, [] {
+        const char *fault = vn_sceneFault();
+        EXPECT_EQ(fault, nullptr) << fault;
+        EXPECT_NE(VN_edGetElemFromCamera(VN_procData->camera, nullptr), nullptr);
+        return 0;
+    });
+}
