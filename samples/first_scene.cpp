@@ -1,4 +1,4 @@
-// A ball on a floor, and a camera that goes past them: a scene to begin one's own with.
+// A ball on a floor before a board with a picture, and a camera that goes past them: a scene to begin one's own with.
 //
 //     cp samples/first_scene.cpp samples/my_scene.cpp
 //     cmake --build build/release --target my_scene
@@ -10,7 +10,19 @@
 static const VN_Vector ballColour = vector(0.85, 0.2, 0.1);
 static const VN_Vector floorColour = vector(0.6, 0.65, 0.7);
 
-static void makeScene(int database, const fs::path &)
+// The picture on the board lies in the database. Another one takes its place by
+//
+//     build/release/lumahost --convert my.png DATABASE/PICTURES/board.pic
+static std::string boardPicture(const fs::path &database)
+{
+    const fs::path picture = database / "PICTURES" / "board";
+    const auto colours = [](double x, double y) {
+        return vector(0.2 + 0.7 * x, 0.3 + 0.4 * y, 0.6 - 0.4 * x);
+    };
+    return fs::exists(picture.string() + ".pic") ? picture.string() : writePicture(picture, 256, colours);
+}
+
+static void makeScene(int database, const fs::path &folder)
 {
     const QLN_Scene scene = newScene();
     setFrames(48);
@@ -23,6 +35,11 @@ static void makeScene(int database, const fs::path &)
     const auto sphere = [](double round, double up) { return onSphere(round, up, 1); };
     show(newModel("ball", VN_MODELTYPE_MESH, meshOver(64, 32, true, sphere), vector(0, 1, 0)),
          newMaterial("paint", ballColour, 0.9f, 0.1f));
+
+    const auto board = [](double x, double y) { return vector(4.8 * x - 2.4, 2.7 * y, 0); };
+    __VN_Material *card = newMaterial("card", vector(1, 1, 1), 0);
+    addPicture(card, boardPicture(folder), VN_T2D_XY);
+    show(newModel("board", VN_MODELTYPE_MESH, meshOver(1, 1, false, board), vector(0, 0, -2.5)), card);
 
     addLight("lamp", VN_LIGHT_POINT, vector(-5, 8, 6), vector(0.9, 0.85, 0.8), true);
     addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.25, 0.28, 0.35), false);
