@@ -1,63 +1,32 @@
 // What each frame of an animation costs whoever renders it, picture file included: 1920 x 1080 pixels and one light with a
-// traced shadow, by `lumahost`. Aimed at: 25 frames a second. The start of the program and the first frame don't count.
+// traced shadow, by `lumahost`. Aimed at: 25 frames a second, for which the start of the program and the first frame don't count;
+// these two together have times of their own, and aims.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
 #include <chrono>
 
+#include "bench/hills.h"
 #include "core/system/process.h"
-#include "samples/skins.h"
 #include "tests/built.h"
 
 static constexpr int FRAMES = 25;
 
 // ---- Scenes
 
-static __VN_Model *addGround(const char *name, int triangles, int side, int tile, __VN_Material *material)
-{
-    const int steps = int(sqrt(triangles / 2)) / side;
-    return show(newModel(name, VN_MODELTYPE_MESH,
-                         meshOver(steps, steps, false,
-                                  [=](double u, double v) {
-                                      const double x = 30 * ((tile % side + u) / side - 0.5),
-                                                   z = 30 * (0.5 - (tile / side + v) / side);
-                                      return vector(x, 1.2 * sin(x * 1.7) * cos(z * 1.3), z);
-                                  }),
-                         {}),
-                material);
-}
-
-static __VN_Material *sand()
-{
-    return newMaterial("sand", vector(0.7, 0.6, 0.5), 0);
-}
-
 static void flyOver(int triangles)
 {
-    addGround("ground", triangles, 1, 0, sand());
+    addHills(1, triangles, sand());
     moveCamera({{1, {0, 14, 22}, {}}, {FRAMES, {5, 6, 22}, {}}});
 }
 
 // A hundred models, of which every tenth may go up and down
 static void liftModels(bool isMoving)
 {
-    __VN_Material *material = sand();
-    for (int i = 0; i < 100; ++i) {
-        __VN_Model *model = addGround(("tile" + std::to_string(i)).c_str(), 1000000, 10, i, material);
-        if (isMoving && i % 10 == 0)
-            animate(model, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 1}});
-    }
-}
-
-static void bendSkin()
-{
-    __VN_Model *chain = addChain(vector(-8, -2, 0), {}, 8, 2);
-    const auto tube = [](double round, double along) {
-        return vector(16 * along, -2 * cos(2 * M_PI * round), -2 * sin(2 * M_PI * round));
-    };
-    bind(show(newModel("skin", VN_MODELTYPE_MESH, meshOver(700, 715, true, tube), {}), sand()), chain, 0.5f);
-    animate(chain->son->son, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 15}});
+    const std::vector<__VN_Model *> models = addHills(100, 10000, sand());
+    for (size_t i = 0; isMoving && i < models.size(); i += 10)
+        animate(models[i], VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 1}});
 }
 
 // ---- Their frames
@@ -139,6 +108,31 @@ try {
     state.SkipWithError(failure.what());
 }
 
+// From the start of the program to its end
+static void firstFrame(benchmark::State &state)
+try {
+    const Folder folder;
+    makeScene(folder.path, [&] { addHills(int(state.range(0)), int(state.range(1)), sand()); });
+    double processor = 0;
+    for (auto _ : state) {
+        const Seconds all = render(folder.path, "1");
+        state.SetIterationTime(all.all);
+        processor += all.processor;
+    }
+    state.counters["processor_ms"] = 1000 * processor / double(state.iterations());
+} catch (const std::exception &failure) {
+    state.SkipWithError(failure.what());
+}
+BENCHMARK(firstFrame)
+    ->ArgNames({"models", "triangles"})
+    ->Args({100, 10000}) // aimed at: 300 ms
+    ->Args({5000, 240})  // 430 ms
+    ->Args({1, 1000000}) // 240 ms
+    ->Args({1, 4000000})
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(9);
+
 static void settings(benchmark::internal::Benchmark *each)
 {
     each->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
@@ -147,4 +141,4 @@ BENCHMARK_CAPTURE(followingFrames, flight_over_100000, [] { flyOver(100000); })-
 BENCHMARK_CAPTURE(followingFrames, flight_over_1000000, [] { flyOver(1000000); })->Apply(settings);
 BENCHMARK_CAPTURE(followingFrames, hundred_models_still, [] { liftModels(false); })->Apply(settings);
 BENCHMARK_CAPTURE(followingFrames, hundred_models_tenth_moving, [] { liftModels(true); })->Apply(settings);
-BENCHMARK_CAPTURE(followingFrames, skin_bends, bendSkin)->Apply(settings);
+BENCHMARK_CAPTURE(followingFrames, skin_bends, [] { addBendingSkin(FRAMES); })->Apply(settings);

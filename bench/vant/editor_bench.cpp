@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "bench/hills.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -20,6 +21,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
@@ -39,8 +41,6 @@
 #include "platform/gl/screen_size.h"
 #include "tests/built.h"
 #include "vant/application.h"
-
-namespace fs = std::filesystem;
 
 static bool openEditor()
 {
@@ -334,6 +334,74 @@ static void FindUnsaved(benchmark::State &state)
         if (vn_hasUnsavedWork())
             return state.SkipWithError("nothing has changed");
 }
+
+// ---- A view that fills the whole area, and is shaded
+
+class ShadedAlone
+{
+  public:
+    ShadedAlone()
+    {
+        VN_windowSetPerspectiveActive();
+        VN_windowZoomWin(VN_mdlPers);
+        VN_autozoom(nullptr, nullptr, 0, 1, 1);
+        VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+        lookAsTheProgram();
+    }
+    ~ShadedAlone()
+    {
+        VN_unZoomWindow(VN_mdlPers);
+        VN_graflistClear(vn_currentGrafList());
+    }
+    ShadedAlone(const ShadedAlone &) = delete;
+};
+
+// After a load, when nothing is known of the models yet
+static void FirstShaded(benchmark::State &state)
+{
+    if (!isEditorOpen())
+        return state.SkipWithError("the resources aren't there");
+    present = 0;
+    VN_graflistClear(vn_currentGrafList());
+    addHills(int(state.range(0)), int(state.range(1)), sand());
+    const ShadedAlone view;
+    for (auto _ : state) {
+        state.PauseTiming();
+        VN_cleanUpTriangle(0);
+        state.ResumeTiming();
+        VN_refreshView(1, 1);
+        gl::finish();
+    }
+}
+BENCHMARK(FirstShaded)
+    ->ArgNames({"models", "triangles"})
+    ->Args({1, 5000000}) // aimed at: 250 ms
+    ->Args({1, 1000000}) // 90 ms
+    ->Args({100, 10000}) // 90 ms
+    ->Args({5000, 240})  // 100 ms
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+// Aimed at: 40 ms
+static void PlaySkin(benchmark::State &state)
+{
+    constexpr int FRAMES = 25;
+    if (!isEditorOpen())
+        return state.SkipWithError("the resources aren't there");
+    present = 0;
+    VN_graflistClear(vn_currentGrafList());
+    setFrames(FRAMES);
+    addBendingSkin(FRAMES);
+    const ShadedAlone view;
+    int frame = 0;
+    for (auto _ : state) {
+        VN_frameCurrent = frame++ % FRAMES + 1;
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(PlaySkin)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 static void scenes(benchmark::internal::Benchmark *each)
 {
