@@ -1,3 +1,5 @@
+#include <vector>
+
 #include "core/anim/attribute_value/parameter.h"
 #include "core/database/elemdict.h"
 #include "core/editor_calls.h"
@@ -92,14 +94,20 @@ static void setAlpha(VN_ElemDict *dict, __VN_Material *material, float alpha, VN
 
 int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
-    int answer = VN_DRAW_DONE;
-    for (int i = 0; props->material.shade && i < models.nbElems && answer != VN_DRAW_STOPPED; ++i) {
-        const __VN_Elem *elem = models.elems[i];
+    if (!props->material.shade)
+        return VN_DRAW_DONE;
+
+    const VN_ElemList &elements = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    std::vector<__VN_Model *> models;
+    for (int i = 0; i < elements.nbElems; ++i) {
+        const __VN_Elem *elem = elements.elems[i];
         if (elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
             elem->grafNode->display != VN_SHOW_HIDDEN)
-            answer = VN_modelGlist(static_cast<__VN_Model *>(elem->data), props);
+            models.push_back(static_cast<__VN_Model *>(elem->data));
     }
+    int answer = vn_modelGlistsAhead(models, props);
+    for (size_t i = 0; i < models.size() && answer != VN_DRAW_STOPPED; ++i)
+        answer = VN_modelGlist(models[i], props);
     return answer;
 }
 

@@ -17,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
@@ -200,6 +201,15 @@ static bool drawMattes(VN_ElemDict *dict, const Models &models, VN_GraphicProps 
     return inUse;
 }
 
+static int makeSurfaces(const Models &models, VN_GraphicProps *props)
+{
+    std::vector<__VN_Model *> shaded;
+    for (const auto &drawn : models)
+        if (props->dispType & SHADED && drawn.node().display != VN_SHOW_GHOSTED)
+            shaded.push_back(drawn.object);
+    return vn_modelGlistsAhead(shaded, props);
+}
+
 static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *props)
 {
     const bool hasSurfaces = props->dispType != WIRE;
@@ -374,8 +384,10 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     if (props->icons && props->showGrid)
         vn_drawSceneGrid(*props);
     const Models models = drawnOf<__VN_Model>(dict, VN_CHAP_MODELS);
+    int answer = makeSurfaces(models, props);
     const bool hasMattes = !wireOnly && drawMattes(dict, models, props);
-    const int answer = drawModels(dict, models, props);
+    if (answer == VN_DRAW_DONE)
+        answer = drawModels(dict, models, props);
     if (props->dispType & WIRE) {
         if (!wireOnly && !props->inViewer)
             drawSelection(models, *props);

@@ -117,17 +117,19 @@ void drawArrays(benchmark::State &state)
 {
     openView(state.range(2));
     texbind(0, static_cast<int>(state.range(1)));
-    const auto arrays = std::make_shared<Arrays>();
+    std::vector<Arrays::Vertex> vertices;
+    std::vector<uint32_t> corners;
     for (const auto &strip : makeStrips(static_cast<int>(state.range(0)), 20, 50))
         for (const Corner &c : strip) {
-            const auto number = static_cast<uint32_t>(arrays->vertices.size());
-            arrays->vertices.push_back({{c.place[0], c.place[1], c.place[2]},
-                                        {c.normal[0], c.normal[1], c.normal[2]},
-                                        {c.texture[0], c.texture[1]},
-                                        0});
+            const auto number = static_cast<uint32_t>(vertices.size());
+            vertices.push_back({{c.place[0], c.place[1], c.place[2]},
+                                {c.normal[0], c.normal[1], c.normal[2]},
+                                {c.texture[0], c.texture[1]},
+                                0});
             if (&c >= &strip[2])
-                arrays->corners.insert(arrays->corners.end(), {number - 2, number - 1, number});
+                corners.insert(corners.end(), {number - 2, number - 1, number});
         }
+    const std::shared_ptr<const Arrays> arrays = keepArrays(std::move(vertices), std::move(corners));
 
     for (auto _ : state) {
         czclear(0xff302010, Z_FAR);

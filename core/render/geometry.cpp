@@ -372,21 +372,38 @@ static bool collectSeen(__VN_Model *model)
     return false;
 }
 
-static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
+static void listSurfaces(__VN_Model *root, std::vector<__VN_Model *> *models)
 {
     for (__VN_Model *model = root; model; model = model->brother) {
-        vn_renInterruptPoll();
-        if (vn_modelHasSurface(model) && collectSeen(model))
+        if (vn_modelHasSurface(model))
             models->push_back(model);
-        gather(model->son, models);
+        listSurfaces(model->son, models);
     }
+}
+
+static void collectNewAhead(std::span<__VN_Model *const> models)
+{
+    std::vector<__VN_Model *> fresh;
+    for (__VN_Model *model : models)
+        if (!model->renSource && !(collected && collected->contains(model)) && !outOfSight.has(model))
+            fresh.push_back(model);
+    vn_collectAhead(fresh);
 }
 
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
 {
-    std::vector<__VN_Model *> models;
+    constexpr size_t together =
+        512; // then somebody may have given up the render, and what lies out of sight goes
+    std::vector<__VN_Model *> surfaces, models;
+    listSurfaces(root, &surfaces);
     outOfSight.begin();
-    gather(root, &models);
+    for (size_t i = 0; i < surfaces.size(); ++i) {
+        vn_renInterruptPoll();
+        if (i % together == 0)
+            collectNewAhead(std::span(surfaces).subspan(i, std::min(together, surfaces.size() - i)));
+        if (collectSeen(surfaces[i]))
+            models.push_back(surfaces[i]);
+    }
     return models;
 }
 

@@ -89,18 +89,19 @@ class Triangles
         for (int k = 0; k < count; ++k)
             places[size_t(k)] = placeOf(polygon.nodes[k].vertex);
         for (size_t k = 2; k < size_t(count); ++k)
-            arrays->corners.insert(arrays->corners.end(), {places[0], places[k - 1], places[k]});
+            triangles.insert(triangles.end(), {places[0], places[k - 1], places[k]});
         constexpr size_t MOST = 1 << 18; // vertices at a time
-        if (arrays->vertices.size() >= MOST)
+        if (vertices.size() >= MOST)
             draw();
         return true;
     }
 
     void draw()
     {
-        first += int(arrays->vertices.size());
-        if (!arrays->corners.empty())
-            gl::drawarrays(std::exchange(arrays, std::make_shared<gl::Arrays>()), gl::ARRAY_PLAIN);
+        first += int(vertices.size());
+        if (!triangles.empty())
+            gl::drawarrays(gl::keepArrays(std::exchange(vertices, {}), std::exchange(triangles, {})),
+                           gl::ARRAY_PLAIN);
     }
 
   private:
@@ -109,14 +110,15 @@ class Triangles
         int &number = numbers[size_t(vertex)];
         if (number < first) {
             const VN_Vector &at = mesh.vertices[vertex].position;
-            number = first + int(arrays->vertices.size());
-            arrays->vertices.push_back({{at.x, at.y, at.z}, {}, {}, 0});
+            number = first + int(vertices.size());
+            vertices.push_back({{at.x, at.y, at.z}, {}, {}, 0});
         }
         return uint32_t(number - first);
     }
 
     const VN_Mesh &mesh;
-    std::shared_ptr<gl::Arrays> arrays = std::make_shared<gl::Arrays>();
+    std::vector<gl::Arrays::Vertex> vertices;
+    std::vector<uint32_t> triangles; // three vertices for each
     std::vector<int> numbers; // of the mesh's vertices, through all arrays
     int first = 0;            // number in the present ones
 };

@@ -5,6 +5,8 @@
 
 #include <exception>
 #include <memory>
+#include <span>
+#include <utility>
 #include <vector>
 
 // Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
@@ -194,10 +196,25 @@ struct Arrays {
         float place[3], normal[3], texture[2];
         uint32_t colour;
     };
-    std::vector<Vertex> vertices;
-    std::vector<uint32_t> corners;     // three vertices for each triangle
+    std::span<const Vertex> vertices;
+    std::span<const uint32_t> corners; // three vertices for each triangle
     float min[3] = {1}, max[3] = {-1}; // box round all: what lies beside the view costs nothing. Else unknown
 };
+
+// With the rows that they are made of, vectors of any kind
+template <class Vertices, class Corners>
+std::shared_ptr<Arrays> keepArrays(Vertices vertices, Corners corners)
+{
+    struct Kept {
+        Vertices vertices;
+        Corners corners;
+        Arrays arrays;
+    };
+    const auto kept = std::make_shared<Kept>(Kept{std::move(vertices), std::move(corners), {}});
+    kept->arrays.vertices = kept->vertices;
+    kept->arrays.corners = kept->corners;
+    return {kept, &kept->arrays};
+}
 
 // Each vertex is lit and placed once, by all processors. That happens when pixels are due, in the state of this call: so
 // nobody may change the arrays any more.

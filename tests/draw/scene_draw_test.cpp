@@ -416,6 +416,66 @@ TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
     EXPECT_LT(shown(0)->corners.size(), fine);
 }
 
+// What all cores make side by side before a picture is what one makes of each model by itself.
+TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
+{
+    __VN_Material *both[] = {&red, &green};
+    green.shadingModel = VN_SHADING_FACE_DIFFUSE;
+    VN_Mesh *striped = VN_meshSphere(1, 12, 16);
+    for (int i = 0; i < striped->nbPolygons; ++i)
+        striped->polygons[i].material = int16_t(i / 3 % 2);
+    for (const auto &[mesh, nbMaterials] :
+         {std::pair{striped, 2}, {VN_meshSphere(1, 5, 6), 1}, {VN_meshSphere(1, 9, 7), 1}}) {
+        place(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "mesh"), both, 0);
+        models.back()->nbMtrl = nbMaterials;
+    }
+    place(VN_modelGetNode(VN_nurbsSphere(1, 8, 12, 4, 4), VN_MODELTYPE_NURBS_SURFACE, "nurbs"), greens, 0);
+    place(VN_modelGetNode(VN_patchSphere(1, 8, 12, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_LINEAR),
+                          VN_MODELTYPE_PATCH, "patch"),
+          reds, 0);
+
+    void *const own = std::exchange(models[1]->definition, striped); // two share it
+
+    const auto shown = [this] {
+        std::vector<std::string> rows;
+        for (const __VN_Model *model : models)
+            for (const VN_Tmesh::Part &part : model->tmesh->looks.at(0).parts) {
+                const auto vertices = std::as_bytes(part.arrays->vertices),
+                           corners = std::as_bytes(part.arrays->corners);
+                for (const auto &bytes : {vertices, corners})
+                    rows.emplace_back(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+            }
+        return rows;
+    };
+    ASSERT_EQ(VN_DRAW_DONE, vn_modelGlistsAhead(models, &props));
+    const std::vector<std::string> together = shown();
+    for (__VN_Model *model : models) {
+        VN_removeTriangle(model, 0);
+        VN_modelGlist(model, &props);
+    }
+    EXPECT_EQ(2u * 6, together.size());
+    EXPECT_TRUE(together == shown());
+    models[1]->definition = own;
+}
+
+// What lies beside the view is left out by the box of each material's triangles.
+TEST_F(SceneDraw, EachMaterialHasItsOwnTriangles)
+{
+    __VN_Material *both[] = {&red, &green};
+    VN_Mesh *mesh = VN_meshGrid(2, 1, 1, 1);
+    mesh->polygons[1].material = 1;
+    const __VN_Model *model = place(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "floor"), both, 0);
+    models.back()->nbMtrl = 2;
+    draw();
+    const std::vector<VN_Tmesh::Part> &parts = model->tmesh->looks[0].parts;
+    ASSERT_EQ(2u, parts.size());
+    for (const VN_Tmesh::Part &part : parts) {
+        EXPECT_EQ(4u, part.arrays->vertices.size());
+        EXPECT_FLOAT_EQ(1, part.arrays->max[0] - part.arrays->min[0]);
+    }
+    EXPECT_EQ(&red, parts[0].material);
+}
+
 TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
 {
     __VN_Model *system = VN_modelAllocate("system"), *ball = VN_modelAllocate("ball");

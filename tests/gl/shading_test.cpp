@@ -293,17 +293,19 @@ TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
         seed = seed * 1664525 + 1013904223;
         return float(seed >> 8) / float(1 << 23) - 1;
     };
-    const auto arrays = std::make_shared<Arrays>();
+    std::vector<Arrays::Vertex> vertices;
+    std::vector<uint32_t> corners;
     for (uint32_t i = 0; i < 9000; i++) {
         const float size = i % 50 ? 0.1f : 3;
-        const float x = i % 3 ? arrays->vertices[i - i % 3].place[0] : 2 * random(),
-                    y = i % 3 ? arrays->vertices[i - i % 3].place[1] : 2 * random();
-        arrays->vertices.push_back({{x + size * random(), y + size * random(), -1.5f + random()},
-                                    {random(), random(), random()},
-                                    {random(), random()},
-                                    0xff000000 | seed >> 8});
-        arrays->corners.push_back(i);
+        const float x = i % 3 ? vertices[i - i % 3].place[0] : 2 * random(),
+                    y = i % 3 ? vertices[i - i % 3].place[1] : 2 * random();
+        vertices.push_back({{x + size * random(), y + size * random(), -1.5f + random()},
+                            {random(), random(), random()},
+                            {random(), random()},
+                            0xff000000 | seed >> 8});
+        corners.push_back(i);
     }
+    const std::shared_ptr<const Arrays> arrays = keepArrays(vertices, corners);
 
     const auto picture = [&](int colouring, bool single) {
         SetUp();
@@ -315,10 +317,10 @@ TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
         cpack(GREEN);
         if (!single)
             drawarrays(arrays, colouring);
-        for (size_t i = 0; single && i < arrays->corners.size(); i += 3) {
+        for (size_t i = 0; single && i < corners.size(); i += 3) {
             bgntmesh();
             for (size_t k = i; k < i + 3; k++) {
-                const Arrays::Vertex &vertex = arrays->vertices[arrays->corners[k]];
+                const Arrays::Vertex &vertex = vertices[corners[k]];
                 if (colouring == ARRAY_COLOURS)
                     cpack(vertex.colour);
                 if (colouring == ARRAY_LIT)

@@ -11,6 +11,7 @@
 #include "core/geometry/mesh.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
+#include "core/system/sum_by_piece.h"
 
 // What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
 // vertices, polygons and edges change only where it says so.
@@ -82,22 +83,6 @@ VN_Polygon *vn_polygonRoom(int count);
 
 // unit, zero when degenerate; the polygon needn't be in the mesh yet
 VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon);
-
-// What the items before each piece of them count together, and all of them at the end
-template <class Count>
-std::vector<size_t> vn_sumByPiece(int64_t items, int64_t piece, Count count)
-{
-    std::vector<size_t> sums(size_t((std::max<int64_t>(items, 0) + piece - 1) / piece) + 1);
-    VN_parallelFor(items, piece, [&](int64_t first, int64_t last) {
-        size_t sum = 0;
-        for (int64_t i = first; i < last; ++i)
-            sum += count(i);
-        sums[size_t(first / piece) + 1] = sum;
-    });
-    for (size_t i = 1; i < sums.size(); ++i)
-        sums[i] += sums[i - 1];
-    return sums;
-}
 
 // ---- Links between vertices, edges and polygons
 

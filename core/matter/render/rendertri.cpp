@@ -2,6 +2,8 @@
 
 #include "core/matter/render/rendertri.h"
 
+#include <algorithm>
+#include <mutex>
 #include <stdlib.h>
 #include <string.h>
 #include <unordered_map>
@@ -11,6 +13,8 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/triangles.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
@@ -18,6 +22,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/system/parallel.h"
 
 // Textures stick to the surface as it was before it was deformed.
 static void *restGeometry(const __VN_Model *model)
@@ -196,6 +201,7 @@ class SavedArrays
 
     void save(uint64_t key, __VN_Model *model)
     {
+        const std::lock_guard guard(lock);
         saved.emplace(key, Arrays{model->renSource, model->nbRenVrt, model->nbRenTri, model->nbTcoord,
                                   model->renVrt, model->renTri, model->tcoord});
         model->renVrt = nullptr;
@@ -206,6 +212,7 @@ class SavedArrays
 
     bool give(uint64_t key, __VN_Model *model)
     {
+        const std::lock_guard guard(lock);
         const auto found = saved.find(key);
         if (found == saved.end())
             return false;
@@ -233,6 +240,7 @@ class SavedArrays
     }
 
   private:
+    std::mutex lock; // of what models take side by side
     std::unordered_multimap<uint64_t, Arrays> saved;
 };
 } // namespace
@@ -349,11 +357,9 @@ static bool isAsMadeAnew(const __VN_Model *model)
     return isSame;
 }
 
-void VN_collect(__VN_Model *model)
+// All that VN_collect does but the count
+static void renew(__VN_Model *model)
 {
-    if (!model || model->role == VN_ALGO_CUS_ICON)
-        return;
-
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? vn_renderSource(model) : 0;
     if (source && source != model->renSource)
@@ -362,9 +368,6 @@ void VN_collect(__VN_Model *model)
         outdatedArrays.give(keyOf(model), model);
     if (source && (source == model->renSource || moveTriangles(model, source))) {
         VN_CHECK(isAsMadeAnew(model));
-        VN_stats.vertices += model->nbRenVrt;
-        VN_stats.triangles += model->nbRenTri;
-        VN_stats.tcoords += model->nbTcoord;
         return;
     }
 
@@ -373,10 +376,66 @@ void VN_collect(__VN_Model *model)
     if (!isSeen || model->nbRenTri <= 0)
         return vn_freeRenderArrays(model);
 
-    VN_stats.vertices += model->nbRenVrt;
-    VN_stats.triangles += model->nbRenTri;
     VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
     setSource(model, source);
+}
+
+void VN_collect(__VN_Model *model)
+{
+    if (!model || model->role == VN_ALGO_CUS_ICON)
+        return;
+    renew(model);
+    VN_stats.vertices += model->nbRenVrt;
+    VN_stats.triangles += model->nbRenTri;
+    VN_stats.tcoords += model->nbTcoord;
+}
+
+// ---- Many models
+
+// Large surfaces are cut into pieces for all cores. Trims may lead to other surfaces, and metaballs to other models
+static bool isSmall(const __VN_Model *model)
+{
+    constexpr int large = 100000; // triangles
+    switch (model->type) {
+    case VN_MODELTYPE_MESH:
+        return static_cast<VN_Mesh *>(model->definition)->nbPolygons < large / 2;
+    case VN_MODELTYPE_PATCH:
+        return VN_patchNbTriangles(static_cast<VN_Patch *>(model->definition)) < large;
+    case VN_MODELTYPE_NURBS_SURFACE: {
+        auto *surface = static_cast<VN_NurbsSrf *>(model->definition);
+        return surface->noTrims <= 0 && VN_nurbsSrfNoTriangles(surface) < large;
+    }
+    default:
+        return false;
+    }
+}
+
+std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
+{
+    // A texture remembers the model on which it was measured last, so those with one have to come in turn.
+    const auto canGoAhead = [](const __VN_Model *model) {
+        return model->definition && model->role != VN_ALGO_CUS_ICON && !isTextured(model) && isSmall(model);
+    };
+    // Meshes carry marks meanwhile: models that share one go to the same core.
+    std::vector<std::vector<__VN_Model *>> rows;
+    std::unordered_map<const void *, size_t> rowOf;
+    std::vector<__VN_Model *> ahead;
+    for (__VN_Model *model : models) {
+        if (!canGoAhead(model))
+            continue;
+        const auto [row, isNew] = rowOf.try_emplace(model->definition, rows.size());
+        if (isNew)
+            rows.emplace_back();
+        rows[row->second].push_back(model);
+        ahead.push_back(model);
+    }
+
+    const auto count = int64_t(rows.size());
+    VN_parallelFor(count, std::max<int64_t>(1, count / 128), [&](int64_t first, int64_t last) {
+        for (; first < last; ++first)
+            std::ranges::for_each(rows[size_t(first)], renew);
+    });
+    return ahead;
 }

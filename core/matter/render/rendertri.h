@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <stdint.h>
+#include <vector>
 
 #include "core/system/vector.h"
 
@@ -53,6 +55,10 @@ struct tn {
 // and textures as when they were made keeps them from frame to frame
 void VN_collect(__VN_Model *model);
 
+// The same ahead of it, and uncounted, for those that are small: all cores make them side by side. Answers which; VN_collect then
+// finds them as they have to be
+std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models);
+
 // Its first step: only vertices and triangles, in place of those that the model has. detail -1: the surface's own
 void VN_makeVertices(__VN_Model *model, int detail);
 
@@ -60,6 +66,8 @@ void VN_makeVertices(__VN_Model *model, int detail);
 void VN_textureVerts(__VN_Model *model);
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
+
+bool vn_hasOneMaterial(const __VN_Model *model); // all triangles the same one, or none
 
 // Its mesh has changed: it loses those that a frame has kept, and the next one fills them again. New memory takes longer
 // than new contents

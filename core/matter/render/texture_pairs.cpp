@@ -84,23 +84,12 @@ Look lookOf(__VN_Model *model, const __VN_Material *material, const Look &ownTex
     return look;
 }
 
-bool hasOneMaterial(const __VN_Model *model)
-{
-    std::atomic<bool> isSame = true;
-    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i)
-            if (model->renTri[i].material != model->renTri[0].material)
-                isSame = false;
-    });
-    return isSame;
-}
-
 void findLooks(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
     Look ownTextures;
     addProjections(model, &ownTextures, model->txt, model->nbTxt);
-    if (hasOneMaterial(model)) {
+    if (vn_hasOneMaterial(model)) {
         maker->looks = {lookOf(model, model->renTri[0].material, ownTextures)};
         return;
     }
@@ -336,6 +325,17 @@ bool makePairs(PairMaker *maker)
 
 } // namespace
 
+bool vn_hasOneMaterial(const __VN_Model *model)
+{
+    std::atomic<bool> isSame = true;
+    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (model->renTri[i].material != model->renTri[0].material)
+                isSame = false;
+    });
+    return isSame;
+}
+
 void VN_textureVerts(__VN_Model *model)
 {
     if (!model)
@@ -359,5 +359,4 @@ void VN_textureVerts(__VN_Model *model)
     }
     model->tcoord = maker.pairs;
     model->nbTcoord = int32_t(maker.used);
-    VN_stats.tcoords += maker.used;
 }

@@ -1,19 +1,22 @@
 #include "core/model/graflist/display_record.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "core/geometry/digest.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/model/graflist/display_arrays.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
+#include "core/system/parallel.h"
 
-// The triangles of a model on their way to the display: looked up, sorted by what they look like, and kept.
+// The triangles of a model on their way to the display: looked up, made into arrays (display_arrays.h), and kept.
 
 static int chainLength(const __VN_LclMap *texture)
 {
@@ -108,110 +111,68 @@ static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
     return digest.value();
 }
 
-// ---- Arrays
-
-static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector &normal,
-                                      const vn_ShownTexture &look, bool isTiled)
-{
-    const VN_Vector &place = vertex.position;
-    __VN_Tcoord pair = {0, 0};
-    if (look.texture && vertex.tcoords) {
-        pair = vertex.tcoords[look.pair];
-        VN_txtApplyTransform(look.texture, &pair);
-        if (!isTiled) { // else the prepared picture holds the repeats
-            const auto u = float(look.texture->uRepeat), v = float(look.texture->vRepeat);
-            pair = look.texture->uvSwap ? __VN_Tcoord{pair.u * v, pair.v * u}
-                                        : __VN_Tcoord{pair.u * u, pair.v * v};
-        }
-    }
-    return {{place.x, place.y, place.z},
-            {normal.x, normal.y, normal.z},
-            {pair.u, pair.v},
-            vertex.color | 0xff000000};
-}
-
-// Vertices that several triangles share stay shared, but for flat triangles, which have the normal of their first one.
-// `numbers` has a place for each render vertex, all NONE before and after.
-static constexpr uint32_t NONE = ~0u;
-
-static std::shared_ptr<gl::Arrays> arraysOf(const __VN_Model *model, const std::vector<int> &triangles,
-                                            const vn_ShownTexture &look, bool isFlat, bool isTiled,
-                                            std::vector<uint32_t> &numbers)
-{
-    auto arrays = std::make_shared<gl::Arrays>();
-    arrays->corners.reserve(3 * triangles.size());
-    for (const int i : triangles)
-        for (const VN_RVertex *vertex : model->renTri[i].vertex) {
-            uint32_t &known = numbers[size_t(vertex - model->renVrt)];
-            if (known == NONE || isFlat) {
-                known = uint32_t(arrays->vertices.size());
-                const VN_RVertex *shading = isFlat ? model->renTri[i].vertex[0] : vertex;
-                arrays->vertices.push_back(shownVertex(*vertex, shading->normal, look, isTiled));
-            }
-            arrays->corners.push_back(known);
-        }
-    for (const int i : triangles)
-        for (const VN_RVertex *vertex : model->renTri[i].vertex)
-            numbers[size_t(vertex - model->renVrt)] = NONE;
-
-    std::copy_n(arrays->vertices[0].place, 3, arrays->min);
-    std::copy_n(arrays->vertices[0].place, 3, arrays->max);
-    for (const gl::Arrays::Vertex &vertex : arrays->vertices)
-        for (int i = 0; i < 3; ++i) {
-            arrays->min[i] = std::min(arrays->min[i], vertex.place[i]);
-            arrays->max[i] = std::max(arrays->max[i], vertex.place[i]);
-        }
-    return arrays;
-}
-
-static std::vector<VN_Tmesh::Part> partsOf(const __VN_Model *model, const VN_GpropsGbl &shared)
-{
-    std::vector<const __VN_Material *> materials;
-    std::vector<std::vector<int>> triangles; // of each
-    size_t now = 0;
-    for (int i = 0; i < model->nbRenTri; ++i) {
-        const __VN_Material *own = model->renTri[i].material, *material = own ? own : &VN_defaultMaterial;
-        if (now >= materials.size() || materials[now] != material)
-            now = size_t(std::ranges::find(materials, material) - materials.begin());
-        if (now == materials.size()) {
-            materials.push_back(material);
-            triangles.emplace_back();
-        }
-        triangles[now].push_back(i);
-    }
-
-    std::vector<VN_Tmesh::Part> parts;
-    std::vector<uint32_t> numbers(size_t(model->nbRenVrt), NONE);
-    for (size_t i = 0; i < materials.size(); ++i) {
-        const __VN_Material &material = *materials[i];
-        if (material.shadingModel == VN_SHADING_SHADOW_ONLY)
-            continue;
-        const vn_ShownTexture look = vn_shownTexture(model, material, shared);
-        const bool isFlat = material.shadingModel == VN_SHADING_FACE_DIFFUSE;
-        parts.push_back(
-            {&material, look.texture, arraysOf(model, triangles[i], look, isFlat, shared.tiling, numbers)});
-    }
-    return parts;
-}
-
 // ---- The record
 
+static bool hasOwnTriangles(const __VN_Model *model)
+{
+    return vn_modelHasSurface(model) && model->definition && model->role != VN_ALGO_INSTANCE &&
+           model->role != VN_ALGO_CUS_ICON;
+}
+
 // Finer or coarser than the model says itself: these triangles are of no use to a render.
-static void collect(__VN_Model *model, int precision)
+static bool hasOtherPrecision(const __VN_Model *model, const VN_GpropsGbl &shared)
 {
     const bool isSampled = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
-    if (precision <= 0 || !isSampled)
+    return isSampled && shared.patch_lod > 0;
+}
+
+static void collect(__VN_Model *model, const VN_GpropsGbl &shared)
+{
+    if (!hasOtherPrecision(model, shared))
         return VN_collect(model);
-    VN_makeTriangles(model, QLN_GEOM_CURRENT, 0, precision);
+    VN_makeTriangles(model, QLN_GEOM_CURRENT, 0, shared.patch_lod);
     VN_textureVerts(model);
+}
+
+static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &shared)
+{
+    std::deque<vn_AsDrawn> drawn;
+    std::vector<__VN_Model *> fresh;
+    for (__VN_Model *model : models)
+        if (!model->tmesh && hasOwnTriangles(model) && !hasOtherPrecision(model, shared)) {
+            drawn.emplace_back(model);
+            fresh.push_back(model);
+        }
+
+    const std::vector<__VN_Model *> made = vn_collectAhead(fresh);
+    const auto count = int64_t(made.size());
+    std::vector<std::vector<VN_Tmesh::Part>> parts(made.size());
+    VN_parallelFor(count, std::max<int64_t>(1, count / 128), [&](int64_t first, int64_t last) {
+        for (auto i = size_t(first); i < size_t(last); ++i)
+            parts[i] = vn_displayParts(made[i], shared);
+    });
+    for (size_t i = 0; i < made.size(); ++i)
+        made[i]->tmesh = new VN_Tmesh{.shape = vn_shapeState(made[i]),
+                                      .looks = {{sourceOf(made[i], shared), std::move(parts[i])}},
+                                      .glObject = -1};
+}
+
+int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
+{
+    constexpr size_t together = 1024; // then the user may want no more
+    for (size_t first = 0; first < models.size(); first += together) {
+        if (vn_drawStopped(props))
+            return VN_DRAW_STOPPED;
+        makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
+    }
+    return VN_DRAW_DONE;
 }
 
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
 {
     if (!model)
         return 23;
-    if (!vn_modelHasSurface(model) || !model->definition || model->role == VN_ALGO_INSTANCE ||
-        model->role == VN_ALGO_CUS_ICON)
+    if (!hasOwnTriangles(model))
         return VN_DRAW_DONE;
 
     const uint64_t shape = vn_shapeState(model);
@@ -230,12 +191,12 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
 
-    collect(model, props->glbVar->patch_lod);
+    collect(model, *props->glbVar);
     if (!model->tmesh)
         model->tmesh = new VN_Tmesh{.shape = shape, .looks = {}, .glObject = -1};
     constexpr size_t MOST_LOOKS = 8;
     std::vector<VN_Tmesh::Look> &looks = model->tmesh->looks;
-    looks.insert(looks.begin(), {source, partsOf(model, *props->glbVar)});
+    looks.insert(looks.begin(), {source, vn_displayParts(model, *props->glbVar)});
     looks.resize(std::min(looks.size(), MOST_LOOKS));
     return VN_DRAW_DONE;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <stdint.h>
 
 enum VN_GeomType : int32_t;
@@ -11,6 +12,10 @@ struct VN_GraphicProps;
 
 // Brings what is shown of a surface up to date (display_record.h). 0 done, 23 no model, VN_DRAW_STOPPED
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
+
+// The same ahead of it, for those of many models that were never shown and are small: all cores make them side by side. Each
+// model comes once
+int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props);
 
 // Render triangles of one of its shapes. precision above 0 replaces that of patches and NURBS surfaces. 0 done, 9 no model
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+#include "core/model/graflist/display_record.h"
+
+struct __VN_Model;
+struct VN_GpropsGbl;
+
+// The model's render triangles (core/matter/render/rendertri.h) as vertex arrays, one for each material that is seen, in the
+// order in which they first come. The model is as drawn (shown_texture.h)
+std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_GpropsGbl &shared);
