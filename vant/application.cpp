@@ -21,6 +21,7 @@
 #include "core/system/hardware.h"
 #include "core/system/latin.h"
 #include "core/system/log.h"
+#include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
@@ -86,6 +87,7 @@ bool startCore(const Options &options)
         fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);
         return false;
     }
+    [[maybe_unused]] static const auto *threads = new VN_KeepThreads; // nobody unloads a program
     VN_standaloneRenderer = 0;
     VN_schematicNoRefresh(0);
     VN_historySetActive(1);
