@@ -251,6 +251,15 @@ void putCodes(Bits &bits, std::span<const Code> literals, std::span<const Code> 
         }
 }
 
+// Less than a byte waits for the next block.
+void leave(Bits &bits, std::vector<uint8_t> &packed, uint64_t &waiting, int &nbWaiting)
+{
+    bits.write();
+    waiting = bits.waiting;
+    nbWaiting = bits.nbWaiting;
+    packed.resize(size_t(bits.to - packed.data()));
+}
+
 } // namespace
 
 void vn_PixelDeflater::add(const uint8_t *rows, int nbRows, int width, bool isLast)
@@ -289,10 +298,28 @@ void vn_PixelDeflater::add(const uint8_t *rows, int nbRows, int width, bool isLa
         bits.write();
     }
     bits.put(literals[endOfBlock]);
-    if (isLast)
-        bits.put(0, -bits.nbWaiting & 7);
-    bits.write();
-    waiting = bits.waiting;
-    nbWaiting = bits.nbWaiting;
-    packed.resize(size_t(bits.to - packed.data()));
+    leave(bits, packed, waiting, nbWaiting);
+}
+
+void vn_PixelDeflater::append(const vn_PixelDeflater &next)
+{
+    const std::vector<uint8_t> &bytes = next.packed;
+    const size_t before = packed.size();
+    packed.resize(before + bytes.size() + 2 * sizeof(uint64_t));
+    Bits bits = {packed.data() + before, waiting, nbWaiting};
+    size_t i = 0;
+    for (; i + 4 <= bytes.size(); i += 4, bits.write())
+        bits.put(load<uint32_t>(&bytes[i]), 32);
+    for (; i < bytes.size(); ++i, bits.write())
+        bits.put(bytes[i], 8);
+    bits.put(next.waiting, next.nbWaiting);
+    leave(bits, packed, waiting, nbWaiting);
+}
+
+void vn_PixelDeflater::finish()
+{
+    if (nbWaiting > 0)
+        packed.push_back(uint8_t(waiting));
+    waiting = 0;
+    nbWaiting = 0;
 }

@@ -13,7 +13,11 @@ class vn_PixelDeflater
     // A block of the stream, which has codes of its own. Half a megabyte is a good size.
     void add(const uint8_t *rows, int nbRows, int width, bool isLast);
 
-    std::vector<uint8_t> packed; // whole after the last block
+    // The blocks of another one: they don't need each other, so all cores can make them
+    void append(const vn_PixelDeflater &next);
+    void finish(); // fills up the last byte
+
+    std::vector<uint8_t> packed; // whole after that
 
   private:
     uint64_t waiting = 0; // bits of the next byte

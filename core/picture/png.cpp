@@ -6,10 +6,12 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "core/picture/deflate_pixels.h"
 #include "core/system/new_file.h"
+#include "core/system/parallel.h"
 
 using Bytes = std::vector<uint8_t>;
 
@@ -47,26 +49,51 @@ static void filterRow(const uint8_t *bytes, int row, int width, int height, uint
         subtract(to, own, own + stride, stride);
 }
 
-// Some rows at a time, which stay in the processor's cache meanwhile
+// Of two rows of bytes, one behind the other, by their own sums
+static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
+{
+    constexpr uint64_t prime = 65521;
+    const uint64_t low = (first & 0xffff) + (second & 0xffff) + prime - 1,
+                   high =
+                       (first >> 16) + (second >> 16) + secondSize % prime * ((first & 0xffff) + prime - 1);
+    return uint32_t(high % prime << 16 | low % prime);
+}
+
+// Some rows at a time, which stay in the processor's cache meanwhile. When the last frame is written, no other work is left for
+// the other cores
 static Bytes compress(int width, int height, const uint32_t *pixels)
 {
     static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
     const auto *bytes = reinterpret_cast<const uint8_t *>(pixels);
     const size_t stride = static_cast<size_t>(width) * 4 + 1;
     const int most = std::max(static_cast<int>((1 << 19) / stride), 1);
-    Bytes rows(stride * std::min(most, height));
 
-    vn_PixelDeflater deflater;
-    deflater.packed = {0x78, 1}; // deflate, with little effort
-    uint32_t sum = libdeflate_adler32(0, nullptr, 0);
-    for (int first = 0; first < height; first += most) {
-        const int count = std::min(most, height - first);
+    struct Block {
+        vn_PixelDeflater deflater;
+        uint32_t sum = 0;
+        size_t size = 0;
+    };
+    std::vector<Block> blocks(static_cast<size_t>((height - 1) / most + 1));
+    VN_parallelFor(height, most, [&](int64_t first, int64_t last) {
+        const auto count = static_cast<int>(last - first);
+        Block &block = blocks[static_cast<size_t>(first / most)];
+        block.size = stride * static_cast<size_t>(count);
+        Bytes rows(block.size);
         for (int i = 0; i < count; i++)
-            filterRow(bytes, first + i, width, height, &rows[stride * i]);
-        sum = libdeflate_adler32(sum, rows.data(), stride * count);
-        deflater.add(rows.data(), count, width, first + count == height);
+            filterRow(bytes, static_cast<int>(first) + i, width, height, &rows[stride * i]);
+        block.sum = libdeflate_adler32(1, rows.data(), rows.size());
+        block.deflater.add(rows.data(), count, width, last == height);
+    });
+
+    vn_PixelDeflater whole;
+    whole.packed = {0x78, 1}; // deflate, with little effort
+    uint32_t sum = 1;
+    for (Block &block : blocks) {
+        whole.append(std::exchange(block.deflater, {}));
+        sum = joinSums(sum, block.sum, block.size);
     }
-    Bytes packed = std::move(deflater.packed);
+    whole.finish();
+    Bytes packed = std::move(whole.packed);
     packed.resize(packed.size() + 4);
     putBig(&packed.back() - 3, sum);
     return packed;

@@ -56,10 +56,10 @@ int runReader(const std::string &png, const std::string &raw)
 }
 
 // Long runs, every length of repetition, pure noise, and steps that would get very long codes for being rare go through the
-// packer and come back. It packs them in two parts.
+// packer and come back. It packs them in three parts.
 TEST(Png, OtherReadersSeeTheSamePixels)
 {
-    const int width = 301, height = 500;
+    const int width = 301, height = 900;
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
     uint32_t noise = 1;
     for (int y = height - 1; y >= 0; y--)
