@@ -43,13 +43,11 @@ class BuildMemory
 {
   public:
     explicit BuildMemory(int64_t nbItems)
-        : items(allocate<vn_BoxItem>(2 * nbItems)), triangles(allocate<int32_t>(2 * nbItems)),
-          leaves(allocate<Leaf>(nbItems)), nodes(allocate<vn_BoxNode>(nbItems))
+        : triangles(allocate<int32_t>(2 * nbItems)), leaves(allocate<Leaf>(nbItems)),
+          nodes(allocate<vn_BoxNode>(nbItems))
     {
     }
 
-    vn_BoxItem *firstItem() const { return items.get(); }
-    void dropItems() { items.reset(); } // the most of it: not beside the finished tree
     const int32_t *trianglesOf(const Leaf &leaf) const { return triangles.get() + leaf.first; }
     const Leaf *leavesOf(const Subtree &subtree) const { return leaves.get() + subtree.firstLeaf; }
     const vn_BoxNode *nodesOf(const Subtree &subtree) const { return nodes.get() + subtree.firstNode; }
@@ -86,7 +84,6 @@ class BuildMemory
         return items;
     }
 
-    Array<vn_BoxItem> items;
     Array<int32_t> triangles;
     Array<Leaf> leaves;
     Array<vn_BoxNode> nodes;
@@ -198,8 +195,11 @@ class Builder
         if (count == 0)
             return;
 
+        // The items are the most of it. They need twice their room, and the tree that comes to lie there hardly ever more than
+        // eight times.
         BuildMemory memory(count);
-        vn_BoxParts parts(memory.firstItem(), count);
+        vn_BoxParts parts(
+            static_cast<vn_BoxItem *>(tree.allocateForBuild(8 * count * int64_t(sizeof(vn_BoxItem)))), count);
         makeItems(firstItem, parts.root);
         const std::vector<vn_BoxPart *> whole = parts.make(std::max<int64_t>(4096, count / 128));
 
@@ -209,7 +209,6 @@ class Builder
             whole[i]->subtree = int32_t(i);
             VN_ObjectPool<SubtreeBuilder>::Lent(builders)->build(*whole[i], memory, subtrees[i]);
         });
-        memory.dropItems();
         assemble(parts.root, subtrees, memory, tree);
     }
 

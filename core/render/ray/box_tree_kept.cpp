@@ -15,17 +15,33 @@
 
 static constexpr int lanes = 8;
 
+void vn_KeptBoxTree::makeRoom(int64_t size)
+{
+    memory.reset();
+    memory.reset(static_cast<char *>(VN_malloc(size_t(size))));
+    room = memory ? size : 0;
+    if (!memory)
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+}
+
+void *vn_KeptBoxTree::allocateForBuild(int64_t size)
+{
+    if (size > room)
+        makeRoom(size);
+    return memory.get();
+}
+
 vn_BoxTree vn_KeptBoxTree::allocate(int32_t nbNodes, int32_t nbBlocks)
 {
     // Blocks right behind the nodes: memory comes in larger pages when there is much of it, which rays feel.
     constexpr int64_t alignment = alignof(vn_BoxNode);
     const int64_t size = nbNodes * int64_t(sizeof(vn_BoxNode)) + nbBlocks * int64_t(sizeof(vn_TriangleBlock));
-    if (size + alignment > room || size < room / 2) {
-        memory.reset();
-        memory.reset(static_cast<char *>(VN_malloc(size_t(size + alignment))));
-        room = memory ? size + alignment : 0;
-        if (!memory)
-            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+    if (size + alignment > room) {
+        makeRoom(size + alignment);
+    } else if (void *shortened = realloc(memory.get(), size_t(size + alignment))) {
+        (void)memory.release();
+        memory.reset(static_cast<char *>(shortened));
+        room = size + alignment;
     }
     const auto start = reinterpret_cast<uintptr_t>(memory.get());
     auto *nodes = reinterpret_cast<vn_BoxNode *>((start + alignment - 1) / alignment * alignment);

@@ -18,10 +18,15 @@ struct vn_KeptBoxTree {
     std::vector<int64_t> counts; // of triangles, one for each run
     float cost = 0;              // of a ray, when it was built
 
-    // Nodes and blocks without contents, in place of the former ones. Never null: without memory the render is given up
+    // Never null, as without memory the render is given up: nodes and blocks without contents, in place of the former ones
     vn_BoxTree allocate(int32_t nbNodes, int32_t nbBlocks);
 
+    // And before that, where they will lie, so much room for what the tree is built from
+    void *allocateForBuild(int64_t size);
+
   private:
+    void makeRoom(int64_t size);
+
     std::unique_ptr<char, decltype(&free)> memory{nullptr, free};
     int64_t room = 0;
 };
