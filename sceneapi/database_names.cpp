@@ -6,6 +6,7 @@
 
 #include "core/database/listnode.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element_files.h"
@@ -39,7 +40,7 @@ static bool cutVersion(std::string &text, FileName &parts)
 static FileName takeApart(const char *file, bool alwaysSuffix)
 {
     FileName parts;
-    std::string rest = file;
+    std::string rest = VN_latinFromUtf8(file);
     if (!cutVersion(rest, parts) && rest.find('.') != rest.npos) {
         std::string shorter = rest.substr(0, rest.rfind('.'));
         const std::string suffix = behindLastDot(rest);

@@ -21,6 +21,7 @@
 #include "core/database/scenefile.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
@@ -132,7 +133,7 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
         if (const int status = qln_elementGetLatestVersion(name.c_str(), db, directory, &latest))
             return status;
     }
-    *file = VN_dbScnGetListNode(latest ? latest : name.c_str(), nullptr, 0);
+    *file = VN_dbScnGetListNode(VN_latinFromUtf8(latest ? latest : name).c_str(), nullptr, 0);
     free(latest);
 
     return 0;
@@ -142,7 +143,7 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
 static VN_DbListNode *fileOutside(const std::string &path)
 {
     const std::filesystem::path full = std::filesystem::path(VN_cwd) / path;
-    VN_DbListNode *file = VN_dbScnGetListNode(full.filename().c_str(), nullptr, 0);
+    VN_DbListNode *file = VN_dbScnGetListNode(VN_latinFromUtf8(full.filename()).c_str(), nullptr, 0);
     VN_strSet(&file->subdir, full.parent_path().c_str());
     return file;
 }
@@ -340,7 +341,7 @@ int QLN_elementDelete(const int *dbase, const char *name)
     if (!file.picked || file.picked->count < 1)
         return VN_error(VN_ERR_MEMORY, "QLN_elementDelete");
 
-    VN_DbListNode *node = VN_dbScnGetListNode(std::string(name, dot).c_str(), nullptr, 0);
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(std::string(name, dot)).c_str(), nullptr, 0);
     node->mode = VN_dbGetFileAccess((db->curChapPath + std::string(name)).c_str());
     file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, 0, -1, 1, 0);
 

@@ -1,10 +1,17 @@
 // What an element is called and how the schematic shows it: attributes that have functions of their own
 
 #include "core/anim/fcurve_types.h"
+#include "core/system/latin.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 
 // --- names
+
+static int setName(const qln_Accessor &call, VN_FcurveType part, const char *name)
+{
+    const std::string latin = VN_latinFromUtf8(name ? name : "");
+    return qln_attributesSet<const char *>(call, {{part, name ? latin.c_str() : nullptr}});
+}
 
 int QLN_elementGetPrefixLength(const QLN_Scene *scene, const QLN_Elem *el, int *length)
 {
@@ -20,8 +27,7 @@ int QLN_elementGetPrefix(const QLN_Scene *scene, const QLN_Elem *el, int size, c
 
 int QLN_elementSetPrefix(const QLN_Scene *scene, const QLN_Elem *el, const char *prefix)
 {
-    return qln_attributesSet<const char *>({"QLN_elementSetPrefix(): ", qln_elementVerify, scene, el},
-                                           {{VN_FCV_ELEMENT_PREFIX, prefix}});
+    return setName({"QLN_elementSetPrefix(): ", qln_elementVerify, scene, el}, VN_FCV_ELEMENT_PREFIX, prefix);
 }
 
 int QLN_elementGetNameLength(const QLN_Scene *scene, const QLN_Elem *el, int *length)
@@ -38,8 +44,7 @@ int QLN_elementGetName(const QLN_Scene *scene, const QLN_Elem *el, int size, cha
 
 int QLN_elementSetName(const QLN_Scene *scene, const QLN_Elem *el, const char *name)
 {
-    return qln_attributesSet<const char *>({"QLN_elementSetName(): ", qln_elementVerify, scene, el},
-                                           {{VN_FCV_ELEMENT_NAME, name}});
+    return setName({"QLN_elementSetName(): ", qln_elementVerify, scene, el}, VN_FCV_ELEMENT_NAME, name);
 }
 
 int QLN_elementGetRevision(const QLN_Scene *scene, const QLN_Elem *el, int *revision)

@@ -13,6 +13,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
@@ -45,7 +46,7 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 
     // Of several versions the right one must be named in full; else the handle names no element.
     if (found && find(VN_elemdictGetElem(dict, chapid, index)) >= 0)
-        index = VN_elemdictFindElemByFullName(dict, chapid, nullptr, name, 0);
+        index = VN_elemdictFindElemByFullName(dict, chapid, nullptr, VN_latinFromUtf8(name).c_str(), 0);
     VN_dbListNodeFree(wanted);
     if (!found) {
         VN_error(VN_ERR_ELEMENT_NOT_FOUND, "QLN_elemGet()", name ? name : "");

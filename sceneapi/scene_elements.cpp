@@ -25,7 +25,10 @@ static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, 
     int found = 0;
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
-        if (list.elems[i]->deleteState != VN_ELEM_LIVE || !qln_elementValidateInterest(scene, chapter, i))
+        const __VN_Elem *elem = list.elems[i];
+        const bool isOnlyFile = kind == VN_CHAP_EXPRESSIONS && elem->hierLevel == 0; // of all expressions
+        if (elem->deleteState != VN_ELEM_LIVE || isOnlyFile ||
+            !qln_elementValidateInterest(scene, chapter, i))
             continue;
         if (found < capacity)
             QLN_elemInit(&els[found], scene->dictIndex, chapter, i, -1);

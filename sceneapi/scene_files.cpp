@@ -203,5 +203,8 @@ int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly)
     if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
         return status;
 
-    return qln_deleteScene(db, name, 1, sceneOnly, "QLN_sceneDelete()");
+    std::string file = name;
+    if (resolveScene(db, &file) != 0)
+        return VN_error(VN_ERR_DELETE_SCENE, "QLN_sceneDelete()", name);
+    return qln_deleteScene(db, file.c_str(), 1, sceneOnly, "QLN_sceneDelete()");
 }

@@ -8,6 +8,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/in_scene.h"
 
@@ -40,9 +41,11 @@ static int rename(const QLN_Scene *scene, const char *prefix, const char *name, 
     return qln_inScene(scene, [=] {
         __VN_Elem *elem = VN_edGetElemFromScene(nullptr);
         const int chapter = scene->chapIds.id[VN_CHAP_SCENES];
+        const std::string newPrefix = VN_latinFromUtf8(prefix ? prefix : ""),
+                          newName = VN_latinFromUtf8(name ? name : "");
         const bool done = elem && VN_elemdictChangeName(vn_currentDict(), chapter, elem,
-                                                        prefix ? prefix : elem->listNode->prefix,
-                                                        name ? name : elem->listNode->name);
+                                                        prefix ? newPrefix.c_str() : elem->listNode->prefix,
+                                                        name ? newName.c_str() : elem->listNode->name);
         return done ? 0 : VN_error(VN_ERR_ERROR, refusal);
     });
 }

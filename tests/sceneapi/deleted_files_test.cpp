@@ -46,6 +46,17 @@ TEST_F(DeletedFiles, OfASceneStayWhileAnotherOneNeedsThem)
     EXPECT_EQ(0, VN_dbtStandalone);
 }
 
+TEST_F(DeletedFiles, OfAScenesLatestVersionUnlessItIsNamed)
+{
+    for (const char *name : {"second", "second.dsc", "second.2-0.dsc"}) {
+        write("shots/SCENES/second.2-0.dsc", read("shots/SCENES/second.1-0.dsc"));
+        EXPECT_EQ(0, QLN_sceneDelete(&shots, name, 0)) << name << ": " << said();
+        EXPECT_FALSE(exists("shots/SCENES/second.2-0.dsc")) << name;
+        EXPECT_TRUE(exists("shots/SCENES/second.1-0.dsc")) << name;
+    }
+    EXPECT_EQ(47, QLN_sceneDelete(&shots, "third", 0));
+}
+
 TEST_F(DeletedFiles, OnlyTheDescriptionIfSoWished)
 {
     EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();
@@ -105,6 +116,34 @@ TEST_F(DeletedFiles, ElementsInUseStay)
     EXPECT_EQ(0, QLN_elementDelete(&shots, "second-ball.1-0.hrc")) << said();
     EXPECT_FALSE(exists(ball));
     EXPECT_EQ(48, QLN_elementDelete(&shots, "ball"));
+}
+
+// Shells and programs name things in UTF-8, scenes in Latin-1.
+TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
+{
+    const std::string utf8 = "V\xC3\xA4se", latin = "V\xE4se",
+                      file = "shots/MODELS/third-" + utf8 + ".1-0.hrc";
+    add(other, VN_modelAllocate("vase"));
+    QLN_Elem vase;
+    ASSERT_NE(nullptr, QLN_elemGet(other.dictIndex, VN_cid.id[VN_CHAP_MODELS], "vase", &vase));
+    ASSERT_EQ(0, QLN_elementSetName(&other, &vase, utf8.c_str())) << said();
+    ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "third")) << said();
+    ASSERT_TRUE(exists(file));
+    const std::string scene = "shots/SCENES/third.1-0.dsc", description = read(scene);
+    const size_t place = description.find("third-" + latin + ".1-0");
+    ASSERT_NE(place, description.npos);
+
+    std::string byOthers = description;
+    byOthers.replace(place + 6, latin.size(), utf8);
+    for (const std::string &text : {description, byOthers})
+        for (const std::string &name : {utf8, latin}) {
+            write(scene, text);
+            EXPECT_EQ(86, QLN_elementDelete(&shots, ("third-" + name + ".1-0.hrc").c_str()));
+            EXPECT_TRUE(exists(file));
+        }
+    ASSERT_EQ(0, QLN_sceneDelete(&shots, "third", 1)) << said();
+    EXPECT_EQ(0, QLN_elementDelete(&shots, ("third-" + utf8 + ".1-0.hrc").c_str())) << said();
+    EXPECT_FALSE(exists(file));
 }
 
 // What the database manager does for its user: the copy is complete, and the original stays or goes. Its pictures stay, which

@@ -78,6 +78,10 @@ TEST_F(Formulas, DriveOneElementByAnother)
     EXPECT_EQ(1, count);
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", 1, &count));
     EXPECT_EQ(0, count);
+    ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that holds them all
+    EXPECT_EQ(1, count);
+    ASSERT_EQ(0, QLN_sceneGetExpressions(&other, 1, &found));
+    EXPECT_EQ(formula.elemid, found.elemid);
     ASSERT_EQ(0, QLN_elementDestroy(&other, &formula)) << said();
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
     EXPECT_EQ(0, count);

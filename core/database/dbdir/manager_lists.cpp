@@ -233,13 +233,14 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
     VN_strSet(&list->suffix, VN_edGetSuffixFromChapter(chapter));
 
     struct stat status;
-    const std::string path = db->curChapPath + std::string(name);
-    const std::string withSuffix = path + "." + VN_edGetSuffixFromChapter(chapter);
+    const std::string path = VN_diskPath(db->curChapPath + std::string(name));
+    const std::string withSuffix =
+        VN_diskPath(db->curChapPath + std::string(name) + "." + VN_edGetSuffixFromChapter(chapter));
     if (stat(path.c_str(), &status) != 0 && (!trySuffix || stat(withSuffix.c_str(), &status) != 0))
         return 0;
 
     if (!S_ISDIR(status.st_mode)) {
-        VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(name).c_str(), nullptr, 1);
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);
         VN_elemlistAddElem(list, node, nullptr, nullptr, 0, -1, 1, 0);

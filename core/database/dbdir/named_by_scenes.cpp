@@ -96,7 +96,7 @@ class KnownScenes
             Scene scene{state, {}};
             for (const auto &[chapter, names] : uses.chapters)
                 for (const std::string &name : names) {
-                    const auto use = named.try_emplace(chapter + "/" + VN_latinFromUtf8(name)).first;
+                    const auto use = named.try_emplace(chapter + "/" + name).first;
                     ++use->second;
                     scene.uses.push_back(use);
                 }

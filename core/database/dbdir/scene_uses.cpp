@@ -32,7 +32,7 @@ static bool readEntries(FILE *file, long count, std::vector<std::string> *entrie
             return false;
         if (is("EndOfCHAPTER"))
             return true;
-        entries->push_back(VN_dbInToken);
+        entries->push_back(VN_latinFromUtf8(VN_dbInToken)); // other programs have named some in UTF-8
         do {
             if (!VN_fileTokenRead(file))
                 return false;
@@ -117,7 +117,7 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
                           int exact, int progress)
 {
     int count = 0;
-    const std::string wanted = exact ? elemName : keyWithoutVersion(elemName);
+    const std::string name = VN_latinFromUtf8(elemName), wanted = exact ? name : keyWithoutVersion(name);
     forEachScene(db, scenes, false, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
         scene->hierLevel = 1;
         const auto chapter = uses.chapters.find(list->name);
@@ -147,7 +147,7 @@ class MarkedElements
             __VN_Elem *elem = list.elems[i];
             const bool taken = elem->deleteState == VN_ELEM_LIVE && elem->selected && elem->workFlag;
             if (taken && elem->listNode && elem->listNode->fullName)
-                marked.emplace(elem->listNode->fullName, elem);
+                marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
         }
     }
 
