@@ -7,7 +7,7 @@ enum VN_T2dAnimation : int32_t { VN_T2D_STILL, VN_T2D_NUMBERED, VN_T2D_SCRIPT };
 
 // Where a texture lies on a surface
 enum VN_T2dMethod : int32_t {
-    VN_T2D_XY = 1, // along Z
+    VN_T2D_XY = 1, // along Z. The picture covers the whole model, as with the next two
     VN_T2D_XZ,     // along Y; from above the picture is mirrored, from below it can be read
     VN_T2D_YZ,
     VN_T2D_UV,          // the surface's own coordinates
