@@ -143,7 +143,7 @@ int QLN_elementGetPrefix(const QLN_Scene *scene, const QLN_Elem *el, int size, c
 int QLN_elementSetPrefix(const QLN_Scene *scene, const QLN_Elem *el, const char *prefix); // or null
 int QLN_elementGetNameLength(const QLN_Scene *scene, const QLN_Elem *el, int *length);
 int QLN_elementGetName(const QLN_Scene *scene, const QLN_Elem *el, int size, char *name);
-int QLN_elementSetName(const QLN_Scene *scene, const QLN_Elem *el, const char *name); // UTF-8 or Latin-1, as all names
+int QLN_elementSetName(const QLN_Scene *scene, const QLN_Elem *el, const char *name); // UTF-8 or Latin-1
 int QLN_elementGetRevision(const QLN_Scene *scene, const QLN_Elem *el, int *revision);
 int QLN_elementGetSelectionType(const QLN_Scene *scene, const QLN_Elem *el, int *type);
 int QLN_elementGetHierarchyLevel(const QLN_Scene *scene, const QLN_Elem *el, int *level);

@@ -46,6 +46,6 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                          int which, int operation, int projection, int flag, const QLN_DVector *vecCtr,
                          const QLN_DVector *vecDir, int step);
 
-// One trim at a time: of several in a list only the last one goes
+// One trim at a time: of several in a list none goes
 int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb, QLN_SubElem *psubelmCrv);
 int QLN_nurbsSurfaceDestroyTrimCurves(const QLN_Scene *scene, const QLN_Elem *surface, int which);

@@ -414,7 +414,8 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     VN_strSet(&wave->name, "long ripple");
     wave->acceleration = -2.5f;
     wave->icon->trans = {1, 2, 3};
-    wave->icon->vrot = {0.5f, 0, 0};
+    wave->icon->vrot = {0.5f, 0.125f * float(M_PI / 180), 0};
+    wave->falloff_end = 1e-7f;
     const std::string text = written(wave);
     EXPECT_NE(std::string::npos, text.find("  velocity  10.0000\n  acceleration  -2.5000\n"));
     EXPECT_NE(std::string::npos, text.find("  amplitude 2\n      0.0000   -1.5000\n      1.0000   0.2500\n"));
@@ -425,6 +426,8 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     EXPECT_EQ("long_ripple.0 long_ripple", names(VN_CHAP_WAVES));
     EXPECT_EQ(text, written(read));
     EXPECT_NEAR(std::cos(0.5f), read->icon->mrot[1][1], 1e-5);
+    EXPECT_FLOAT_EQ(0.125f * float(M_PI / 180), read->icon->vrot.y);
+    EXPECT_FLOAT_EQ(1e-7f, read->falloff_end);
     EXPECT_NE(nullptr, VN_findGlData(list, read, VN_GRAF_WAVE));
 
     __VN_Model *model = addPoint({0, 0, 0}); // it runs through what it is attached to

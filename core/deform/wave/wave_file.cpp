@@ -54,14 +54,24 @@ std::string vn_waveNumber(float value, int decimals)
     return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals).ptr};
 }
 
+// Four decimals, or as many as give back the value: angles are small numbers here.
+static std::string wholeNumber(float value)
+{
+    const std::string usual = vn_waveNumber(value, 4);
+    if (vn_textToFloat(usual.c_str()) == value)
+        return usual;
+    char text[64];
+    return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr};
+}
+
 static std::string inFile(float value)
 {
-    return "  " + vn_waveNumber(value, 4);
+    return "  " + wholeNumber(value);
 }
 
 static void printVector(FILE *file, const char *keyword, const VN_Vector &v)
 {
-    fprintf(file, "  %s %s%s%s\n", keyword, vn_waveNumber(v.x, 4).c_str(), inFile(v.y).c_str(),
+    fprintf(file, "  %s %s%s%s\n", keyword, wholeNumber(v.x).c_str(), inFile(v.y).c_str(),
             inFile(v.z).c_str());
 }
 
