@@ -3,7 +3,6 @@
 #include <Xm/Protocols.h>
 #include <Xm/Scale.h>
 #include <Xm/ScrolledW.h>
-#include <Xm/TabStack.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -111,10 +110,7 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     createPanelWindow();
     readFrameRange();
     showFrame(first);
-    XtVaSetValues(pictureWindow, XmNx, Size(panelWindow).width + 10, XmNy, 0, nullptr); // beside it
-    XtPopup(pictureWindow, XtGrabNone);
-    XtVaSetValues(pictureWindow, XmNminWidth, Size(pictureWindow).width, XmNminHeight, 200,
-                  nullptr);   // its buttons'
+    placePicture();
     constexpr int pause = 40; // milliseconds
     ticker.emplace(app.context, pause, [this] { lookForChanges(); });
 }
@@ -186,24 +182,39 @@ static void fitWindow(Widget window, Widget page, Widget content)
     XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), nullptr);
 }
 
+Widget Session::createSheet(Widget tabs, Widget sheets, const char *name, const char *title)
+{
+    const Widget sheet =
+        XtVaCreateWidget(name, xmScrolledWindowWidgetClass, sheets, XmNscrollingPolicy, XmAUTOMATIC,
+                         XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM,
+                         XmNleftAttachment, XmATTACH_FORM, XmNrightAttachment, XmATTACH_FORM, nullptr);
+    const std::string tab = name + std::string("Tab");
+    this->sheets.push_back({vk::tab(tabs, tab.c_str(), title, [this, sheet] { showSheet(sheet); }), sheet});
+    return sheet;
+}
+
+// The others keep their size, and follow that of the window.
+void Session::showSheet(Widget shown)
+{
+    for (const auto &[tab, sheet] : sheets) {
+        vk::setOn(tab, sheet == shown);
+        XtSetMappedWhenManaged(sheet, sheet == shown);
+    }
+}
+
 void Session::createPanelWindow()
 {
     panelWindow = createWindow("panelWindow", "Lumacast");
-    // Beside the tabs one sees the colour of what holds them: of a form it is that of all others.
-    const Widget page = vk::form(panelWindow, "page");
-    const Widget tabs = XtVaCreateManagedWidget("tabs", xmTabStackWidgetClass, page, nullptr);
-    vk::stack({tabs}, 0);
-    const auto createTab = [&](const char *name, const char *title) {
-        return XtVaCreateManagedWidget(name, xmScrolledWindowWidgetClass, tabs, XmNscrollingPolicy,
-                                       XmAUTOMATIC, XmNtabLabelString, static_cast<XmString>(vk::Text(title)),
-                                       nullptr);
-    };
-
-    const Widget settings = createTab("settings", "Settings"), textures = createTab("textures", "Textures");
+    const Widget page = vk::page(panelWindow, "page");
+    const Widget tabs = vk::row(page, "tabs"), sheets = vk::form(page, "sheets");
+    vk::stack({tabs, sheets}, 1);
+    const Widget settings = createSheet(tabs, sheets, "settings", "Settings"),
+                 textures = createSheet(tabs, sheets, "textures", "Textures");
     const Widget main = panel.create(settings, nullptr), extra = panel.createExtraTabs(1, tabs, textures);
+    vk::manage(page);
     if (!extra)
-        XtUnmanageChild(textures);
-    XtManageChild(page);
+        XtUnmanageChild(tabs);
+    showSheet(settings);
     XtPopup(panelWindow, XtGrabNone);
     fitWindow(panelWindow, settings, main);
 
@@ -218,14 +229,28 @@ void Session::createPictureWindow()
     const Widget page = vk::form(pictureWindow, "page");
     view = std::make_unique<PictureView>(page);
     const Widget controls = vk::page(page, "controls");
-    createControls(controls);
+    const Widget frames = vk::form(controls, "frames"), files = vk::row(controls, "files");
+    createFrameControls(frames);
+    createFileControls(files);
+    vk::stack({frames, files}, 0);
     status = vk::label(page, "status", "Loading");
     XtVaSetValues(status, XmNrecomputeSize, False, nullptr);
     vk::stack({view->area, controls, status}, 0);
     vk::manage(page);
 }
 
-void Session::createControls(Widget parent)
+// Beside the panel, in the room that the screen has there
+void Session::placePicture()
+{
+    constexpr int gap = 10, least = 400, most = 720;
+    const int left = Size(panelWindow).width + gap;
+    const int width = std::clamp(WidthOfScreen(XtScreen(pictureWindow)) - left - gap, least, most);
+    XtVaSetValues(view->area, XmNwidth, width, XmNheight, width * 3 / 4, nullptr);
+    XtVaSetValues(pictureWindow, XmNx, left, XmNy, 0, XmNminWidth, least, XmNminHeight, 200, nullptr);
+    XtPopup(pictureWindow, XtGrabNone);
+}
+
+void Session::createFrameControls(Widget parent)
 {
     playToggle = vk::toggle(parent, "play", "Play", "Shows one frame after the other", [] {});
     frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation,
@@ -251,22 +276,24 @@ void Session::createControls(Widget parent)
                                        {{"full", "Full Size", [this] { setScale(1); }},
                                         {"half", "Half Size", [this] { setScale(0.5f); }},
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
-    const Widget pictures =
-        vk::button(parent, "inputPictures", "Inputs...", "Pictures of your own on textures of the scene",
-                   [this] { connectPictures(); });
-    const Widget picture = vk::button(parent, "savePicture", "Save Picture...",
-                                      "Writes the picture as a PNG file", [this] { savePicture(); });
-    const Widget project =
-        vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
-                   [this] { saveProject(); });
-    vk::layOutRow({playToggle, frameSlider, frameField, size, pictures, picture, project}, 1);
+    vk::layOutRow({playToggle, frameSlider, frameField, size}, 1);
     XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // it lies at the bottom of its room
 }
 
-// There is room for one line; messages of the tool may end with an empty one.
+void Session::createFileControls(Widget parent)
+{
+    vk::button(parent, "inputPictures", "Inputs...", "Pictures of your own on textures of the scene",
+               [this] { connectPictures(); });
+    vk::button(parent, "savePicture", "Save Picture...", "Writes the picture as a PNG file",
+               [this] { savePicture(); });
+    vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
+               [this] { saveProject(); });
+}
+
+// Messages of the tool may end with an empty line.
 void Session::say(const std::string &text)
 {
-    vk::setLabel(status, text.substr(0, text.find('\n')).c_str());
+    vk::setWrapped(status, text.substr(0, text.find('\n')));
 }
 
 void Session::run()

@@ -42,9 +42,13 @@ class Session
     // ---- Windows
 
     void createPanelWindow();
+    Widget createSheet(Widget tabs, Widget sheets, const char *name, const char *title);
+    void showSheet(Widget shown);
     void createPictureWindow();
     Widget createWindow(const char *name, const char *title);
-    void createControls(Widget parent);
+    void placePicture();
+    void createFrameControls(Widget parent);
+    void createFileControls(Widget parent);
     void fillPage(Widget frame, Widget content);
     static void fit(const Page &page);
     void say(const std::string &text);
@@ -88,6 +92,7 @@ class Session
     FileDialog projectDialog{"projectFile"}, pictureDialog{"pictureFile"}, inputPictureDialog{"inputFile"};
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
+    std::vector<std::pair<Widget, Widget>> sheets; // with the tab in front
     std::unique_ptr<PictureView> view;
     std::shared_ptr<const DK_Image> seen;                  // in the window
     std::map<int, std::shared_ptr<const DK_Image>> frames; // rendered with the present settings

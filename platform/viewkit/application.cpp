@@ -1,8 +1,43 @@
 #include "platform/viewkit/application.h"
 
 #include <X11/Shell.h>
+#include <Xm/ScrollBar.h>
+#include <Xm/ScrolledW.h>
+
+#include <algorithm>
 
 VkApp *theApplication;
+
+// The toolkit's lists and texts know the mouse wheel, pages with other controls don't.
+static bool scrollPage(Widget widget, int lines)
+{
+    while (widget && !XmIsScrolledWindow(widget))
+        widget = XtParent(widget);
+    unsigned char policy = XmAPPLICATION_DEFINED;
+    Widget bar = nullptr;
+    if (widget)
+        XtVaGetValues(widget, XmNscrollingPolicy, &policy, XmNverticalScrollBar, &bar, nullptr);
+    if (policy != XmAUTOMATIC || !bar)
+        return false;
+
+    constexpr int line = 20; // pixels
+    int value, seen, increment, page, first, end;
+    XmScrollBarGetValues(bar, &value, &seen, &increment, &page);
+    XtVaGetValues(bar, XmNminimum, &first, XmNmaximum, &end, nullptr);
+    XmScrollBarSetValues(bar, std::clamp(value + lines * line, first, std::max(end - seen, first)), seen,
+                         increment, page, True);
+    return true;
+}
+
+static XtEventDispatchProc dispatchOthers;
+
+static Boolean dispatchPress(XEvent *event)
+{
+    const XButtonEvent &press = event->xbutton;
+    const int lines = press.button == Button4 ? -3 : press.button == Button5 ? 3 : 0;
+    return (lines && scrollPage(XtWindowToWidget(press.display, press.window), lines)) ||
+           dispatchOthers(event);
+}
 
 VkApp::VkApp(const char *className, const char *const *defaults)
 {
@@ -13,8 +48,10 @@ VkApp::VkApp(const char *className, const char *const *defaults)
 
     int count = 0;
     display = XtOpenDisplay(context, nullptr, className, className, nullptr, 0, &count, nullptr);
-    if (display)
+    if (display) {
         shell = XtAppCreateShell(className, className, applicationShellWidgetClass, display, nullptr, 0);
+        dispatchOthers = XtSetEventDispatcher(display, ButtonPress, dispatchPress);
+    }
     theApplication = this;
 }
 

@@ -4,6 +4,8 @@
 #include <Xm/MessageB.h>
 #include <Xm/Protocols.h>
 
+#include <filesystem>
+
 #include "platform/viewkit/application.h"
 #include "platform/viewkit/widgets.h"
 
@@ -69,18 +71,22 @@ Widget FileDialog::createDialog(Widget parent)
 {
     Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
                        {const_cast<char *>(XmNautoUnmanage), False},
-                       {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING}};
+                       {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
+                       {const_cast<char *>(XmNlistVisibleItemCount), 14},
+                       {const_cast<char *>(XmNtextColumns), 78}, // the folders get a fourth,
+                       {const_cast<char *>(XmNpathMode), XmPATH_MODE_RELATIVE}};
     const Widget dialog =
         XmCreateFileSelectionDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
     XtUnmanageChild(XtNameToWidget(dialog, "Help"));
-    for (const char *field : {"Text", "FilterText"})
+    for (const char *field : {"Text", "DirText", "FilterText"})
         vk::addKeys(XtNameToWidget(dialog, field));
     return dialog;
 }
 
 std::string FileDialog::path() const
 {
-    return vk::text(XtNameToWidget(baseWidget(), "Text"));
+    const std::filesystem::path folder = vk::text(XtNameToWidget(baseWidget(), "DirText"));
+    return folder / vk::text(XtNameToWidget(baseWidget(), "Text"));
 }
 
 namespace

@@ -132,6 +132,35 @@ void setLabel(Widget widget, const char *text)
     XtVaSetValues(widget, XmNlabelString, static_cast<XmString>(Text(text)), nullptr);
 }
 
+// Lines end at a blank where there is one, and anywhere in long paths.
+void setWrapped(Widget label, const std::string &text)
+{
+    XmRenderTable fonts;
+    Dimension width, height, marginWidth, marginHeight;
+    XtVaGetValues(label, XmNrenderTable, &fonts, XmNwidth, &width, XmNheight, &height, XmNmarginWidth,
+                  &marginWidth, XmNmarginHeight, &marginHeight, nullptr);
+    const auto fits = [&](const std::string &line) {
+        return XmStringWidth(fonts, Text(line)) + 2 * marginWidth <= width;
+    };
+
+    std::string lines, rest = text;
+    while (!fits(rest)) {
+        size_t end = 1;
+        while (end < rest.size() && fits(rest.substr(0, end + 1)))
+            end++;
+        const size_t blank = rest.rfind(' ', end);
+        const bool atBlank = blank != std::string::npos && blank > 0;
+        lines += rest.substr(0, atBlank ? blank : end) + "\n";
+        rest.erase(0, atBlank ? blank + 1 : end);
+    }
+    lines += rest;
+
+    setLabel(label, lines.c_str());
+    const int needed = XmStringHeight(fonts, Text(lines)) + 2 * marginHeight;
+    if (needed != height)
+        XtVaSetValues(label, XmNheight, needed, nullptr);
+}
+
 void hideHelp(Widget window)
 {
     if (const Widget help = XmToolTipGetLabel(window))
@@ -159,6 +188,18 @@ Widget choice(Widget parent, const char *name, const char *text, const char *hel
     const Widget choice = toggle(parent, name, text, help, std::move(chosen));
     XtVaSetValues(choice, XmNindicatorType, XmONE_OF_MANY_ROUND, nullptr);
     return choice;
+}
+
+Widget tab(Widget parent, const char *name, const char *title, Action chosen)
+{
+    const Widget tab = labelled(parent, name, xmToggleButtonWidgetClass, title, nullptr);
+    Pixel background;
+    XtVaGetValues(parent, XmNbackground, &background, nullptr);
+    XtVaSetValues(tab, XmNindicatorOn, XmINDICATOR_NONE, XmNfillOnSelect, True, XmNunselectColor, background,
+                  XmNshadowThickness, 2, XmNmarginWidth, 12, XmNmarginHeight, 4, nullptr);
+    XtVaSetValues(tab, XtVaTypedArg, XmNselectColor, XmRString, "white", 6, nullptr);
+    on(tab, XmNvalueChangedCallback, std::move(chosen));
+    return tab;
 }
 
 bool isOn(Widget toggle)

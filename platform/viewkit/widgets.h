@@ -33,6 +33,7 @@ void setLines(Widget list, const std::vector<std::string> &lines,
               size_t selected); // counts from 0; beyond: none
 std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
+void setWrapped(Widget label, const std::string &text); // as high as the text needs at the label's width
 
 void hideHelp(
     Widget window); // of what the pointer rests on: it lies over other controls until events are handled
@@ -40,6 +41,9 @@ void hideHelp(
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
 bool isOn(Widget toggle);
 void setOn(Widget toggle, bool on);
+
+// One of several titles above sheets of which one is seen
+Widget tab(Widget parent, const char *name, const char *title, Action chosen);
 
 // One of several of which one is on. `chosen` sets all of them by what is chosen now.
 Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen);

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "platform/viewkit/dialog.h"
 #include "platform/viewkit/widgets.h"
 #include "plugin/lumacast.h"
 #include "plugin/panel/number_field.h"
@@ -47,7 +48,9 @@ void TextureGUI::display()
     for (int texture = 0; texture < tool._textures.count(); texture++) {
         const auto name = tool._textures.GetTexName(texture), picture = tool._textures.GetTexPicName(texture);
         if (name && picture) {
-            now.push_back("[" + *name + "]   " + *picture);
+            const std::filesystem::path path = *picture; // its folder is long, and alike for most
+            now.push_back("[" + *name + "]   " + path.filename().string() + "   " +
+                          path.parent_path().string());
             textures.push_back(texture);
         }
     }
@@ -78,6 +81,9 @@ void TextureGUI::addSelected()
 
 void TextureGUI::deleteInputs()
 {
+    if (tool.numLegs() == 0 ||
+        !confirm("All textures get their own pictures back. Delete all inputs?", "Delete", baseWidget()))
+        return;
     tool._textures.DeleteAllLegs();
     tool.setDirtyFlag();
     display();

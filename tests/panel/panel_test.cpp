@@ -344,7 +344,9 @@ TEST_F(PanelTest, TexturesGetInputs)
     ASSERT_EQ(tool->numLegs(), 1u);
     EXPECT_EQ(tool->legName(0), "tiles");
 
-    act({enter("texDirectoryName", folder), returnKey, click("pBDeleteAllLegs")});
+    act({enter("texDirectoryName", folder), returnKey, click("pBDeleteAllLegs"), click("question*Cancel")});
+    EXPECT_EQ(tool->numLegs(), 1u);
+    act({click("pBDeleteAllLegs"), click("question*OK")});
     EXPECT_EQ(tool->numLegs(), 0u);
     EXPECT_EQ(tool->_textures._outputDir, folder);
 }

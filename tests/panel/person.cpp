@@ -103,6 +103,14 @@ Action clickLine(const std::string &path, int line)
     };
 }
 
+Action wheelDown()
+{
+    return [] {
+        for (const bool down : {true, false})
+            XTestFakeButtonEvent(application()->display, 5, down, 0);
+    };
+}
+
 Action point(const std::string &path)
 {
     return [=] { pointAt(path); };

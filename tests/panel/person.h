@@ -16,6 +16,7 @@ Action clickLine(const std::string &list, int line);                    // from 
 Action choose(const std::string &optionMenu, const std::string &entry); // keeps the button down meanwhile
 Action point(const std::string &widget);                                // the pointer rests there
 void setButton(bool down); // at once, also while a frame is rendered
+Action wheelDown();        // where the pointer is
 Action key(KeySym key, KeySym held = 0);
 Action enter(const std::string &field, const std::string &text); // in place of what was there; no Return
 Action wait(const std::function<bool()> &condition);             // at most some seconds

@@ -155,6 +155,32 @@ TEST_F(SessionTest, ThePagesFollowTheirWindow)
         act({wait([&] { return widthOf("sceneInfo") > 800 && widthOf("Texture_Controls") > 800; }),
              [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); }, waitFor(false, former)});
     }
+
+    const auto top = [] {
+        Position y;
+        XtVaGetValues(find("settings*Lumacast"), XtNy, &y, nullptr);
+        return y;
+    };
+    act({point("sceneInfo*label"), wheelDown(), wait([&] { return top() < -10; })});
+}
+
+TEST_F(SessionTest, APictureIsDimmedWhenTheNextOneFails)
+{
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty)});
+    const std::vector<unsigned long> former = picture();
+    tool->set("_customXres", "32000");
+    tool->set("_customYres", "32000");
+    act({click("toggleUseCustomCamera"), waitFor(false, former)});
+    const std::vector<unsigned long> dimmed = picture();
+    const auto brightness = [](const std::vector<unsigned long> &pixels) {
+        uint64_t sum = 0;
+        for (const unsigned long pixel : pixels)
+            sum += pixel >> 8 & 255;
+        return sum;
+    };
+    EXPECT_LT(brightness(dimmed), brightness(former));
+    act({click("toggleUseVantCamera"), waitFor(true, former)});
 }
 
 TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
