@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
@@ -185,6 +186,14 @@ void VN_setPlaybox(int current, int start, int end, int step)
     VN_frameStep = step;
 }
 
+static void showFrame()
+{
+    if (vn_playedInstead)
+        vn_playedInstead(VN_frameCurrent);
+    else
+        VN_sceneRefresh();
+}
+
 void VN_playBoxHandle(int first)
 {
     if (VN_playBoxMode == -1)
@@ -198,7 +207,10 @@ void VN_playBoxHandle(int first)
         const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
         if (isRange) {
             frame = typed;
-            VN_frameCurrent = std::clamp(VN_frameCurrent, VN_frameStart, VN_frameEnd);
+            const int shown =
+                std::exchange(VN_frameCurrent, std::clamp(VN_frameCurrent, VN_frameStart, VN_frameEnd));
+            if (shown != VN_frameCurrent)
+                showFrame();
             VN_displayStatus("");
         } else {
             VN_statusDisplayMessage(first ? "The first frame can't be behind the last one"
@@ -227,10 +239,7 @@ void VN_handleCurrentFrame()
             VN_frameCurrent = typed;
         }
     }
-    if (vn_playedInstead)
-        vn_playedInstead(VN_frameCurrent);
-    else
-        VN_sceneRefresh();
+    showFrame();
     VN_refreshAllControls();
 }
 

@@ -456,6 +456,19 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     EXPECT_EQ(50, VN_frameCurrent);
 }
 
+TEST_F(TypedNumbers, ShowTheFrameThatARangeLeaves)
+{
+    static std::vector<int> shown;
+    vn_playedInstead = [](int frame) { shown.push_back(frame); };
+    VN_frameCurrent = 50;
+    type(1262, 60, "60\r");
+    EXPECT_EQ(shown, std::vector<int>()) << "it is still there";
+    type(1262, 60, "40\r");
+    type(1200, 60, "40\r");
+    EXPECT_EQ(shown, std::vector{40});
+    vn_playedInstead = nullptr;
+}
+
 // It asks about what is there now: another frame would change what is answered.
 TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
 {
