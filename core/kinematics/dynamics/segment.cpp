@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <math.h>
 
 #include "core/anim/element_anim.h"
@@ -378,16 +379,21 @@ static void bringBackOwnKeys(__VN_Model *chain, const KeptFrames &frames)
 }
 
 // A model that nothing else animates stands where the simulation found it, unless the user has moved it since, in a frame
-// before it.
+// before it. Where the curve has put it is no such place: the scene may still show a later frame.
 static void standAtStart(__VN_Model *model, const fcurve &curve)
 {
     const VN_Fcvkey &first = curve.keys[0];
-    if (vn_fkeyType(first) != VN_KEY_RAW || VN_frameCurrent <= VN_secToFrame(first.time))
+    if (vn_fkeyType(first) != VN_KEY_RAW)
         return;
-    if (curve.type >= VN_FCV_MODEL_TRANSLATION_X && curve.type < VN_FCV_MODEL_TRANSLATION_X + 3)
-        (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X] = first.value;
-    else
-        (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X] = first.value * float(M_PI / 180);
+    const bool isPlace =
+        curve.type >= VN_FCV_MODEL_TRANSLATION_X && curve.type < VN_FCV_MODEL_TRANSLATION_X + 3;
+    const float unit = isPlace ? 1 : float(M_PI / 180);
+    float &value = isPlace ? (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X]
+                           : (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X];
+    const float shown = curve.lastValue * unit;
+    const bool isMoved = std::fabs(value - shown) > 1e-5f * std::max(1.0f, std::fabs(shown));
+    if (!isMoved || VN_frameCurrent > VN_secToFrame(first.time))
+        value = first.value * unit;
 }
 
 // remove(curve, model) for each curve that a simulation has written
