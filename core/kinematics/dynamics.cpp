@@ -178,6 +178,11 @@ void vn_dynaTransitionsFree(__VN_DynaChnVars *chain)
         free(transition);
     }
     chain->transLast = nullptr;
+    vn_dynaOwnKeysFree(chain);
+}
+
+void vn_dynaOwnKeysFree(__VN_DynaChnVars *chain)
+{
     while (VN_DisplacedKey *key = chain->ownKeys) {
         chain->ownKeys = key->next;
         free(key);

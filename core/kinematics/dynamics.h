@@ -152,6 +152,7 @@ void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
 void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
 int vn_dynachnExist();                                // 0 while the process has never had such a record
 void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // its lists
+void vn_dynaOwnKeysFree(__VN_DynaChnVars *chain);     // of them that of the user's keys
 
 // Those that a joint or a dynamic model needs to be a body, where they are missing. 0 no memory
 int vn_dynaGiveBodyRecords(__VN_Model *model);

@@ -36,8 +36,8 @@ static constexpr size_t mostBytes = size_t(256)
                                     << 20; // of all steps together; the newest one stays, whatever it holds
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
-static std::optional<std::string> command;                 // the user's, by name
-static std::vector<std::unique_ptr<State>> settingsBefore; // as the command found them
+static std::optional<std::string> command;  // the user's, by name
+static std::vector<Setting> settingsBefore; // as the command found them
 static int frameBefore = 0;
 static std::optional<Selection> selectedBefore;
 static std::deque<Step> &waiting =
@@ -241,8 +241,12 @@ static void settleStep()
             groupHasStep = false;
         }
     }
-    if (groupHasStep && !steps.empty())
-        steps.back().selectedAfter.emplace();
+    if (groupHasStep && !steps.empty()) {
+        Step &step = steps.back();
+        step.selectedAfter.emplace();
+        if (frameBefore != VN_frameCurrent)
+            step.frameBefore = frameBefore, step.frameAfter = VN_frameCurrent;
+    }
     selectedBefore.reset();
     if (!groupHasStep)
         std::move(waiting.begin(), waiting.end(), std::back_inserter(steps));
@@ -322,12 +326,12 @@ void history::dropSettingsBefore()
     liftNet();
 }
 
-// At another frame the animation has changed them.
+// At another frame the animation has changed what it drives.
 static void saveSettings()
 {
-    for (auto &each : settingsBefore)
-        if (records() && frameBefore == VN_frameCurrent && !each->isIdle())
-            save(std::move(each));
+    for (Setting &each : settingsBefore)
+        if (records() && (frameBefore == VN_frameCurrent || !each.isDriven) && !each.state->isIdle())
+            save(std::move(each.state));
     settingsBefore.clear();
 }
 

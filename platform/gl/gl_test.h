@@ -36,7 +36,7 @@ struct Person {
     std::function<bool()> isThere;
     std::function<std::vector<Step>()> act;
 };
-void seat(Person person);
+void seat(Person person, std::vector<Step> first = {}); // which he does without a look
 
 // The calls that this thread makes during the work, as "viewport(10, 109, 20, 69)".
 std::vector<std::string> record(const std::function<void()> &work);

@@ -68,9 +68,9 @@ void play(std::vector<Step> steps)
     settleScript();
 }
 
-void seat(Person person)
+void seat(Person person, std::vector<Step> first)
 {
-    play(std::vector<Step>());
+    play(std::move(first));
     const auto lock = lockScreen();
     script.person = std::move(person);
 }

@@ -32,6 +32,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
@@ -297,6 +298,14 @@ std::map<std::string, std::string> writtenScene()
           fog.fored, fog.fogreen, fog.foblue, control.ambiencr, control.ambiencg, control.ambiencb})
         air << value << " ";
     files["ATMOSPHERE"] = air.str();
+
+    // Which bodies simulations leave out is the user's, too, though no file has it
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i)
+        if (const __VN_Elem *elem = models.elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+            if (const auto *model = static_cast<const __VN_Model *>(elem->data);
+                model->chnVars && model->chnVars->freeze)
+                files["DEACTIVATED"] += nameInScene(elem) + " ";
     return files;
 }
 

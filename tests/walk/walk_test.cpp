@@ -188,7 +188,7 @@ class Visitor
             hasCancelled |= !notice;
             item = item ? item : notice;
         } else {
-            item = button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close"});
+            item = button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close", "Delete"});
         }
         if (item && patience > 20)
             return click(*item);
@@ -401,7 +401,10 @@ double timeGoesOn()
 // False: it waits for something that the person can't do
 bool act(const Command &command, Visitor &visitor)
 {
-    seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }});
+    std::vector<Step> first;
+    if (command.name == "Simulate, Stabilize") // goes on until somebody ends it
+        first = {polls(500), press(ESCKEY)};
+    seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
     if (command.entry < 0)
         vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
     else
@@ -452,6 +455,16 @@ Seen present()
 {
     evaluate();
     return {writtenScene(), shownScene()};
+}
+
+// Animation gives other values at another frame, which are no change.
+Seen presentAt(int frame)
+{
+    const int current = std::exchange(VN_frameCurrent, frame);
+    Seen seen = present();
+    VN_frameCurrent = current;
+    evaluate();
+    return seen;
 }
 
 std::string difference(const Seen &now, const Seen &then)
@@ -512,6 +525,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     vn_noteAllSaved();
     vn_statusUserGoesOn();
     const Image window = looks ? image(VN_sysid) : Image();
+    const int frame = VN_frameCurrent;
 
     Visitor visitor(trial.reaction);
     if (!act(command, visitor))
@@ -539,22 +553,23 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "MESSAGE: " << VN_currentMsg << "\n";
 
     const int steps = vn_historySteps();
-    if (after.written == before.written) {
-        if (after.shown != before.shown)
-            broken << "ONLY SHOWN:" << difference(after.shown, before.shown) << "\n";
+    const Seen there = frame == VN_frameCurrent ? after : presentAt(frame);
+    if (there.written == before.written) {
+        if (there.shown != before.shown)
+            broken << "ONLY SHOWN:" << difference(there.shown, before.shown) << "\n";
         if (steps > 0)
             broken << "EMPTY STEP: " << steps << "\n";
         if (isSilent)
             broken << "SILENT:\n";
         return;
     }
-    broken << "CHANGED:" << difference(after, before) << "; " << steps << " steps\n";
+    broken << "CHANGED:" << difference(there, before) << "; " << steps << " steps\n";
     if (visitor.hasCancelled)
-        broken << "CANCEL:" << difference(after, before) << "\n";
-    if (const std::string forgotten = unmarked(after.written, before.written); !forgotten.empty())
+        broken << "CANCEL:" << difference(there, before) << "\n";
+    if (const std::string forgotten = unmarked(there.written, before.written); !forgotten.empty())
         broken << "SAVE:" << forgotten << "\n";
     if (steps == 0) {
-        broken << "NO STEP:" << difference(after, before) << "\n";
+        broken << "NO STEP:" << difference(there, before) << "\n";
         return;
     }
     std::ostringstream wrong;

@@ -52,11 +52,10 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
 
     VN_matrixExtractXyzRotation(lit->areaMatrix, &lit->areaRotation);
     vn_animCurvesUpdate(node, time);
-    float turned[4][4];
-    VN_matrixXyzRotation(&lit->areaRotation, turned);
-    if (!std::equal(&turned[0][0], &turned[0][0] + 16,
-                    &lit->areaMatrix[0][0])) // else a 0 might change its sign
-        VN_matrixCopy(turned, lit->areaMatrix);
+    VN_matrixXyzRotation(&lit->areaRotation, lit->areaMatrix);
+    for (auto &row : lit->areaMatrix)
+        for (float &element : row)
+            element += 0.0f; // never -0: back at its frame the light is written as before
     updateArea(lit);
 }
 

@@ -66,6 +66,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     vn_dynaMeshesForget();
     VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last one that was evaluated
     VN_glbAnim.simulating = 0;
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // as its keys are played from now on
     VN_refreshAll(1);
 }
 
@@ -189,6 +190,7 @@ void vn_doOperationDynamics(int operation)
         }
         return true;
     });
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // others follow the bodies
 }
 
 // ---- Properties are taken away
@@ -246,6 +248,7 @@ void vn_dodynamicInfoRemove()
     bool any = false;
     for (__VN_Model *model : owners)
         any |= removeProperties(model);
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
     if (any && std::any_of(selected.begin(), selected.end(),
                            [](const __VN_Model *model) { return model->phyProps; }))

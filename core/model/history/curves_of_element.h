@@ -53,7 +53,7 @@ class Switch
     bool isOf(const VN_ARelation *relation) const
     {
         const fcurve *own = VN_edGetFcvFromRelation(relation);
-        return relation->active == active && (own ? curve && curve->isOf(own) : !curve);
+        return own ? curve && curve->isOf(own) : !curve && relation->active == active;
     }
 
     void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
@@ -64,7 +64,10 @@ class Switch
         curve.reset();
     }
 
-    bool operator==(const Switch &) const = default;
+    bool operator==(const Switch &other) const // a curve switches it from frame to frame
+    {
+        return curve == other.curve && (curve || active == other.active);
+    }
 
   private:
     int active;

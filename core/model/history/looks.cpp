@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -23,6 +24,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
+#include "core/model/history/net.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -75,52 +77,6 @@ void eachObject(VN_ChapKind kind, Visit visit)
         if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
             visit(*elem);
 }
-
-// How much of each model is seen, and by which rays
-class Visibility : public State
-{
-  public:
-    Visibility()
-    {
-        eachObject(VN_CHAP_MODELS, [this](const __VN_Elem &elem) {
-            auto *model = static_cast<__VN_Model *>(elem.data);
-            saved.push_back({elem.index, model, of(model)});
-        });
-    }
-
-    bool isIdle() const override { return std::none_of(saved.begin(), saved.end(), hasChanged); }
-    bool exchange(Changes &changes) override
-    {
-        for (One &each : saved)
-            if (hasChanged(each)) {
-                const Values former = std::exchange(each.values, of(each.model));
-                __VN_Model *model = each.model;
-                std::tie(model->matte, model->matteMode, model->renderFlags, model->renderMode) = former;
-                vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
-            }
-        changes.values = true;
-        return true;
-    }
-
-  private:
-    using Values = std::tuple<float, int32_t, int32_t, int32_t>;
-    struct One {
-        int elem;
-        __VN_Model *model;
-        Values values;
-    };
-    static Values of(const __VN_Model *model)
-    {
-        return {model->matte, model->matteMode, model->renderFlags, model->renderMode};
-    }
-    static bool hasChanged(const One &one)
-    {
-        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], one.elem);
-        return elem && elem->data == one.model && of(one.model) != one.values;
-    }
-
-    std::vector<One> saved;
-};
 
 // Depth fading, layered fog and ambience
 class Atmosphere : public State
@@ -464,27 +420,36 @@ int saveDelete(typename Kind::Texture *texture)
 
 } // namespace
 
-std::vector<std::unique_ptr<State>> history::copySettings()
+std::vector<Setting> history::copySettings()
 {
-    std::vector<std::unique_ptr<State>> settings;
+    std::vector<Setting> settings;
     eachObject(VN_CHAP_MATERIALS, [&](const __VN_Elem &elem) {
-        settings.push_back(std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)));
+        settings.push_back(
+            {std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)), isDriven(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES2D, [&](const __VN_Elem &elem) {
-        settings.push_back(std::make_unique<TextureSettings<Kind2D>>(static_cast<__VN_LclMap *>(elem.data)));
+        settings.push_back({std::make_unique<TextureSettings<Kind2D>>(static_cast<__VN_LclMap *>(elem.data)),
+                            isDriven(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES3D, [&](const __VN_Elem &elem) {
         settings.push_back(
-            std::make_unique<TextureSettings<Kind3D>>(static_cast<__VN_Texture3D *>(elem.data)));
+            {std::make_unique<TextureSettings<Kind3D>>(static_cast<__VN_Texture3D *>(elem.data)),
+             isDriven(&elem)});
     });
-    for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
+    for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}) {
+        std::set<const void *> driven; // by what holds them or their interest
+        eachObject(kind, [&](const __VN_Elem &elem) {
+            if (isDriven(&elem))
+                driven.insert(elem.data);
+        });
         eachObject(kind, [&](const __VN_Elem &elem) {
             if (elem.grafNode && elem.grafNode->data)
-                settings.push_back(kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode)
-                                                          : copyCamera(elem.grafNode));
+                settings.push_back(
+                    {kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode) : copyCamera(elem.grafNode),
+                     driven.count(elem.data) > 0});
         });
-    settings.push_back(std::make_unique<Visibility>());
-    settings.push_back(std::make_unique<Atmosphere>());
+    }
+    settings.push_back({std::make_unique<Atmosphere>(), isDriven(VN_edGetElemFromScene(nullptr))});
     return settings;
 }
 

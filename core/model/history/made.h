@@ -23,7 +23,11 @@ void saveMadeTexture(__VN_GrafNode *node);
 bool isNoted(const void *object); // it is new
 
 // Of materials, textures, lights and the camera, as they are: those that a command changes go into its step
-std::vector<std::unique_ptr<State>> copySettings();
+struct Setting {
+    std::unique_ptr<State> state;
+    bool isDriven; // at another frame it has other values without any command
+};
+std::vector<Setting> copySettings();
 std::unique_ptr<State> copyLight(const __VN_GrafNode *node);
 std::unique_ptr<State> copyCamera(const __VN_GrafNode *node);
 

@@ -14,12 +14,15 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/parallel.h"
@@ -78,7 +81,9 @@ static Driven drivenBy(const VN_ARelation &relation)
     case VN_REL_PARENT_LINK:
         return NOTHING;
     default:
-        if (relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_PREFERRED_AXIS)
+        if ((relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_PREFERRED_AXIS) ||
+            (relation.id >= VN_REL_CAMERA_CONSTRAINT && relation.id <= VN_REL_CAMERA_UP_VECTOR) ||
+            (relation.id >= VN_REL_LIGHT_CONSTRAINT && relation.id <= VN_REL_LIGHT_INTEREST_CONSTRAINT))
             return PLACE;
         return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? VALUES : NOTHING;
     }
@@ -194,9 +199,11 @@ static void tellUnsaved(const Kept &, const Kept &, const __VN_Elem *) {}
 static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
 {
     Kept now;
-    if (elem->deleteState != VN_ELEM_LIVE || !elem->data)
+    if (elem->deleteState != VN_ELEM_LIVE)
         return now;
-    now.object = elem->data;
+    now.object = kind == VN_CHAP_SCENES ? const_cast<__VN_Elem *>(elem) : elem->data.object;
+    if (!now.object)
+        return now;
     now.digest = digestOf(elem, &now.driven);
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (model && model->invKin)
@@ -211,6 +218,14 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
     return now;
 }
 
+bool history::isDriven(const __VN_Elem *elem)
+{
+    Driven driven = NOTHING;
+    if (elem)
+        digestOf(elem, &driven);
+    return driven != NOTHING;
+}
+
 // ---- What differs
 
 static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_ptr<const Relations> &b)
@@ -218,8 +233,34 @@ static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_
     return a == b || (a && b ? a->all() == b->all() : !a && !b);
 }
 
+static bool isAtOtherFrame()
+{
+    return timesBefore.current != VN_frameCurrent;
+}
+
+// Curves drive the settings of constraints, too.
+static bool joinSame(const Kept &before, const Kept &after)
+{
+    const std::shared_ptr<const Relations> &a = before.side.relations, &b = after.side.relations;
+    if (before.driven != NOTHING && isAtOtherFrame() && a && b)
+        return std::ranges::equal(a->all(), b->all(),
+                                  [](const auto &one, const auto &other) { return one.joinsSame(other); });
+    return isSame(a, b);
+}
+
+// How much is seen of a model goes to what hangs below it.
+static bool isDrivenFromAbove(const __VN_Model *model)
+{
+    while (model && !isDriven(VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr)))
+        model = model->father;
+    return model;
+}
+
 static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after)
 {
+    constexpr vn_FieldSet matte = vn_field(0x041A), shapes = vn_field(12),
+                          physics = vn_field(14) | vn_field(18) | vn_field(19);
+
     if (!before.side.record || !after.side.record)
         return 0;
     vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
@@ -231,9 +272,11 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
         fields &= ~vn_placeFields;
     else if (after.driven == PLACE)
         fields |= vn_placeFields;
-    if (before.driven != NOTHING && timesBefore.current != VN_frameCurrent)
-        fields &=
-            ~(vn_field(12) | vn_field(0x041A)); // between which shapes it stands, and how much of it is seen
+    const __VN_Model *model = modelOf(VN_cid.id[kind], after.object);
+    if (before.driven != NOTHING && isAtOtherFrame())
+        fields &= ~(model && model->phyProps ? shapes | physics : shapes);
+    if ((fields & matte) && isAtOtherFrame() && isDrivenFromAbove(model))
+        fields &= ~matte;
     return fields;
 }
 
@@ -243,27 +286,32 @@ static bool isSame(const std::shared_ptr<const Kept> &a, const std::shared_ptr<c
     return a == b || (a && b && *a == *b);
 }
 
+static End endOf(VN_ChapKind kind, int index, void *object)
+{
+    if (kind == VN_CHAP_SCENES)
+        object = static_cast<__VN_Elem *>(object)->data;
+    return {VN_cid.id[kind], index, object};
+}
+
 static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after,
                     std::vector<Net::Change> *changes)
 {
-    const int chapter = VN_cid.id[kind];
     if (before.object != after.object) {
         // It came or went, with what the rest of the step knows of it.
         if (before.object && !before.side.isEmpty())
             changes->push_back(
-                {{chapter, index, before.object}, before.side, {}, true, true, true, vn_allFields});
+                {endOf(kind, index, before.object), before.side, {}, true, true, true, vn_allFields});
         if (after.object && !after.side.isEmpty())
             changes->push_back(
-                {{chapter, index, after.object}, {}, after.side, true, true, true, vn_allFields});
+                {endOf(kind, index, after.object), {}, after.side, true, true, true, vn_allFields});
         return;
     }
-    const bool isTied = !isSame(before.side.relations, after.side.relations),
-               isAnimated = !isSame(before.side.curves, after.side.curves),
+    const bool isTied = !joinSame(before, after), isAnimated = !isSame(before.side.curves, after.side.curves),
                isSet = before.side.effect != after.side.effect;
     const vn_FieldSet fields = changedFields(kind, before, after);
     if (isTied || isAnimated || isSet || fields != 0)
         changes->push_back(
-            {{chapter, index, after.object}, before.side, after.side, isTied, isAnimated, isSet, fields});
+            {endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated, isSet, fields});
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
@@ -351,6 +399,7 @@ void PlayTimes::give() const
     VN_frameStep = step;
     VN_framePause = pause;
     VN_stepAdaptive = isAdaptive;
+    vn_setRefreshObj(evaluates);
     VN_playboxUpdate();
 }
 
@@ -432,7 +481,7 @@ static void tellForgotten(const Net::Change &, __VN_Elem *, const Net::Side &) {
 
 void Net::restore(bool redo, Changes &told)
 {
-    bool isTied = false;
+    bool isTied = false, isAnimated = false;
     std::vector<vn_RecordChange> records;
     for (Change &change : changes) {
         __VN_Elem *elem = change.owner.find();
@@ -447,8 +496,10 @@ void Net::restore(bool redo, Changes &told)
             given.replace(elem, change.owner.chapter, now ? *now : none);
             isTied = true;
         }
-        if (change.isAnimated)
+        if (change.isAnimated) {
             KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter);
+            isAnimated = true;
+        }
         if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
             vn_iconSetSettings(static_cast<__VN_Model *>(elem->data), wanted.effect);
         if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
@@ -459,6 +510,8 @@ void Net::restore(bool redo, Changes &told)
     if (isTied)
         VN_modelUpdateDep();
     vn_modelRecordsRestore(records);
+    if (isAnimated) // the keys of simulations came or went
+        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationCheckExistence(chain); });
     if (times)
         (redo ? times->second : times->first).give();
     if (const _vn_Chns *devices = (redo ? devicesAfter : devicesBefore).get(); devices && vn_vantChn)

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/playctrl.h"
@@ -26,7 +27,7 @@ namespace history
 struct PlayTimes {
     float rate = VN_frameRate;
     int current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
-        pause = VN_framePause, isAdaptive = VN_stepAdaptive;
+        pause = VN_framePause, isAdaptive = VN_stepAdaptive, evaluates = vn_getRefreshObj();
     void give() const;
 };
 
@@ -59,6 +60,9 @@ class Net
     std::optional<std::pair<PlayTimes, PlayTimes>> times;  // before and after
     std::unique_ptr<_vn_Chns> devicesBefore, devicesAfter; // both null: they are as they were
 };
+
+// Whether curves, constraints or the like change it from frame to frame
+bool isDriven(const __VN_Elem *elem);
 
 void castNet();                 // before a command
 std::unique_ptr<Net> haulNet(); // after it; null: all is as it was

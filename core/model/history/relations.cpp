@@ -140,11 +140,15 @@ static std::string withoutMemory(const Relations::One &relation)
     return text;
 }
 
-bool Relations::One::operator==(const One &other) const
+bool Relations::One::joinsSame(const One &other) const
 {
     return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
-           serial == other.serial && toGroup == other.toGroup && acting == other.acting &&
-           (data == other.data || withoutMemory(*this) == withoutMemory(other));
+           serial == other.serial && toGroup == other.toGroup && acting == other.acting;
+}
+
+bool Relations::One::operator==(const One &other) const
+{
+    return joinsSame(other) && (data == other.data || withoutMemory(*this) == withoutMemory(other));
 }
 
 bool history::isKnownToObject(int id)

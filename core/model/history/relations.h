@@ -29,6 +29,7 @@ class Relations
     void replace(__VN_Elem *elem, int chapter, const Relations &now);
 
     struct One {
+        bool joinsSame(const One &other) const;
         bool operator==(const One &other) const; // between the same two, with the same settings
         End from, to;
         int fromGroup, toGroup, id, serial;

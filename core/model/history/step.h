@@ -23,6 +23,7 @@ struct Step {
     std::unique_ptr<Net> net; // what the states don't hold; null: nothing
     std::vector<vn_SchematicPlace> places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
+    std::optional<int> frameBefore, frameAfter;             // where such a command went to another one
     size_t bytes = 0;
 };
 

@@ -76,6 +76,8 @@ static int replayNext(int redo)
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
             selected->restore();
+        if (const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore)
+            VN_frameCurrent = std::clamp(*frame, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
         countReplayed(redo);
         showChanges(changes);
     }

@@ -43,6 +43,8 @@ bool CurveCopy::isOf(const fcurve *curve) const
         each->aux = nullptr;
         each->keys = nullptr;
         each->changed = 0;
+        if (!each->held) // they only tell when it was read
+            each->lastTime = each->lastValue = 0;
     }
     if (memcmp(&bare, &own, sizeof bare) != 0)
         return false;

@@ -1,0 +1,73 @@
+// What runs of the simulation change comes back with one undo.
+
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "core/model/history.h"
+#include "tests/kinematics/dynamics_scene.h"
+#include "tests/kinematics/simulated_bodies.h"
+
+class SimulationUndo : public Simulation
+{
+  protected:
+    void SetUp() override
+    {
+        Simulation::SetUp();
+        VN_historySetActive(1);
+        box = body(cube("box", {1, 1, 1}, {0, 500, 0}));
+    }
+
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_historySetActive(0);
+        Simulation::TearDown();
+    }
+
+    template <class Act>
+    static void command(const Act &act)
+    {
+        vn_historyBeginCommand("Simulate");
+        act();
+        vn_historyEndCommand();
+    }
+
+    float heightAt(int frames) const
+    {
+        at(frames);
+        return box->gtrs.y;
+    }
+
+    __VN_Model *box = nullptr;
+};
+
+TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
+{
+    command([this] { simulate(30); });
+    const float middle = heightAt(15), end = heightAt(30);
+    ASSERT_LT(end, middle);
+    command([] { vn_simulateSegmentLaunch(1); });
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(heightAt(15), middle);
+    EXPECT_EQ(heightAt(30), end);
+
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(heightAt(15), 500);
+    ASSERT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(heightAt(30), end);
+}
+
+// The scene still shows the last frame of the former run.
+TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
+{
+    simulate(30);
+    const float middle = heightAt(10);
+    for (const int current : {35, 12, 2}) {
+        at(30);
+        VN_frameCurrent = current;
+        VN_frameEnd = 20;
+        vn_simulateSegmentLaunch(1);
+        EXPECT_EQ(heightAt(0), 500) << current;
+        EXPECT_EQ(heightAt(10), middle) << current;
+    }
+}
