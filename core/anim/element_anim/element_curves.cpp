@@ -256,11 +256,16 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     return unused;
 }
 
-// Cameras and spots have two elements, one for where they look.
+// Cameras and spots have two elements, one for where they look. That of the scene itself has no data.
 static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<__VN_Elem *> elems;
+    if (chapter == VN_cid.id[VN_CHAP_SCENES] && !data) {
+        if (__VN_Elem *elem = VN_edGetElemFromScene(nullptr))
+            elems.push_back(elem);
+        return elems;
+    }
     if (chapter != VN_cid.id[VN_CHAP_CAMERAS] && chapter != VN_cid.id[VN_CHAP_LIGHTS]) {
         if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapter, data, nullptr))
             elems.push_back(elem);
