@@ -101,16 +101,16 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     DK_Tool::progressShown = [](float done) {
         if (secondsSince(session->start) < 0.3)
             return;
-        session->say("Rendering frame " + std::to_string(session->frame) + ": " +
-                     std::to_string(static_cast<int>(100 * done)) + " %");
+        session->sayFrame("Rendering frame " + std::to_string(session->frame) + ": " +
+                          std::to_string(static_cast<int>(100 * done)) + " %");
         XmUpdateDisplay(session->status);
     };
 
     createPictureWindow();
-    createPanelWindow();
+    const int panelWidth = createPanelWindow();
     readFrameRange();
     showFrame(first);
-    placePicture();
+    placePicture(panelWidth);
     constexpr int pause = 40; // milliseconds
     ticker.emplace(app.context, pause, [this] { lookForChanges(); });
 }
@@ -171,8 +171,8 @@ void Session::fillPage(Widget frame, Widget content)
 }
 
 // So that the content of a page is seen whole, if the screen has room. What a widget wants is only known once it is
-// realized.
-static void fitWindow(Widget window, Widget page, Widget content)
+// realized. Answers the window's width, which a window manager may give it later.
+static int fitWindow(Widget window, Widget page, Widget content)
 {
     constexpr int border = 10, scrollBar = 30;
     const Size wanted(content), around(window), now(page);
@@ -180,6 +180,7 @@ static void fitWindow(Widget window, Widget page, Widget content)
     const int height = wanted.height + border + around.height - now.height;
     const int width = wanted.width + (height > room ? scrollBar : border) + around.width - now.width;
     XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), nullptr);
+    return width;
 }
 
 Widget Session::createSheet(Widget tabs, Widget sheets, const char *name, const char *title)
@@ -202,7 +203,7 @@ void Session::showSheet(Widget shown)
     }
 }
 
-void Session::createPanelWindow()
+int Session::createPanelWindow()
 {
     panelWindow = createWindow("panelWindow", "Lumacast");
     const Widget page = vk::page(panelWindow, "page");
@@ -216,11 +217,12 @@ void Session::createPanelWindow()
         XtUnmanageChild(tabs);
     showSheet(settings);
     XtPopup(panelWindow, XtGrabNone);
-    fitWindow(panelWindow, settings, main);
+    const int width = fitWindow(panelWindow, settings, main);
 
     fillPage(settings, main);
     if (extra)
         fillPage(textures, extra);
+    return width;
 }
 
 void Session::createPictureWindow()
@@ -240,10 +242,10 @@ void Session::createPictureWindow()
 }
 
 // Beside the panel, in the room that the screen has there
-void Session::placePicture()
+void Session::placePicture(int panelWidth)
 {
     constexpr int gap = 10, least = 400, most = 720;
-    const int left = Size(panelWindow).width + gap;
+    const int left = panelWidth + gap;
     const int width = std::clamp(WidthOfScreen(XtScreen(pictureWindow)) - left - gap, least, most);
     XtVaSetValues(view->area, XmNwidth, width, XmNheight, width * 3 / 4, nullptr);
     XtVaSetValues(pictureWindow, XmNx, left, XmNy, 0, XmNminWidth, least, XmNminHeight, 200, nullptr);
@@ -261,7 +263,7 @@ void Session::createFrameControls(Widget parent)
         if (exists)
             showFrame(*typed);
         else
-            say("There are frames " + std::to_string(first) + " to " + std::to_string(last));
+            insist("There are frames " + std::to_string(first) + " to " + std::to_string(last));
         return exists;
     });
     const auto slide = [this] {
@@ -296,6 +298,18 @@ void Session::say(const std::string &text)
     vk::setWrapped(status, text.substr(0, text.find('\n')));
 }
 
+void Session::insist(const std::string &text)
+{
+    readUntil = Clock::now() + std::chrono::seconds(3);
+    say(text);
+}
+
+void Session::sayFrame(const std::string &text)
+{
+    if (Clock::now() >= readUntil)
+        say(text);
+}
+
 void Session::run()
 {
     while (app.isRunning())
@@ -321,10 +335,11 @@ void Session::lookForChanges()
 {
     takeChanges();
 
-    if (!messages.empty())
-        say(messages.back());
+    if (messages.size() > told)
+        insist(messages.back());
     if (!outdated) // else it may be the reason why nothing can be rendered
         messages.clear();
+    told = messages.size();
     connectKnownInputs();
     if (tool.numLegs() > legs)
         say("\"Inputs...\" gives the new input its picture");
@@ -401,9 +416,9 @@ void Session::renderFrame()
 {
     const auto tell = [this](const std::string &end) {
         const DK_IRect2 &whole = seen->getRect();
-        say("Frame " + std::to_string(frame) + " of " + std::to_string(first) + " to " +
-            std::to_string(last) + ", " + std::to_string(whole.width()) + " x " +
-            std::to_string(whole.height()) + " pixels" + end);
+        sayFrame("Frame " + std::to_string(frame) + " of " + std::to_string(first) + " to " +
+                 std::to_string(last) + ", " + std::to_string(whole.width()) + " x " +
+                 std::to_string(whole.height()) + " pixels" + end);
     };
     if (const auto known = frames.find(frame); known != frames.end()) {
         showPicture(known->second);
@@ -426,10 +441,8 @@ void Session::renderFrame()
         tell(time);
     } else if (!isGivenUp) {
         view->dim();
-        const std::string reason = takeHeard();
-        if (messages.empty())
-            say("Frame " + std::to_string(frame) + " could not be rendered" +
-                (reason.empty() ? "" : ": " + reason));
+        const std::string heard = takeHeard(), reason = messages.empty() ? heard : messages.back();
+        say(reason.empty() ? "Frame " + std::to_string(frame) + " could not be rendered" : reason);
     }
 }
 

@@ -41,17 +41,19 @@ class Session
 
     // ---- Windows
 
-    void createPanelWindow();
+    int createPanelWindow(); // its width
     Widget createSheet(Widget tabs, Widget sheets, const char *name, const char *title);
     void showSheet(Widget shown);
     void createPictureWindow();
     Widget createWindow(const char *name, const char *title);
-    void placePicture();
+    void placePicture(int panelWidth);
     void createFrameControls(Widget parent);
     void createFileControls(Widget parent);
     void fillPage(Widget frame, Widget content);
     static void fit(const Page &page);
     void say(const std::string &text);
+    void insist(const std::string &text);   // stays for some seconds while frames follow each other
+    void sayFrame(const std::string &text); // unless the user still reads that
 
     // ---- The picture
 
@@ -97,14 +99,15 @@ class Session
     std::shared_ptr<const DK_Image> seen;                  // in the window
     std::map<int, std::shared_ptr<const DK_Image>> frames; // rendered with the present settings
     size_t frameBytes = 0;                                 // of these
-    std::vector<std::string> messages; // of the tool, not shown yet
+    std::vector<std::string> messages; // of the tool, since the last frame that was rendered
+    size_t told = 0;                   // of these
     bool isGivenUp = false;            // the frame under way, or the last one
 
     int frame = 1, first = 1, last = 1;
     unsigned legs = 0;                 // of the tool, when it was looked at last
     int discards = -1, durations = -1; // of its images, at that time
     bool outdated = false, showsCanvas = false;
-    std::chrono::steady_clock::time_point start;
+    std::chrono::steady_clock::time_point start, readUntil;
     std::optional<Ticker> ticker;
     XtWorkProcId work = 0;
 };

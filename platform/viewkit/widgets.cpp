@@ -387,10 +387,18 @@ std::string text(Widget field)
     return text;
 }
 
+// What is selected is about to be replaced.
+static bool isSelected(Widget field)
+{
+    XmTextPosition left, right;
+    return XmGetFocusWidget(field) == field && XmTextFieldGetSelectionPosition(field, &left, &right) &&
+           left < right;
+}
+
 void setText(Widget field, const std::string &shown)
 {
     Typing *const typing = typingOf(field);
-    if (typing && typing->state == Typing::UNDER_WAY)
+    if (typing && (typing->state == Typing::UNDER_WAY || isSelected(field)))
         return;
     if (text(field) != shown)
         XmTextFieldSetString(field, const_cast<char *>(shown.c_str()));

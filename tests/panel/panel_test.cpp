@@ -119,6 +119,9 @@ TEST_F(PanelTest, WhatSomebodyIsTypingStays)
     act({click("toggleUseCustomCamera"), enter("xRes", "12")});
     panel->update(); // as with each frame that plays
     EXPECT_EQ(shownIn("xRes"), "12");
+    act({key(XK_a, XK_Control_L), [this] { tool->_customXres = 500, panel->update(); }, key(XK_1),
+         key(XK_2)});
+    EXPECT_EQ(shownIn("xRes"), "12") << "in place of what was selected";
     act({key(XK_8), returnKey});
     EXPECT_EQ(setting("_customXres"), "128");
 
