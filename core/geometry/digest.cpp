@@ -111,6 +111,21 @@ void vn_Digest::addFace(const VN_Face &face)
             addNurbs(face.nurbsCurves[i]);
 }
 
+uint64_t vn_edgesDigest(const VN_Mesh &mesh, int first, int last)
+{
+    constexpr int settings = VN_EDGE_HARD_BY_HAND | VN_EDGE_VISIBLE | VN_EDGE_HIDDEN;
+    uint64_t sum = 0;
+    for (int i = first; mesh.edges && i < last; ++i)
+        if (const VN_Edge &edge = vn_meshEdge(&mesh, i + 1); edge.flags & settings) {
+            const auto [low, high] = std::minmax(edge.vertex1, edge.vertex2);
+            vn_Digest one;
+            one.add(uint64_t(uint32_t(low)) << 32 | uint32_t(high));
+            one.add(edge.flags & settings);
+            sum += one.value();
+        }
+    return sum;
+}
+
 void vn_Digest::addMesh(const VN_Mesh &mesh)
 {
     constexpr int shading = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED;
@@ -129,16 +144,7 @@ void vn_Digest::addMesh(const VN_Mesh &mesh)
         }
     }
 
-    // Edges are numbered anew whenever a mesh is linked.
-    uint64_t hard = 0;
-    for (int i = 1; mesh.edges && i <= mesh.nbEdges; ++i)
-        if (const VN_Edge &edge = vn_meshEdge(&mesh, i); edge.flags & VN_EDGE_HARD_BY_HAND) {
-            const auto [low, high] = std::minmax(edge.vertex1, edge.vertex2);
-            vn_Digest one;
-            one.add(uint64_t(uint32_t(low)) << 32 | uint32_t(high));
-            hard += one.value();
-        }
-    add(hard);
+    add(vn_edgesDigest(mesh, 0, mesh.nbEdges));
 }
 
 void vn_Digest::addGeometry(VN_ModelType type, const void *geometry)

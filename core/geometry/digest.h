@@ -40,3 +40,7 @@ class vn_Digest
 
     uint64_t sum = 0xcbf29ce484222325;
 };
+
+// What a user can set of edges, from `first`, which counts from 0, to `last`, which is excluded. They are numbered anew whenever a
+// mesh is linked: the sum over all stays
+uint64_t vn_edgesDigest(const VN_Mesh &mesh, int first, int last);

@@ -14,6 +14,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/trim/composite.h"
+#include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -113,7 +114,7 @@ void vn_surfaceIsNew(__VN_Model *surface)
 void vn_surfaceMessage(const char *text, int severity)
 {
     VN_statusDisplayMessage(text, severity);
-    if (!VN_standaloneRenderer) // nobody waits for the prompts
+    if (!VN_standaloneRenderer && VN_active == VN_MODULE_MODEL) // others keep their prompts
         VN_mdlStatusMessages();
 }
 

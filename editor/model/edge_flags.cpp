@@ -47,8 +47,12 @@ static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
     eachVertex([](VN_Vertex &vertex) { vertex.flags &= uint16_t(~VN_VERTEX_MARKED); });
 }
 
-static void markEdges(__VN_Model *model, const std::vector<int> &edges, int flag, int button)
+static void markEdges(__VN_GrafNode *node, const std::vector<int> &edges, int flag, int button)
 {
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (flag != VN_EDGE_SELECTED)
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+
     // The shapes too: files have these, and a deformed copy is made anew from them.
     const int nbEdges = static_cast<const VN_Mesh *>(model->definition)->nbEdges;
     int next = 0;
@@ -87,7 +91,7 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
 void VN_mtrEdge(VN_Event *event, int flag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
-    const __VN_GrafNode *node = view ? VN_gLSelect(view) : nullptr;
+    __VN_GrafNode *node = view ? VN_gLSelect(view) : nullptr;
     __VN_Model *model = node ? meshOf(node) : nullptr;
     if (!model)
         return;
@@ -97,7 +101,7 @@ void VN_mtrEdge(VN_Event *event, int flag)
         edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
         return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
 
-    markEdges(model, {edge}, flag, event->code);
+    markEdges(node, {edge}, flag, event->code);
     char text[64];
     snprintf(text, sizeof text, "Edge # %d has been selected.", edge);
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
@@ -135,5 +139,5 @@ void VN_mtrRectEdge(VN_Event *event, int flag)
         if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && inside[edge.vertex1] && inside[edge.vertex2])
             edges.push_back(number);
     }
-    markEdges(model, edges, flag, event->code);
+    markEdges(list->lastSelected, edges, flag, event->code);
 }

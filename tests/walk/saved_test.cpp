@@ -102,6 +102,7 @@ const Change changes[] = {
     {"the place of a point", [] { meshOf("crate").vertices[1].position.x += 0.25f; }},
     {"the place of a texture on a polygon", [] { meshOf("crate").polygons[2].nodes[1].u = 0.375f; }},
     {"the normal of a corner", [] { meshOf("crate").polygons[2].nodes[1].normal = {0.6f, 0, 0.8f}; }},
+    {"an edge that is always drawn", [] { vn_meshEdge(&meshOf("crate"), 3).flags ^= VN_EDGE_VISIBLE; }},
     {"the precision of a curve", [] { static_cast<__VN_NurbsCrv *>(find("rail")->data[0])->noStep = 17; }},
     {"the name of a cluster",
      [] {

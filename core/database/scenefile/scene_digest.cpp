@@ -68,7 +68,7 @@ constexpr int pieceOfMesh = 1 << 14;
 struct MeshPiece {
     VN_Mesh *mesh;
     int first;
-    uint64_t value;
+    uint64_t value, edges;
 };
 
 } // namespace
@@ -91,10 +91,8 @@ static void digestPiece(MeshPiece &piece)
             digest.add(&corner.u, 2 * sizeof(float));
         }
     }
-    for (int i = piece.first; mesh.edges && i < last(mesh.nbEdges); ++i)
-        if (const VN_Edge &edge = vn_meshEdge(&mesh, i + 1); edge.flags & VN_EDGE_HARD_BY_HAND)
-            digest.add(uint64_t(uint32_t(edge.vertex1)) << 32 | uint32_t(edge.vertex2));
     piece.value = digest.value();
+    piece.edges = vn_edgesDigest(mesh, piece.first, last(mesh.nbEdges));
 }
 
 // One large mesh, or thousands of small ones
@@ -208,7 +206,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
             digest.add(mesh->creaseAngle);
             const int longest = std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges});
             for (int first = 0; first < longest; first += pieceOfMesh)
-                pieces.push_back({mesh, first, 0});
+                pieces.push_back({mesh, first, 0, 0});
         } else if (isOwn) {
             addText(digest, geometryText(model, geometry));
         }
@@ -217,13 +215,20 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
 
     digestMeshes(pieces);
     size_t next = 0;
-    for (size_t i = 0; i < models.size(); ++i)
-        while (next < pieces.size() && pieces[next].mesh == restGeometry(models[i])) {
-            vn_Digest both;
-            both.add(digests[places[i]]);
-            both.add(pieces[next++].value);
-            digests[places[i]] = both.value();
+    for (size_t i = 0; i < models.size(); ++i) {
+        vn_Digest all;
+        uint64_t edges = 0;
+        const size_t first = next;
+        for (; next < pieces.size() && pieces[next].mesh == restGeometry(models[i]); ++next) {
+            all.add(pieces[next].value);
+            edges += pieces[next].edges;
         }
+        if (next == first)
+            continue;
+        all.add(edges);
+        all.add(digests[places[i]]);
+        digests[places[i]] = all.value();
+    }
 }
 
 // ---- Other elements

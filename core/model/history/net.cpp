@@ -18,6 +18,7 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
@@ -95,7 +96,7 @@ struct Kept {
     void *object = nullptr; // null: there is no such element
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
     Driven driven = NOTHING;
-    uint64_t shape = 0; // of a mesh; only where it is checked whether somebody saves it
+    uint64_t state = 0, shape = 0; // of a mesh; only where it is checked whether somebody saves it
     Net::Side side;
 };
 
@@ -171,32 +172,45 @@ static std::shared_ptr<const Relations> relationsOf(__VN_Elem *elem, int chapter
 }
 
 #ifdef LUMACAST_CHECKS
-// What is made of others changes with them.
-static uint64_t shapeOf(const __VN_Elem *elem, const __VN_Model *model)
+// Null: evaluating the scene shapes it, from its keys, from others or by effects
+static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
 {
-    const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->data && model->data[0];
+    if (!model || model->type != VN_MODELTYPE_MESH || model->nbdef != 1 || model->nbCus > 0)
+        return nullptr;
     for (const int id : vn_madeFromOthers)
-        if (isMesh && VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), 1, id, -1))
-            return 0;
-    return isMesh ? vn_meshState(static_cast<VN_Mesh *>(model->data[0])) : 0;
+        if (VN_elemdictRelationCheck(vn_currentDict(), const_cast<__VN_Elem *>(elem), 1, id, -1))
+            return nullptr;
+    return static_cast<VN_Mesh *>(model->orgdef ? model->orgdef : model->data[0]);
+}
+
+// Whoever has only touched a mesh gives it another state, and the same shape.
+static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const Kept &former, Kept *now)
+{
+    VN_Mesh *mesh = ownMesh(elem, model);
+    now->state = mesh ? vn_meshState(mesh) : 0;
+    if (!mesh || now->state == former.state) {
+        now->shape = mesh ? former.shape : 0;
+        return;
+    }
+    vn_Digest digest;
+    digest.addMesh(*mesh);
+    now->shape = digest.value();
 }
 
 // Geometry is kept by savers alone.
 static void tellUnsaved(const Kept &before, const Kept &after, const __VN_Elem *elem)
 {
-    if (before.shape && after.shape && before.shape != after.shape && !stepReshaped(after.object))
+    if (before.shape && after.shape && before.object == after.object && before.shape != after.shape &&
+        !stepReshaped(after.object) && !stepShaped(after.object))
         fprintf(stderr, "Nobody saved the geometry of %s\n", elem->listNode ? elem->listNode->name : "");
 }
 #else
-static uint64_t shapeOf(const __VN_Elem *, const __VN_Model *)
-{
-    return 0;
-}
+static void lookAtShape(const __VN_Elem *, const __VN_Model *, const Kept &, Kept *) {}
 static void tellUnsaved(const Kept &, const Kept &, const __VN_Elem *) {}
 #endif
 
 // An element as it is now, without its record. Its digest tells whether it has to be looked at
-static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
+static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
 {
     Kept now;
     if (elem->deleteState != VN_ELEM_LIVE)
@@ -210,10 +224,11 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind)
         now.driven = PLACE; // it follows the end of its chain
     if (now.driven != NOTHING && now.digest)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(now.driven) << 32) | 1;
-    now.shape = kind == VN_CHAP_MODELS ? shapeOf(elem, model) : 0;
+    if (kind == VN_CHAP_MODELS)
+        lookAtShape(elem, model, former, &now);
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
-        now.digest = own ? (now.digest ^ own ^ now.shape << 1) | 1 : 0;
+        now.digest = own ? (now.digest ^ own ^ now.state << 1) | 1 : 0;
     }
     return now;
 }
@@ -332,7 +347,7 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
         std::vector<Found> &own = found[size_t(first / PIECE)];
         for (int i = int(first); i < last; ++i) {
             const Kept &former = (*all)[size_t(i)];
-            Kept now = lookAt(list->elems[i], kind);
+            Kept now = lookAt(list->elems[i], kind, former);
             if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
             if (now.object) {

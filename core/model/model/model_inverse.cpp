@@ -134,7 +134,7 @@ void vn_inverseSelection()
     if (!list)
         return;
 
-    VN_historyOpenCluster();
+    const vn_HistoryStep step;
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
         if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
@@ -147,5 +147,4 @@ void vn_inverseSelection()
     }
     if (VN_shwNrm || VN_shwEdg || VN_rgbActive)
         VN_refreshSelectedBothBuffers(1);
-    VN_historyCloseCluster();
 }
