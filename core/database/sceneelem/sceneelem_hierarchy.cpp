@@ -2,6 +2,7 @@
 
 #include "core/database/sceneelem.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -11,6 +12,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scenefile/duplicate_names.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -44,9 +46,12 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
     }
     for (const VN_TreeElem &node : joined) {
         const VN_DbListNode *names = node.elem->listNode;
-        if (names && VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix, names->name,
-                                                  nullptr, -1, 0) >= 0)
-            return vn_dbCheckChapterDuplicateNames(&dict->chapters[models], models);
+        const int other = names ? VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix,
+                                                               names->name, nullptr, -1, 0)
+                                : -1;
+        if (other >= 0) // the later one gives way
+            vn_dbGiveFreeName(dict, models,
+                              VN_elemdictGetElem(dict, models, std::max(other, node.elem->index)));
     }
 }
 

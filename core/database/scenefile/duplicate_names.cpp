@@ -1,5 +1,7 @@
 // Elements of a chapter are known by their names: of several that have the same, all but the first get a number.
 
+#include "core/database/scenefile/duplicate_names.h"
+
 #include <algorithm>
 #include <string>
 #include <unordered_map>
@@ -8,6 +10,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemsearch.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 
@@ -97,6 +100,20 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
             free = numbered(name, ++number);
         rename(elems[i], chapter, free);
     }
+}
+
+void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    if (!takesPart(elem, chapter))
+        return;
+    const std::string name = nameOf(elem);
+    int number = vn_elemsearchGreatestNumber(&dict->chapters[chapter], name + "_", 0);
+    std::string free;
+    do
+        free = numbered(name, ++number);
+    while (VN_elemdictFindElemByPrjName(dict, chapter, elem, elem->listNode->prefix, free.c_str(), nullptr,
+                                        -1, 0) >= 0);
+    rename(elem, chapter, free);
 }
 
 void VN_dbCheckDuplicateNames(VN_ElemDict *dict)

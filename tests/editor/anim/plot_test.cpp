@@ -217,6 +217,27 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     VN_glbDuplic = former;
 }
 
+// Their common father has no prefix, so that they lose theirs, and are called alike.
+TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
+{
+    __VN_Model *model = shown("ball");
+    VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), elemOf(model)->index, "shot", 0);
+    selectOnly(nodeOf(model));
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.connectionTo = 1;
+    VN_glbDuplic.startFrame = VN_glbDuplic.nbCopies = 0;
+    VN_glbDuplic.endFrame = 2000;
+    VN_duplicateFromAnim(1, 0);
+    VN_glbDuplic = former;
+
+    std::set<std::string> names;
+    for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i)
+        names.insert(elem(VN_CHAP_MODELS, i)->listNode->fullName);
+    EXPECT_EQ(names.size(), 2003u); // with the source and the father
+    EXPECT_TRUE(names.contains("ball1.1-0") && names.contains("ball1_1.1-0") &&
+                names.contains("ball1_2000.1-0"));
+}
+
 TEST_F(Plots, StretchedModelsWithoutSpeedAreAskedAboutOnce)
 {
     __VN_Model *first = shown("first"), *second = shown("second");
