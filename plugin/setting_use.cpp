@@ -87,6 +87,13 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
         !drawsLines(settings._renderMethod))
         return "There is no render method " + std::to_string(settings._renderMethod) + ".";
 
+    const bool isPart = std::max(settings._sfoLeft, 0.0f) < std::min(settings._sfoRight, 1.0f) &&
+                        std::max(settings._sfoBottom, 0.0f) < std::min(settings._sfoTop, 1.0f);
+    if ((key == "_subregionActive" || key.starts_with("_sfo")) && settings._subregionActive && !isPart)
+        return "Nothing of the frame lies in the sub-region: _sfoLeft has to be less than _sfoRight, and "
+               "_sfoBottom "
+               "less than _sfoTop.";
+
     const auto *use = std::find_if(std::begin(uses), std::end(uses), [&key](const Use &each) {
         return std::find(each.keys.begin(), each.keys.end(), key) != each.keys.end();
     });

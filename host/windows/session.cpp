@@ -441,7 +441,7 @@ void Session::renderFrame()
         tell(time);
     } else if (!isGivenUp) {
         view->dim();
-        const std::string heard = takeHeard(), reason = messages.empty() ? heard : messages.back();
+        const std::string reason = messages.empty() ? takeHeard() : messages.back();
         say(reason.empty() ? "Frame " + std::to_string(frame) + " could not be rendered" : reason);
     }
 }

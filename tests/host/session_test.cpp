@@ -189,6 +189,8 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--lines wire --antialias 3", 2, "only with _renderMethod=4"},
         {"--set _shutterSpeed=2", 2, "_motionBlurActive=1"},
         {"--set _xres=20", 2, "changes no picture"},
+        {"--set _sfoLeft=0.5", 2, "only with _subregionActive=1"},
+        {"--set _subregionActive=1 --set _sfoLeft=0.9 --set _sfoRight=0.1", 2, "Nothing of the frame lies"},
         {"--set _shadow=1x", 2, "no setting _shadow that can be 1x"},
         {"--input tiles=/dev/null", 1, "/dev/null has no format that is known"},
     };
