@@ -35,6 +35,13 @@ static void warn(const char *text)
 
 // ---- The files. Whenever the program dies, one whole backup is there
 
+// The user's list may have it with a "/" at the end.
+static fs::path placeOf(const VN_DbInfo &database)
+{
+    const fs::path path = database.path;
+    return path.has_filename() ? path : path.parent_path();
+}
+
 // A scene's description is the last file that a save writes.
 static bool holdsScene(const fs::path &database)
 {
@@ -85,7 +92,7 @@ static bool takePlace(const fs::path &made, const fs::path &place)
 
 static bool saveInPlaceOfFormer(const VN_DbInfo &backup)
 {
-    const fs::path place = backup.path;
+    const fs::path place = placeOf(backup);
     Temporary folder;
     if (!folder.makeFolder(place.parent_path()))
         return false;
@@ -149,7 +156,7 @@ void vn_autosaveWhenDue()
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
     if (backup)
-        bringFormerBack(backup->path);
+        bringFormerBack(placeOf(*backup));
     if (!backup) {
         warn("AutoSave Deactivated - no BACKUP database");
         VN_backupActive = 0;

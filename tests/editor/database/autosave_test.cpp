@@ -52,7 +52,7 @@ struct Autosave : SavedScene {
     void start()
     {
         VN_dbDatabaseDelete(&VN_dbdir, backup, 0, 0, 0, nullptr);
-        backup = VN_dbDirAddDatabase(&VN_dbdir, strdup("BACKUP"), strdup((folder / "BACKUP").c_str()));
+        backup = VN_dbDirAddDatabase(&VN_dbdir, strdup("BACKUP"), strdup((folder / "BACKUP/").c_str()));
         backup->valid = VN_dbDatabaseListChapters(dict, backup, 1) > 0;
     }
 
