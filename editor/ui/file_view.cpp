@@ -94,7 +94,7 @@ void vn_FileView::setName(const string &path)
 
 void vn_FileView::openListed(const char *folder)
 {
-    char *path = VN_pathNameNew(stringCopy(listed), stringCopy(folder));
+    char *path = *folder == '/' ? stringCopy(folder) : VN_pathNameNew(stringCopy(listed), stringCopy(folder));
     if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
         names = list;
         VN_strSet(&listed, path);
@@ -103,8 +103,25 @@ void vn_FileView::openListed(const char *folder)
     free(path);
 }
 
+// A name without a slash may be that of a new file beside the folder.
+bool vn_FileView::openTyped()
+{
+    const string typed = vn_typedText(dialog, NAME), folder = path();
+    std::error_code unknown;
+    if (typed.find('/') == typed.npos || !std::filesystem::is_directory(folder, unknown))
+        return false;
+    if (showsIcons())
+        VN_dirViewOpenDir(view, folder.c_str());
+    else
+        openListed(folder.c_str());
+    VN_setTexed(dialog, NAME, "");
+    return true;
+}
+
 bool vn_FileView::openMarked()
 {
+    if (openTyped())
+        return true;
     if (nameBefore != vn_typedText(dialog, NAME))
         return false;
     if (showsIcons()) {

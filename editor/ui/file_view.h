@@ -26,7 +26,7 @@ class vn_FileView
     enum Answer { NOTHING, NAMED, CHOSEN };
     Answer handle(VN_Event *event);
 
-    // Opens the folder that is marked. False: none is, or a name was typed since
+    // Opens the folder that is marked, or whose path was typed. False: neither, or a name was typed since
     bool openMarked();
 
     std::string directory() const;    // where the user is
@@ -41,6 +41,7 @@ class vn_FileView
     Answer clickIcon(VN_Event *event);
     void setName(const std::string &path);
     void openListed(const char *folder);
+    bool openTyped();
 
     __VN_Dialog *dialog;
     VN_DirView *view;

@@ -72,7 +72,12 @@ TEST_F(FileBrowser, GivesWhatIsTypedOrClicked)
                  {"back again", ".pic", {{NAMES, 1}, {NAMES, 1}, {OK}}, "mine"},
                  {"OK on a marked folder opens it", ".pic", {{NAMES, 4}, {OK}, {NAMES, 2}, {OK}}, "in/d"},
                  {"a name typed after that counts", ".pic", {{NAMES, 1}, typed(NAME, "new"), {OK}}, "in/new"},
-                 {"out of the folder", ".pic", {{NAMES, 1}, {OK}, {OK}}, "mine"}};
+                 {"out of the folder", ".pic", {{NAMES, 1}, {OK}, {OK}}, "mine"},
+                 {"a typed folder is opened",
+                  ".pic",
+                  {typed(NAME, (folder / "in").string()), {OK}, {NAMES, 2}, {OK}},
+                  "in/d"},
+                 {"and the one above", ".pic", {typed(NAME, folder.string()), {OK}, {NAMES, 3}, {OK}}, "b"}};
     for (const auto &test : cases)
         EXPECT_EQ(test.answer, ask(test.suffix, test.actions)) << test.what;
     EXPECT_EQ(folder, VN_cwd) << "the next one begins where the last one ended";
