@@ -22,8 +22,8 @@ const char helpText[] =
   --size 1280x720     else the size that the scene gives
   --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
   --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
-  --output PATH       a folder, or a folder and what the names begin with, with #### where the number stands if it isn't
-                      the end; else the scene's name, here
+  --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here. The number comes
+                      last, or where #### stands: shots/teaser_####_left
   --pic               writes each picture in the system's own format as well
   --input NAME=FILE   puts a picture on the scene's texture of that name
   --set NAME=VALUE    changes another setting, by its name in a project file

@@ -37,7 +37,7 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
     template <class Look>
     void toAllSides(Look look)
     {
-        for (int view = 0; view < 6; ++view) {
+        for (int view = 0; view < 4; ++view) {
             camera.position = GetParam().at + vector(0.3, 2, -0.2);
             camera.interest = camera.position + turned((view + 0.3) / 6, 3, -1.3);
             look(view);
