@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <optional>
 #include <stdlib.h>
 #include <string.h>
 #include <unordered_map>
@@ -357,8 +358,8 @@ static bool isAsMadeAnew(const __VN_Model *model)
     return isSame;
 }
 
-// All that VN_collect does but the count
-static void renew(__VN_Model *model)
+// Vertices and triangles. Answers what new ones were made from, whose texture pairs are still to come
+static std::optional<uint64_t> renewShape(__VN_Model *model)
 {
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? vn_renderSource(model) : 0;
@@ -368,14 +369,20 @@ static void renew(__VN_Model *model)
         outdatedArrays.give(keyOf(model), model);
     if (source && (source == model->renSource || moveTriangles(model, source))) {
         VN_CHECK(isAsMadeAnew(model));
-        return;
+        return {};
     }
 
     if (isSeen)
         VN_makeVertices(model, -1);
-    if (!isSeen || model->nbRenTri <= 0)
-        return vn_freeRenderArrays(model);
+    if (!isSeen || model->nbRenTri <= 0) {
+        vn_freeRenderArrays(model);
+        return {};
+    }
+    return source;
+}
 
+static void finish(__VN_Model *model, uint64_t source)
+{
     VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
@@ -386,7 +393,8 @@ void VN_collect(__VN_Model *model)
 {
     if (!model || model->role == VN_ALGO_CUS_ICON)
         return;
-    renew(model);
+    if (const std::optional<uint64_t> source = renewShape(model))
+        finish(model, *source);
     VN_stats.vertices += model->nbRenVrt;
     VN_stats.triangles += model->nbRenTri;
     VN_stats.tcoords += model->nbTcoord;
@@ -414,28 +422,35 @@ static bool isSmall(const __VN_Model *model)
 
 std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
 {
-    // A texture remembers the model on which it was measured last, so those with one have to come in turn.
-    const auto canGoAhead = [](const __VN_Model *model) {
-        return model->definition && model->role != VN_ALGO_CUS_ICON && !isTextured(model) && isSmall(model);
-    };
     // Meshes carry marks meanwhile: models that share one go to the same core.
-    std::vector<std::vector<__VN_Model *>> rows;
-    std::unordered_map<const void *, size_t> rowOf;
     std::vector<__VN_Model *> ahead;
+    std::vector<std::vector<size_t>> rows;
+    std::unordered_map<const void *, size_t> rowOf;
     for (__VN_Model *model : models) {
-        if (!canGoAhead(model))
+        if (!model->definition || model->role == VN_ALGO_CUS_ICON || !isSmall(model))
             continue;
         const auto [row, isNew] = rowOf.try_emplace(model->definition, rows.size());
         if (isNew)
             rows.emplace_back();
-        rows[row->second].push_back(model);
+        rows[row->second].push_back(ahead.size());
         ahead.push_back(model);
     }
 
+    std::vector<std::optional<uint64_t>> textured(ahead.size());
     const auto count = int64_t(rows.size());
     VN_parallelFor(count, std::max<int64_t>(1, count / 128), [&](int64_t first, int64_t last) {
         for (; first < last; ++first)
-            std::ranges::for_each(rows[size_t(first)], renew);
+            for (const size_t i : rows[size_t(first)]) {
+                const std::optional<uint64_t> source = renewShape(ahead[i]);
+                if (source && isTextured(ahead[i]))
+                    textured[i] = source;
+                else if (source)
+                    finish(ahead[i], *source);
+            }
     });
+    // A texture remembers the model on which it was measured last, so these come in turn.
+    for (size_t i = 0; i < ahead.size(); ++i)
+        if (textured[i])
+            finish(ahead[i], *textured[i]);
     return ahead;
 }
