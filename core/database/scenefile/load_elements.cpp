@@ -391,16 +391,15 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     }
 }
 
-} // namespace
-
-void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
+// takesPlace: of the scene that is open
+void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
 {
     int count = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
     // A setup may be among them, which needs plain views. Until the models are there, the open scene is as it was.
-    const auto takePlace = [dict] {
-        if (!VN_glbSchem.loading)
+    const auto takePlace = [=] {
+        if (!takesPlace)
             return;
         VN_edCameraRemoveShader(dict);
         VN_edOutputRemoveShader(dict);
@@ -425,4 +424,16 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
     readChapter(dict, db, VN_cid.id[VN_CHAP_ANIMATION]);
     readChapter(dict, db, VN_cid.id[VN_CHAP_SETUP_VANT]);
     VN_dialogInProgressClose();
+}
+
+} // namespace
+
+void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
+{
+    readElements(dict, db, VN_glbSchem.loading);
+}
+
+void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db)
+{
+    readElements(dict, db, false);
 }

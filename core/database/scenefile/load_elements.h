@@ -2,11 +2,15 @@
 
 #include <string>
 
+struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_HierAnim;
 struct __VN_Elem;
 struct __VN_Material;
 struct __VN_Model;
+
+// VN_elemdictReadElements for a scene that joins another one, whose views and shaders stay
+void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db);
 
 // Steps of VN_elemdictReadElements (elemdict.h), which gives the elements of a load their objects
 

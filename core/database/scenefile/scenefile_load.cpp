@@ -202,11 +202,37 @@ static void addMissingCamera()
     VN_addInDictionary = 0;
 }
 
+// The scene that comes brought what moves its settings, and their shaders. They would act on those of the open one.
+static void dropWhatActsOnSettings(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SCENES], formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    const __VN_Elem *own = VN_elemdictGetElemFromScene(dict, nullptr);
+    std::vector<std::pair<int, int>> dropped;
+    std::vector<int> links;
+    for (int group = 0; own && group < own->forward.nbGroups; ++group)
+        for (int i = 0; i < own->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = own->forward.groups[group].rels[i];
+            const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel->chapter, rel->elem);
+            const bool isRead = rel->id == VN_REL_EXPRESSION_LINK && rel->chapter != formulas;
+            if (!elem || elem->isNew != VN_ELEM_ENTERED || isRead)
+                continue;
+            dropped.emplace_back(rel->chapter, rel->elem);
+            if (rel->id == VN_REL_EXPRESSION_LINK)
+                links.push_back(rel->serial);
+        }
+    for (const int link : links)
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, own->index, VN_REL_EXPRESSION_LINK, link);
+    for (const auto &[kind, index] : dropped)
+        if (__VN_Elem *elem = vn_elemdictLiveElem(dict, kind, index))
+            VN_elemdictSetDeleteElem(dict, kind, elem, index, -1, 0, 1);
+}
+
 // The open scene that another one joins keeps its camera and its settings: render options, fog, ambience and the layout of
 // the views.
 static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
 {
     vn_elemdictKeepCameras(dict);
+    dropWhatActsOnSettings(dict);
 
     const int chapter = VN_cid.id[VN_CHAP_SETUP_VANT];
     VN_dbSetChapter(db, dict->chapters[chapter].name);
@@ -220,7 +246,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     });
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_SETTLED;
-    VN_elemdictReadElements(dict, db);
+    vn_elemdictReadBeside(dict, db);
     for (__VN_Elem *setup : unread)
         setup->isNew = VN_ELEM_ENTERED;
 }
@@ -292,7 +318,7 @@ static bool isDynamic(const __VN_Elem *elem)
     return model && (model->chnVars || model->phyProps || model->consList);
 }
 
-static void reconnect(VN_ElemDict *dict, int wholeScene)
+static void reconnect(VN_ElemDict *dict, int wholeScene, bool joinsScene)
 {
     VN_shapeCleanAll(dict);
     vn_edUpdateClusterPointers(dict);
@@ -312,7 +338,7 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
     }
 
     vn_dbCheckConvertModelsMatTxt(dict);
-    vn_edUpdateUdfPointers(dict, wholeScene);
+    vn_edUpdateUdfPointers(dict, wholeScene && !joinsScene);
     VN_elemdictRemoveAllSubScenes(dict);
     VN_elemdictRemoveAllInvalidElems(dict);
     if (anyNew(dict, VN_CHAP_MODELS, isDynamic))
@@ -468,7 +494,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!isRead)
         return 0;
 
-    reconnect(dict, wholeScene);
+    reconnect(dict, wholeScene, joinsScene);
     if (!joinsOthers)
         vn_historyEndOfScene(VN_procData->dictIndex); // its steps speak of what was there before
     updateEditors(dict, wholeScene, joinsScene);

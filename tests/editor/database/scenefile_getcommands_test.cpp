@@ -53,12 +53,13 @@ TEST_F(GetCommands, LoadScenesAndElements)
     EXPECT_EQ("", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {CANCEL}}));
     EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {LOAD}}));
     EXPECT_EQ("town", std::string(elem(VN_CHAP_SCENES, 0)->listNode->name));
+    EXPECT_EQ(db, VN_pDbiout) << "wherever the scene before was saved";
 
     const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {LOAD}}));
 }
 
-// Escape, while the models are read. Shaders of the scene would give way to those of the one that comes.
+// Escape, while the models are read
 TEST_F(GetCommands, LeaveTheSceneAsItWas)
 {
     __VN_Model *crate = show("crate");
@@ -88,7 +89,7 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     EXPECT_EQ("lens1", names(VN_CHAP_CAMERA_SHADERS));
 
     EXPECT_EQ(1, load(db, "town.1-0"));
-    EXPECT_EQ("-", names(VN_CHAP_CAMERA_SHADERS));
+    EXPECT_EQ("lens1", names(VN_CHAP_CAMERA_SHADERS)) << "they are settings of the open scene";
 }
 
 // From beside the databases a model comes alone, and a scene not at all: it needs its elements.

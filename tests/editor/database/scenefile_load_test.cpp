@@ -301,11 +301,13 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
         VN_defaultControl.fog.fostrt = degrees;
     };
     makeScene("guest", 70, 48);
-    VN_Expression *formula = nullptr;
-    const std::string text =
-        "MOD guest1.etrnx = 1 + CAM " + std::string(elem(VN_CHAP_CAMERAS, 0)->listNode->name) + ".cmfov";
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    const std::string camera = elem(VN_CHAP_CAMERAS, 0)->listNode->name;
+    for (const std::string &text :
+         {"MOD guest1.etrnx = 1 + CAM " + camera + ".cmfov", std::string("SCENE guest.fostrt = 77")}) {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
     ASSERT_EQ(1, save(db));
     clearScene();
     cameraFree(VN_procData->camera);
@@ -318,8 +320,8 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     EXPECT_EQ(own, VN_procData->camera);
     EXPECT_EQ(2, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)));
     EXPECT_EQ(96, VN_frameEnd);
-    EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
     VN_sceneFrameUpdate(1);
+    EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
     EXPECT_FLOAT_EQ(31, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.x);
 }
 
