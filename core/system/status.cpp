@@ -262,6 +262,10 @@ static void setPrompt(const char *text)
 static void tell(const char *text, int kind)
 {
     field.work.clear();
+    const bool isWarned =
+        !field.told.empty() && (field.kind == VN_SEVERITY_WARNING || field.kind == VN_SEVERITY_ERROR);
+    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, told anew after each click
+        return;
     field.told = text;
     field.kind = kind;
     if (kind == VN_SEVERITY_STATUS)

@@ -683,6 +683,11 @@ static Reply<xcb_generic_event_t> nextEvent()
 static bool repeats(const xcb_key_press_event_t &release)
 {
     display.next.reset(xcb_poll_for_queued_event(display.server));
+    if (!display.next) { // the press may come in a packet of its own
+        pollfd source = {xcb_get_file_descriptor(display.server), POLLIN, 0};
+        poll(&source, 1, 2);
+        display.next.reset(xcb_poll_for_event(display.server));
+    }
     if (!display.next || (display.next->response_type & 0x7f) != XCB_KEY_PRESS)
         return false;
     const auto &press = *reinterpret_cast<const xcb_key_press_event_t *>(display.next.get());

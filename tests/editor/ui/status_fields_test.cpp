@@ -68,6 +68,7 @@ TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
         {TELL, "A curve must be selected.", VN_SEVERITY_WARNING, "A curve must be selected."},
         {TELL, "Select", VN_SEVERITY_MODE, "A curve must be selected."}, // the module's prompt
         {TELL, "", VN_SEVERITY_STATUS, "A curve must be selected."},
+        {TELL, "Drag Point", VN_SEVERITY_STATUS, "A curve must be selected."}, // the help of a held key
         {WORK, "Extruding, please wait...", 0, "Extruding, please wait..."},
         {WAIT, "", 0, "A curve must be selected."},
         {PRESS, "", 0, "Select"},
