@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <unordered_map>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -45,9 +46,22 @@ static bool isMarked(const __VN_Material &material)
 {
     return material.dirty == 1;
 }
+
+// A picture that goes once all round the surface has no end there. Curves change that without marking it.
+static int closing(const __VN_LclMap &texture)
+{
+    const bool u = texture.uWrap && std::fabs(texture.uScale) == 1,
+               v = texture.vWrap && std::fabs(texture.vScale) == 1;
+    return u | v << 1;
+}
+
+static std::unordered_map<int, int> closedAsDefined; // by glTexId
+
 static bool isMarked(const __VN_LclMap &texture)
 {
-    return texture.glUpdate & PICTURE;
+    const auto defined = closedAsDefined.find(texture.glTexId);
+    return texture.glUpdate & PICTURE ||
+           (defined != closedAsDefined.end() && defined->second != closing(texture));
 }
 static bool isMarked(const light &source)
 {
@@ -241,8 +255,8 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
 {
     // Across in the picture, then up
     int repeats[] = {texture.uRepeat, texture.vRepeat};
-    bool closes[] = {texture.uWrap && std::fabs(texture.uScale) == 1,
-                     texture.vWrap && std::fabs(texture.vScale) == 1};
+    closedAsDefined[texture.glTexId] = closing(texture);
+    bool closes[] = {(closing(texture) & 1) != 0, (closing(texture) & 2) != 0};
     const bool isMirrored[] = {texture.uAlternate != 0, texture.vAlternate != 0};
     if (texture.uvSwap) {
         std::swap(repeats[0], repeats[1]);

@@ -204,6 +204,15 @@ TEST_F(GlDefinitions, ATextureThatIsLaidOtherwiseIsDefinedAnew)
         ASSERT_TRUE(VN_text2dSetParam(type, &texture, &value)) << type;
         EXPECT_EQ(1, number("texdef2d", define)) << type;
     }
+
+    // Curves write the scale itself. Only a picture that goes once all round closes.
+    texture.uWrap = 1;
+    texture.uScale = 1;
+    define();
+    for (const auto &[scale, definitions] : {std::pair(0.5f, 1), {0.4f, 0}, {1.0f, 1}, {1.0f, 0}}) {
+        texture.uScale = scale;
+        EXPECT_EQ(definitions, number("texdef2d", define)) << scale;
+    }
 }
 
 TEST_F(GlDefinitions, ModelsTakeWhatTheNearestFatherHas)
