@@ -27,6 +27,7 @@
 #include "core/matter/light.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -637,6 +638,7 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     EXPECT_NE(area.xmin, view->viewport.xmin);
 
+    VN_sceneDeleteAllNotInHistory(); // an open scene keeps its views
     ASSERT_TRUE(loadScene(options));
     EXPECT_EQ(VN_DISPLAY_ROTO_SH, view->displayType);
     EXPECT_EQ(area.xmin, view->viewport.xmin);
