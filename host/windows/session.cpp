@@ -372,7 +372,8 @@ void Session::showFrame(int chosen)
     XmScaleSetValue(frameSlider, frame);
     vk::setText(frameField, std::to_string(frame));
     panel.setFrameNumber(static_cast<float>(frame));
-    panel.update();
+    if (showsCanvas || !frames.contains(frame)) // else it would only write the pictures of its inputs again
+        panel.update();
     outdated = true;
     isGivenUp = false;
 }

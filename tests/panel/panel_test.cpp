@@ -183,7 +183,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "textFOffset",
          "1.5",
          "_animStretchOffset",
-         "12"},
+         "-12"},
         {4,
          "pBAnimStretch",
          "Animation_Stretch_Controls",
