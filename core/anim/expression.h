@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 #include <string>
+#include <vector>
 
 #include "core/anim/access_info.h"
 
@@ -16,6 +17,7 @@ struct VN_ExpNopNode;
 struct VN_ExpRandFctNode;
 struct vn_ExprProgram;
 struct VN_FcvAccessInfo;
+struct VN_UpdList;
 struct VN_UpdNode;
 
 // Formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the turn of one model from that of
@@ -166,7 +168,26 @@ struct VN_ExprRelData {
     char *customName;        // of VN_FCV_CUSTOM_VALUE
     int32_t noTarget;        // 1 query or sampling: only the right side is evaluated
     vn_ExprProgram *program; // private: what runs, made when the update list is sorted
+
+    // Private, of "+=" and the like: what the parameter was before they changed it, and what they have made of it
+    int32_t hasChanged;
+    float former, given;
 };
+
+// "+=" and the like start from the value that the user gave, or else each evaluation would add once more. He has it back while
+// this lives: so long commands, undo and saves see the scene as it is his.
+class vn_UsersValues
+{
+  public:
+    explicit vn_UsersValues(VN_ElemDict *dict);
+    ~vn_UsersValues(); // what he hasn't changed meanwhile is as it was
+    vn_UsersValues(const vn_UsersValues &) = delete;
+
+  private:
+    VN_ElemDict *dict;
+    std::vector<const VN_ExprRelData *> taken; // by this one: it may lie within another
+};
+void vn_exprTakeBack(VN_UpdList *list); // before the list is evaluated
 
 enum VN_exprErrors : int32_t {
     VN_EXPRERR_NONE,

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
@@ -344,10 +345,13 @@ static void saveNet()
         openStep().net = std::move(net);
 }
 
+static std::optional<vn_UsersValues> usersValues; // while a command is open
+
 int vn_historyBeginCommand(const char *name)
 {
     if (!VN_historyOpenCluster())
         return 0;
+    usersValues.emplace(vn_currentDict());
     if (steps.empty())
         settleHere();
     command = name ? name : "";
@@ -357,12 +361,14 @@ int vn_historyBeginCommand(const char *name)
 
 void vn_historyEndCommand()
 {
+    usersValues.emplace(vn_currentDict()); // the command may have evaluated the scene
     vn_endEditedRelations();
     saveMade();
     saveSettings();
     saveNet();
     settleStep();
     command.reset();
+    usersValues.reset();
     VN_historyCloseCluster();
 }
 
@@ -391,6 +397,7 @@ void vn_historyNextStep()
 {
     if (!commandIsOpen())
         return;
+    usersValues.emplace(vn_currentDict());
     vn_endEditedRelations();
     saveMade();
     saveSettings();

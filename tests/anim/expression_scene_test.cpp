@@ -219,3 +219,24 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     EXPECT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
     (void)reader;
 }
+
+// However often the scene is evaluated, and however many formulas add to one value
+TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
+{
+    ball->trans.y = 5;
+    drive("ball.etrny += 1");
+    drive("ball.etrny += 2");
+    for (const float given : {5.0f, 7.0f}) {
+        if (given != 5)
+            ball->trans.y = given;
+        for (const int frame : {1, 1, 2, 9}) {
+            showFrame(frame);
+            EXPECT_EQ(ball->trans.y, given + 3) << frame;
+        }
+        {
+            const vn_UsersValues users(dict);
+            EXPECT_EQ(ball->trans.y, given);
+        }
+        EXPECT_EQ(ball->trans.y, given + 3);
+    }
+}

@@ -344,6 +344,29 @@ TEST_F(Undo, LetsSpotsAndTheirInterestsGo)
     }
 }
 
+// It is his own, in files as in steps, however often the scene is evaluated.
+TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
+{
+    __VN_Model *vase = show("vase");
+    VN_modelAddDefinition(vase, VN_MODELTYPE_MESH, cube());
+    const auto moveTo = [&](float height) {
+        const VN_Vector place = {0, height, 0};
+        VN_modelSaveHistoryTransform(nodeOf(vase), 0, 0, VN_TRSFTARGET_MODEL);
+        VN_modelSetTranslation(vase, &place, VN_SELECT_NODE, 0);
+        evaluate();
+    };
+    moveTo(5);
+    const Files plain = saved();
+    VN_Expression *expression = nullptr;
+    const std::string name = vase->name, file = "MODELS/undone-" + name + ".1-0.hrc";
+    VN_genCusExprParsingTree((name + ".etrny += 1").c_str(), nullptr, 0, &expression, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    evaluate();
+    expectUndone({{"moved", [&] { moveTo(9); }}});
+    EXPECT_EQ(vase->trans.y, 6);
+    EXPECT_EQ(saved().at(file), plain.at(file));
+}
+
 TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
 {
     __VN_Model *wheel = show("wheel"), *axle = show("axle");

@@ -6,15 +6,21 @@
 #include <string.h>
 
 #include <algorithm>
+#include <set>
+#include <utility>
+#include <vector>
 
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -332,16 +338,119 @@ void vn_exprBindNode(VN_UpdNode *node)
             vn_parameterInTurn(&data->program->parameters[step.place]);
 }
 
+// ---- What adds to a value
+
+enum : int { TAKEN_BACK = 1, GIVEN = 2 }; // hasChanged
+
+// null: it gives a value of its own
+static const vn_Parameter *changedBy(const VN_ExprRelData &data)
+{
+    if (data.program)
+        for (const vn_ExprInstruction &step : data.program->steps)
+            if (step.step == VN_EXPRSTEP_SET_PARAMETER && step.type != VN_EXPNODE_ASSIGN)
+                return &data.program->parameters[size_t(step.place)];
+    return nullptr;
+}
+
+static float valueOf(const vn_Parameter &parameter)
+{
+    VN_AttributeValue value = vn_exprFloat(0);
+    vn_parameterGet(parameter, &value);
+    return number(value);
+}
+
+// Where the parameter still is `from`. Several may add to one: the last one begins, or ends, as it is asked, and all of them
+// leave a value alone that the user has changed.
+static std::vector<const VN_ExprRelData *> exchangeValues(VN_UpdList *list, float VN_ExprRelData::*from,
+                                                          float VN_ExprRelData::*to, bool isBackward,
+                                                          int mark,
+                                                          const std::vector<const VN_ExprRelData *> *only)
+{
+    struct Change {
+        vn_Parameter parameter;
+        VN_ExprRelData *data;
+        std::pair<const void *, int> target;
+    };
+    std::vector<Change> changes; // what is set may have the list sorted anew
+    for (int i = 0; list && i < list->count; ++i) {
+        const VN_UpdNode &node = list->nodes[i];
+        auto *data =
+            node.relation == VN_REL_EXPRESSION_LINK ? static_cast<VN_ExprRelData *>(node.data) : nullptr;
+        const vn_Parameter *parameter =
+            data && data->hasChanged == (mark == GIVEN ? TAKEN_BACK : GIVEN) ? changedBy(*data) : nullptr;
+        if (parameter && (!only || std::find(only->begin(), only->end(), data) != only->end()))
+            changes.push_back({*parameter, data, {node.object, data->fcvType}});
+    }
+    if (isBackward)
+        std::reverse(changes.begin(), changes.end());
+    std::set<std::pair<const void *, int>> users;
+    std::vector<const VN_ExprRelData *> exchanged;
+    for (const Change &change : changes) {
+        const bool isSame = !users.contains(change.target) && valueOf(change.parameter) == change.data->*from;
+        if (!isSame)
+            users.insert(change.target);
+        change.data->hasChanged = isSame ? mark : 0;
+        VN_AttributeValue value = vn_exprFloat(change.data->*to);
+        if (isSame) {
+            vn_parameterSet(change.parameter, &value);
+            exchanged.push_back(change.data);
+        }
+    }
+    return exchanged;
+}
+
+static bool anyAdds = false; // most scenes have none, and need no look
+
+// Programs are good for a list that knows of all changes.
+static VN_UpdList *sortedList(VN_ElemDict *dict)
+{
+    return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0) ? &dict->updList : nullptr;
+}
+
+void vn_exprTakeBack(VN_UpdList *list)
+{
+    if (anyAdds)
+        exchangeValues(list, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, nullptr);
+}
+
+vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(anyAdds ? of : nullptr)
+{
+    if (dict)
+        taken = exchangeValues(sortedList(dict), &VN_ExprRelData::given, &VN_ExprRelData::former, true,
+                               TAKEN_BACK, nullptr);
+}
+
+vn_UsersValues::~vn_UsersValues()
+{
+    if (dict && !taken.empty() && dict == vn_currentDict()) // its scene may have gone
+        exchangeValues(sortedList(dict), &VN_ExprRelData::former, &VN_ExprRelData::given, false, GIVEN,
+                       &taken);
+}
+
+static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const vn_ExprMoment &moment,
+                      VN_exprErrors *error)
+{
+    data->former = valueOf(parameter);
+    vn_exprRun(data->program, moment, error);
+    data->given = valueOf(parameter);
+    data->hasChanged = GIVEN;
+    anyAdds = true;
+}
+
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
-    const auto *data = static_cast<const VN_ExprRelData *>(node->data);
+    auto *data = static_cast<VN_ExprRelData *>(node->data);
     const bool isThere =
         node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings have no object
     if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 
     VN_exprErrors error = VN_EXPRERR_NONE;
-    vn_exprRun(data->program, {VN_frameCurrent - VN_frameStart, VN_frameCurrent, time}, &error);
+    const vn_ExprMoment moment = {VN_frameCurrent - VN_frameStart, VN_frameCurrent, time};
+    if (const vn_Parameter *parameter = changedBy(*data))
+        runAdding(data, vn_Parameter(*parameter), moment, &error);
+    else
+        vn_exprRun(data->program, moment, &error);
     if (error != VN_EXPRERR_NONE)
         VN_statusDisplayMessage(VN_exprGetErrorMsg(error), VN_SEVERITY_WARNING);
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist/evaluations.h"
 #include "core/anim/updlist/update_node.h"
@@ -153,8 +154,10 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);
 
-    if (isOutermost)
+    if (isOutermost) {
         vn_endEditedRelations(list);
+        vn_exprTakeBack(list);
+    }
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
     vn_dynaSimulateWaiting(time, frameDuration());

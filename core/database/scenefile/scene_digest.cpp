@@ -9,6 +9,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
@@ -350,6 +351,7 @@ void vn_SceneDigest::set(int chapter, int index, uint64_t value)
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
+    const vn_UsersValues values(dict);
     const WithoutAnimation still(dict);
     vn_SceneDigest scene;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -148,6 +149,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
 
     if (dict == vn_currentDict())
         vn_endEditedRelations();
+    const vn_UsersValues values(dict);
     int saved;
     ++savesUnderWay;
     ++nbSaves;
@@ -189,6 +191,7 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     if (!dict || !db || !VN_pipe)
         return 0;
 
+    const vn_UsersValues values(dict);
     VN_pipedFiles = 1;
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_edGetElementsGrafNodeInfo(dict);

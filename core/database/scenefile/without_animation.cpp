@@ -176,8 +176,21 @@ void WithoutAnimation::clearPlace(int chapter, void *object, unsigned parts)
     }
 }
 
+// What "+=" adds to is the user's.
+static bool addsToValue(const VN_ARelation &relation)
+{
+    const __VN_Elem *elem = relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS]
+                                ? VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem)
+                                : nullptr;
+    const auto *formula = elem ? static_cast<const VN_Expression *>(elem->data.object) : nullptr;
+    const int type = formula && formula->root ? VN_expGetOper(formula->root) : VN_EXPNODE_ASSIGN;
+    return type >= VN_EXPNODE_ADD_ASSIGN && type <= VN_EXPNODE_DIV_ASSIGN;
+}
+
 void WithoutAnimation::clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation)
 {
+    if (relation.id == VN_REL_EXPRESSION_LINK && addsToValue(relation))
+        return;
     int id = relation.id, type = 0, group, rule, component;
     if (id == VN_REL_EXPRESSION_LINK && relation.data) {
         type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;

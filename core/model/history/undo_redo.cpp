@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -14,6 +15,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/live_surface.h"
 #include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
 #include "core/model/history/step.h"
@@ -67,9 +69,13 @@ static int replayNext(int redo)
     Changes changes;
     VN_historyActive = 1;
     std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
-    const bool replayed = replay(step->states, redo, changes);
-    if (replayed && step->net)
-        step->net->restore(redo, changes);
+    bool replayed;
+    {
+        const vn_UsersValues values(vn_currentDict());
+        replayed = replay(step->states, redo, changes);
+        if (replayed && step->net)
+            step->net->restore(redo, changes);
+    }
     if (replayed)
         std::swap(places, step->places);
     vn_schematicSetPlaces(places);
