@@ -1,4 +1,5 @@
 #include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
 #include "core/system/long_work.h"
 #include "editor/database/dialogs/rows.h"
@@ -90,6 +91,7 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
 
     EXPECT_EQ(1, load(db, "town.1-0"));
     EXPECT_EQ("lens1", names(VN_CHAP_CAMERA_SHADERS)) << "they are settings of the open scene";
+    VN_edCameraRemoveShader(dict);
 }
 
 // From beside the databases a model comes alone, and a scene not at all: it needs its elements.
