@@ -365,6 +365,16 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     expectUndone({{"moved", [&] { moveTo(9); }}});
     EXPECT_EQ(vase->trans.y, 6);
     EXPECT_EQ(saved().at(file), plain.at(file));
+
+    VN_DbInfo *where = makeDatabase("again");
+    ASSERT_TRUE(save(where));
+    VN_historyDispose();
+    ASSERT_TRUE(load(where, "undone.1-0"));
+    evaluate();
+    evaluate();
+    __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(vn_grafnodeModel(node)->trans.y, 6);
 }
 
 TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)

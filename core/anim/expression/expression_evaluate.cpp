@@ -430,6 +430,10 @@ vn_UsersValues::~vn_UsersValues()
 static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const vn_ExprMoment &moment,
                       VN_exprErrors *error)
 {
+    if (data->hasChanged == GIVEN && valueOf(parameter) == data->given) { // by itself, without its list
+        VN_AttributeValue former = vn_exprFloat(data->former);
+        vn_parameterSet(parameter, &former);
+    }
     data->former = valueOf(parameter);
     vn_exprRun(data->program, moment, error);
     data->given = valueOf(parameter);
