@@ -10,6 +10,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -77,6 +78,19 @@ int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const 
         if (other != cluster && vn_textsEqual(other->name, name))
             return 0;
     return 1;
+}
+
+void vn_klusterRename(const __VN_Model *model, kluster *cluster, const char *name)
+{
+    VN_strSet(&cluster->name, name);
+    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    if (!elem || !elem->listNode)
+        return;
+    const int clusters = VN_cid.id[VN_CHAP_CLUSTERS];
+    const std::string former = elem->listNode->name ? elem->listNode->name : "",
+                      now = std::string(model->name ? model->name : "") + name;
+    VN_elemdictChangeName(vn_currentDict(), clusters, elem, elem->listNode->prefix, now.c_str());
+    VN_edChapterAnimElemChangeName(elem, clusters, former.c_str(), elem->listNode->prefix, now.c_str());
 }
 
 char *vn_klusterNewName(const __VN_Model *model)

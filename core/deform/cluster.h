@@ -76,6 +76,8 @@ kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
 char *vn_klusterNewName(const __VN_Model *model); // "cls" and a number; new
 int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster,
                          const char *name); // but for its own
+void vn_klusterRename(const __VN_Model *model, kluster *cluster,
+                      const char *name); // with its element's files
 
 // The tagged points become its own, and it becomes the active one. Keys keep the places of points that stay, new ones are
 // in all keys where they are now. 0: none is tagged

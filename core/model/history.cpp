@@ -234,7 +234,7 @@ static void settleStep()
                 step.states.erase(step.states.begin() + ptrdiff_t(i));
                 step.nbFirst -= i < nbFirst;
             }
-        if (step.states.empty() && !step.net) {
+        if (step.states.empty() && (!step.net || step.net->isIdle())) {
             if (!step.places.empty())
                 vn_schematicSetPlaces(step.places); // what came and went has moved others aside
             steps.pop_back();
@@ -341,7 +341,7 @@ static void saveNet()
 {
     if (!records())
         return;
-    if (std::unique_ptr<Net> net = haulNet())
+    if (std::unique_ptr<Net> net = haulNet(); net && (groupHasStep || !net->isIdle()))
         openStep().net = std::move(net);
 }
 

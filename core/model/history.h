@@ -103,7 +103,7 @@ void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others,
 void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key comes, changes or goes; once for each step
 void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its clusters go or change
 void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices go or change
-void vn_modelSaveHistoryInterpolation(__VN_Model *model); // of its shapes
+void vn_modelSaveHistoryBlending(__VN_Model *model);      // of its shapes
 void vn_modelSaveHistorySkeleton(
     __VN_Model *model); // before its branch becomes a skeleton, or ceases to be one
 void vn_modelSaveHistoryDynamics(__VN_GrafNode *node); // before it gets matter, or other

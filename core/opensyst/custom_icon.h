@@ -49,7 +49,9 @@ class vn_KeptEffect
     explicit vn_KeptEffect(__VN_Model *ownIcon);
     ~vn_KeptEffect();
     vn_KeptEffect(const vn_KeptEffect &) = delete;
-    void restore(); // once the icon is there again, and what the effect works on
+    void
+    restore(); // once the icon is there again, and what the effect works on; several in the order of their places
+    int place() const { return position; }
 
   private:
     bool restoreElements(custom_effect_list_struct *effect);

@@ -279,13 +279,7 @@ void ClusterInfo::rename()
     if (!current || vn_textsEqual(current->name, name.c_str()) || !mayBeNamed(model, current, name))
         return;
 
-    VN_strSet(&current->name, name.c_str());
-    if (__VN_Elem *elem = VN_edGetElemFromCluster(current, nullptr); elem && elem->listNode) {
-        const int clusters = VN_cid.id[VN_CHAP_CLUSTERS];
-        const std::string former = elem->listNode->name ? elem->listNode->name : "", now = model->name + name;
-        VN_elemdictChangeName(vn_currentDict(), clusters, elem, elem->listNode->prefix, now.c_str());
-        VN_edChapterAnimElemChangeName(elem, clusters, former.c_str(), elem->listNode->prefix, now.c_str());
-    }
+    vn_klusterRename(model, current, name.c_str());
     show();
 }
 
@@ -353,6 +347,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     if (!dialog)
         return;
 
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS); // new names and switches act at once
     kluster *active = VN_klusterGetActive(model);
     int mode;
     bool accepted;
@@ -366,7 +361,6 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     VN_dialogClose(dialog);
 
     if (accepted) {
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
         VN_klusterDisposeFlagged(model);
         if (model->clusterAnim)
             model->clusterAnim->mode = int16_t(mode);

@@ -71,14 +71,10 @@ static void relax(__VN_Model *model)
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
     VN_elemdictRemoveBackwardRelId(dict, models, index, VN_REL_VELOCITY_CONTROL, -1);
 
-    // Undo doesn't bring the stretch back, so no control without it either.
-    const int recorded = vn_historyIsActive();
-    VN_historySetActive(0);
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_Model *control : controls)
         if (__VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr)
             VN_graflistDeleteNode(list, node, 0);
-    VN_historySetActive(recorded);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }
 

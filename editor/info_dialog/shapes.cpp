@@ -13,14 +13,15 @@
 #include "core/deform/shape.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/info_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
-#include "editor/ui/dialog/run_dialog.h"
 
 enum : int { OK = 1, CANCEL, LIST, REMOVE = 5, NORMALISED = 7, AS_THEY_ARE };
 static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};
@@ -111,6 +112,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
     VN_dialogClose(dialog);
     if (item == OK) {
         if (model->shapeWeight != asTheyAre) {
+            vn_modelSaveHistoryBlending(model);
             model->shapeWeight = int16_t(asTheyAre);
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         }

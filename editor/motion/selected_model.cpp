@@ -52,7 +52,7 @@ void vn_shapeKeyClick(VN_Event *event)
 void vn_shapeInterpolation(int kind)
 {
     if (__VN_Model *model = vn_modelActive()) {
-        vn_modelSaveHistoryInterpolation(model);
+        vn_modelSaveHistoryBlending(model);
         model->shapeInterp = int16_t(kind);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_setInterpDot(model);
@@ -114,6 +114,7 @@ void vn_clusterInterpolation(int kind)
         return;
     if (!active || !active->anim)
         return VN_displayStatusError("No model cluster or no active cluster");
+    vn_modelSaveHistoryClusters(model);
     active->anim->kind = int16_t(kind);
     VN_setInterpDot(model);
     VN_sceneRefresh();

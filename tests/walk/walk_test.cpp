@@ -476,6 +476,13 @@ std::string difference(const Seen &now, const Seen &then)
 bool isPlainScene; // the other one is larger: there pixels aren't compared, and nothing is loaded
 Seen unchanged;    // as all trials find it
 
+// What came back may stand behind others in the lists of the scene's elements.
+bool isSame(const Seen &now, const Seen &then)
+{
+    return now == then || (now.shown == then.shown && now.written.size() == then.written.size() &&
+                           withoutNumbers(now.written) == withoutNumbers(then.written));
+}
+
 // Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps.
 void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
 {
@@ -487,7 +494,7 @@ void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
         for (int i = steps; i-- > 0;) {
             VN_historyUndoRedo(0);
             const Seen now = present();
-            if ((i == 0 || isAgain) && now != between[size_t(i)]) {
+            if ((i == 0 || isAgain) && !isSame(now, between[size_t(i)])) {
                 broken << (isAgain ? "SECOND UNDO:" : "UNDO:") << difference(now, between[size_t(i)]) << "\n";
                 return;
             }
@@ -499,7 +506,7 @@ void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
         }
         for (int i = 1; i <= steps; ++i) {
             VN_historyUndoRedo(1);
-            if (const Seen now = present(); now != between[size_t(i)]) {
+            if (const Seen now = present(); !isSame(now, between[size_t(i)])) {
                 broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[size_t(i)]) << "\n";
                 return;
             }

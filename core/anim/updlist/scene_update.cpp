@@ -353,6 +353,9 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 
 int VN_updateGeometryRelation()
 {
+    // Deformed models find what holds their clusters in the scene's list.
+    if (VN_ElemDict *dict = vn_currentDict())
+        VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     const bool constrains = VN_getConstraintUpdateList(2, 0);
     const VN_GrafList *list = vn_currentGrafList();
     bool masters = false;

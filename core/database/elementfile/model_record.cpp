@@ -364,15 +364,6 @@ static bool holdSame(const kluster *a, const kluster *b, int perPoint)
            std::equal(a->indexes, a->indexes + size_t(a->nbPoints) * perPoint, b->indexes);
 }
 
-static void rename(kluster *cluster, const char *name)
-{
-    free(std::exchange(cluster->name, strdup(name)));
-    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
-    if (elem && elem->listNode)
-        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], elem, elem->listNode->prefix,
-                              name);
-}
-
 // The one of the model that a stored one stands for: that of its name, else one that no stored one has the name of, and
 // which holds the same points, was renamed.
 static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *allWanted)
@@ -388,7 +379,7 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->name && !isWanted(cluster) &&
             holdSame(cluster, wanted, model->type == VN_MODELTYPE_FACE ? 2 : 1)) {
-            rename(cluster, wanted->name);
+            vn_klusterRename(model, cluster, wanted->name);
             return cluster;
         }
     return nullptr;

@@ -48,6 +48,7 @@ int32_t stateWithoutMarks(const kluster *cluster)
 }
 
 struct SavedCluster {
+    const kluster *object; // as long as it is there, it may have got another name
     std::string name;
     std::vector<int32_t> indexes;
     int32_t nbPoints, state;
@@ -57,7 +58,7 @@ struct SavedCluster {
     std::vector<CurveCopy> curves;
 
     SavedCluster(kluster *cluster, VN_ModelType type)
-        : name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints),
+        : object(cluster), name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints),
           state(stateWithoutMarks(cluster))
     {
         const size_t count = size_t(std::max(nbPoints, 0)) * (type == VN_MODELTYPE_FACE ? 2 : 1);
@@ -199,6 +200,8 @@ class Clusters : public State
         const bool wereSet = hasSettings;
         read(model);
 
+        for (const SavedCluster &each : saved)
+            takeNameBack(model, each, saved);
         for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
             if (std::none_of(saved.begin(), saved.end(), [=](const SavedCluster &other) {
                     return cluster->name && other.name == cluster->name;
@@ -234,6 +237,20 @@ class Clusters : public State
                (!hasSettings || memcmp(&settings, model->clusterAnim, sizeof settings) == 0);
     }
     static bool holdsPoints(const kluster *cluster) { return cluster && cluster->nbPoints > 0; }
+
+    static void takeNameBack(__VN_Model *model, const SavedCluster &wanted,
+                             const std::vector<SavedCluster> &saved)
+    {
+        kluster *cluster = model->klusters;
+        while (cluster && cluster != wanted.object)
+            cluster = cluster->next;
+        const bool isRenamed = cluster && cluster->name && !VN_klusterGetByName(model, wanted.name.c_str()) &&
+                               std::ranges::none_of(saved, [=](const SavedCluster &other) {
+                                   return other.name == cluster->name;
+                               });
+        if (isRenamed)
+            vn_klusterRename(model, cluster, wanted.name.c_str());
+    }
 
     void read(__VN_Model *model)
     {

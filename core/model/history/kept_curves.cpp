@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string.h>
 
+#include "core/database/reldict.h"
 #include "core/model/history/curves_of_element.h"
 
 using namespace history;
@@ -81,4 +82,10 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
     for (fcurve *curve : present)
         if (standsAlone(curve))
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
+
+    // Those of weights are known by their numbers.
+    if (chapter == VN_cid.id[VN_CHAP_SHAPES])
+        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
+    else if (chapter == VN_cid.id[VN_CHAP_CLUSTERS])
+        VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }

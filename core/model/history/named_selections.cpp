@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
+#include "core/database/file_name.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -60,7 +61,8 @@ class Selection : public State
     struct Content {
         int type;
         std::vector<Member> members;
-        bool operator==(const Content &) const = default;
+        vn_FileName names{nullptr}; // of its element
+        bool operator==(const Content &other) const { return type == other.type && members == other.members; }
     };
 
     __VN_GrafNode *find() const
@@ -79,8 +81,10 @@ class Selection : public State
         if (!node)
             return std::nullopt;
         auto *selection = static_cast<VN_NamedSelection *>(node->data);
-        Content content = {selection->type, {}};
+        Content content = {selection->type, {}, vn_FileName(nullptr)};
         const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
+        if (elem)
+            content.names = vn_FileName(elem->listNode);
         for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
             for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
                 const VN_ARelation *rel = elem->forward.groups[group].rels[i];
@@ -96,6 +100,8 @@ class Selection : public State
         const __VN_Elem *elem =
             node ? VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)
                  : nullptr;
+        if (elem && content.names.hasName(elem->listNode))
+            content.names.giveBack(elem->listNode);
         for (const Member &member : content.members)
             if (End{member.chapter, member.index, member.object}.find() && elem)
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],

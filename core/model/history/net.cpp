@@ -281,12 +281,11 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
     if (kind == VN_CHAP_WAVES)
         fields &= vn_placeFields;
-    // Evaluating the scene gives these again, but not to a model that nothing will drive any more: it may be moved only after
-    // the command.
-    if (before.driven == PLACE)
-        fields &= ~vn_placeFields;
-    else if (after.driven == PLACE)
+    // What drives a model from now on may move it only after the command.
+    if (before.driven != PLACE && after.driven == PLACE)
         fields |= vn_placeFields;
+    else if (before.driven == PLACE && isAtOtherFrame())
+        fields &= ~vn_placeFields;
     const __VN_Model *model = modelOf(VN_cid.id[kind], after.object);
     if (before.driven != NOTHING && isAtOtherFrame())
         fields &= ~(model && model->phyProps ? shapes | physics : shapes);
@@ -325,8 +324,14 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                isSet = before.side.effect != after.side.effect;
     const vn_FieldSet fields = changedFields(kind, before, after);
     if (isTied || isAnimated || isSet || fields != 0)
-        changes->push_back(
-            {endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated, isSet, fields});
+        changes->push_back({endOf(kind, index, after.object),
+                            before.side,
+                            after.side,
+                            isTied,
+                            isAnimated,
+                            isSet,
+                            fields,
+                            before.driven == PLACE});
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
@@ -465,8 +470,12 @@ std::unique_ptr<Net> history::haulNet()
     // Keys keep their frames when the rate changes.
     if (const PlayTimes times; times.rate != timesBefore.rate)
         net->times.emplace(timesBefore, times);
-    const bool isAlike = net->changes.empty() && !net->formulas && !net->devicesBefore && !net->times;
-    return isAlike ? nullptr : std::move(net);
+    return net->changes.empty() && net->isIdle() ? nullptr : std::move(net);
+}
+
+bool Net::isIdle() const
+{
+    return std::ranges::none_of(changes, &Change::isOwn) && !formulas && !devicesBefore && !times;
 }
 
 // ---- Undone, and done again
@@ -481,8 +490,8 @@ static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net:
     if (change.isAnimated && !isSame(KeptCurves::of(elem), wanted.curves))
         what += " curves";
     if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr) {
-        const vn_FieldSet fields =
-            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields;
+        const vn_FieldSet fields = vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) &
+                                   (change.isDriven ? change.fields & ~vn_placeFields : change.fields);
         for (int code = 0; code < 64; ++code)
             if (fields & vn_field(code))
                 what += " field " + std::to_string(code);

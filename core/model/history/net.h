@@ -35,6 +35,8 @@ class Net
 {
   public:
     void restore(bool redo, Changes &changes); // after all else of the step
+    bool isIdle()
+        const; // only what follows others has moved: where something else has changed, it starts from there
     size_t bytes() const;
 
     struct Side {
@@ -49,6 +51,12 @@ class Net
         Side before, after;
         bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect
         vn_FieldSet fields;             // of the record
+        bool isDriven = false;          // evaluating the scene gives it its place
+
+        bool isOwn() const
+        {
+            return isTied || isAnimated || isSet || (isDriven ? fields & ~vn_placeFields : fields);
+        }
     };
 
   private:

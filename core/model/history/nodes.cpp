@@ -58,6 +58,7 @@ class Existence : public State
         ties = std::make_unique<Ties>(node);
         held = node;
         VN_graflistDeleteGrafnode(vn_currentGrafList(), node); // which leaves it to the caller
+        VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]); // as deleting does
     }
 
     void putBack()

@@ -15,6 +15,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/deform/cluster.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -24,11 +25,44 @@
 
 using namespace history;
 
+static __VN_Model *modelOfCluster(const __VN_Elem *elem)
+{
+    for (int group = 0; group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+            if (const VN_ARelation *rel = elem->backward.groups[group].rels[i];
+                rel->id == VN_REL_MODEL_CLUSTER)
+                if (const __VN_Elem *owner = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem))
+                    return static_cast<__VN_Model *>(owner->data);
+    return nullptr;
+}
+
+End::End(int ofChapter, const __VN_Elem *elem) : chapter(ofChapter), index(elem->index), object(elem->data)
+{
+    model = object && chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? modelOfCluster(elem) : nullptr;
+    const char *name = model ? static_cast<const kluster *>(object)->name : nullptr;
+    cluster = name ? name : "";
+}
+
 __VN_Elem *End::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
+    if (model) {
+        if (!VN_edGetElemFromModel(model, nullptr))
+            return nullptr;
+        kluster *found = model->klusters;
+        while (found && found != object)
+            found = found->next;
+        found = found ? found : VN_klusterGetByName(model, cluster.c_str());
+        return found ? VN_edGetElemFromCluster(found, nullptr) : nullptr;
+    }
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
     return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
+}
+
+bool End::isSame(const End &other) const
+{
+    return chapter == other.chapter &&
+           (object == other.object || (model && model == other.model && cluster == other.cluster));
 }
 
 // Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
@@ -52,7 +86,7 @@ void Relations::add(__VN_Elem *source, int chapter, int group, int place)
     const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
     if (other && taken.insert({source, group, place}).second)
         relations.push_back({{chapter, source->index, source->data},
-                             {rel->chapter, rel->elem, other->data},
+                             {rel->chapter, other},
                              group,
                              rel->group,
                              rel->id,
@@ -142,8 +176,8 @@ static std::string withoutMemory(const Relations::One &relation)
 
 bool Relations::One::joinsSame(const One &other) const
 {
-    return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
-           serial == other.serial && toGroup == other.toGroup && acting == other.acting;
+    return to.isSame(other.to) && id == other.id && serial == other.serial && toGroup == other.toGroup &&
+           acting == other.acting;
 }
 
 bool Relations::One::operator==(const One &other) const
@@ -184,6 +218,28 @@ static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relat
     }
 }
 
+// Of relations that ended with another one of theirs
+static void removeLooseSwitches(__VN_Elem *elem, int chapter)
+{
+    std::set<int> used;
+    std::vector<fcurve *> loose;
+    const auto eachRelation = [=](const auto &visit) {
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+                visit(*elem->forward.groups[group].rels[i]);
+    };
+    eachRelation([&](const VN_ARelation &rel) { used.insert(rel.fcvElem); });
+    eachRelation([&](const VN_ARelation &rel) {
+        const __VN_Elem *curve = rel.id == VN_REL_ACTIVATION_CURVE && !used.count(rel.elem)
+                                     ? VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem)
+                                     : nullptr;
+        if (curve && curve->data)
+            loose.push_back(static_cast<fcurve *>(curve->data));
+    });
+    for (fcurve *curve : loose)
+        vn_edFcvRemoveCurve(elem->data, chapter, curve);
+}
+
 void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -193,12 +249,19 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
             ids.insert(relation.id);
     std::erase_if(ids, [&](int id) { return isSame(now.relations, relations, id); });
 
-    // Curves that drive such a relation are tied by its number, too. They stay.
-    for (const One &relation : now.relations)
-        if (const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr)
+    // Curves that drive such a relation are tied by its number, too. They stay, but for the one that switches it.
+    for (const One &relation : now.relations) {
+        const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr;
+        if (const int at = to ? placeOf(relation, elem, to, 0) : -1; at >= 0)
+            vn_edRemoveSwitch(elem->forward.groups[relation.fromGroup].rels[at], elem->data, chapter);
+        if (to && relation.serial >= 0) // several ends belong together
+            VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, relation.id, relation.serial);
+        else if (to)
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, relation.to.chapter, elem->index,
                                                to->index, relation.id, 0, 0, -1);
+    }
     restore();
+    removeLooseSwitches(elem, chapter);
     for (const int id : ids)
         if (isKnownToObject(id))
             vn_useRelated(dict, elem, chapter, id);

@@ -10,11 +10,21 @@
 namespace history
 {
 
-// An element may get another place, but not another object
+// An element may get another place, but not another object. Clusters are made anew with the points of their model: another
+// one of that name is the same
 struct End {
+    End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject) {}
+    End(int ofChapter, const __VN_Elem *elem); // with the name of a cluster
+
+    __VN_Elem *find() const;
+    bool isSame(const End &other) const;
+
     int chapter, index;
     void *object;
-    __VN_Elem *find() const;
+
+  private:
+    __VN_Model *model = nullptr; // of a cluster
+    std::string cluster;
 };
 
 // Relations of the scene as they were, with what switches them and with their settings

@@ -6,6 +6,7 @@
 #include <stdlib.h>
 
 #include <memory>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -90,22 +91,21 @@ class Shapes : public State
     std::vector<CurveCopy> curves;
 };
 
-class Interpolation : public State
+// How the shapes of a model blend
+class Blending : public State
 {
   public:
-    explicit Interpolation(const __VN_GrafNode *node)
-        : object(node), saved(vn_grafnodeModel(node)->shapeInterp)
-    {
-    }
+    explicit Blending(const __VN_GrafNode *node) : object(node), saved(of(*vn_grafnodeModel(node))) {}
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
-        return !model || model->shapeInterp == saved;
+        return !model || of(*model) == saved;
     }
     bool exchange(Changes &changes) override
     {
         if (__VN_Model *model = object.model()) {
-            std::swap(model->shapeInterp, saved);
+            const std::pair<int16_t, int16_t> former = std::exchange(saved, of(*model));
+            std::tie(model->shapeInterp, model->shapeWeight) = former;
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
             changes.geometry = true;
         }
@@ -113,8 +113,13 @@ class Interpolation : public State
     }
 
   private:
+    static std::pair<int16_t, int16_t> of(const __VN_Model &model)
+    {
+        return {model.shapeInterp, model.shapeWeight};
+    }
+
     Object object;
-    int16_t saved;
+    std::pair<int16_t, int16_t> saved;
 };
 
 // What the models of a branch are in their chain, which of them are parts of a skeleton that holds no skin yet, and how
@@ -223,10 +228,10 @@ void vn_modelSaveHistoryShapes(__VN_Model *model)
         save(std::make_unique<Shapes>(node));
 }
 
-void vn_modelSaveHistoryInterpolation(__VN_Model *model)
+void vn_modelSaveHistoryBlending(__VN_Model *model)
 {
     if (const __VN_GrafNode *node = nodeToSave(model))
-        save(std::make_unique<Interpolation>(node));
+        save(std::make_unique<Blending>(node));
 }
 
 void vn_modelSaveHistorySkeleton(__VN_Model *model)

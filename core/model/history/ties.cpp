@@ -277,6 +277,7 @@ Ties::Ties(__VN_GrafNode *node)
         }
         collectInside(each);
     }
+    std::ranges::stable_sort(effects, {}, [](const auto &effect) { return effect->place(); });
     for (const auto &[elem, chapter] : elems) {
         collect(elem, chapter);
         collectFormulas(elem);

@@ -254,9 +254,12 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
 
     VN_QuickStretchGetControl(); // there already
     EXPECT_EQ(nbModels(), before + 2);
+    vn_historyBeginCommand("Relax");
     VN_QuickStretchRelax();
+    vn_historyEndCommand();
     EXPECT_EQ(nbModels(), before);
     EXPECT_EQ(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
-    VN_historyUndoRedo(0);
-    EXPECT_EQ(nbModels(), before) << "no control without a stretch";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(nbModels(), before + 2);
+    EXPECT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
 }
