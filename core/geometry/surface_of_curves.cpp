@@ -77,6 +77,9 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
     if (taker && !sameKind)
         VN_modelDeleteDefinition(taker, 0);
 
+    if (sameKind && type == VN_MODELTYPE_SPLINE) // or its file would change with each evaluation
+        std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(taker->data[0])->name);
+
     const int taken = sameKind ? VN_modelSubstituteIDefinition(taker, 0, geometry)
                                : VN_modelAddDefinition(taker, type, geometry);
     if (!taken) {

@@ -20,6 +20,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/qstretch/quick_stretch.h"
@@ -249,9 +250,15 @@ void DeformPass::branchOf(__VN_Model *owner)
     lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
 }
 
+// Halfway through an undo the list may name what has gone. The scene is evaluated at the end.
+static bool isListStale()
+{
+    return VN_historyActive && vn_currentDict()->updList.dirty;
+}
+
 void DeformPass::quickStretch()
 {
-    if (!isRelated(model, VN_REL_QUICK_STRETCH))
+    if (!isRelated(model, VN_REL_QUICK_STRETCH) || isListStale())
         return;
 
     float localTime = time;
@@ -264,7 +271,7 @@ void DeformPass::quickStretch()
 void DeformPass::clusterCentres()
 {
     for (int relation : {VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX}) {
-        if (!isRelated(model, relation))
+        if (!isRelated(model, relation) || isListStale())
             continue;
 
         int cursor = 0;
