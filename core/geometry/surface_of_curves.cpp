@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -13,6 +14,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <string>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/particle.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
@@ -120,6 +122,45 @@ bool isText(const char *a, const char *b)
 {
     return strcmp(a ? a : "", b ? b : "") == 0;
 }
+
+// What flocks are made by. The models that were used last are no setting
+class ParticleSettings : public State
+{
+  public:
+    bool isIdle() const override
+    {
+        const VN_ParticleStatus now = withLinksOf(vn_particleStatus, saved);
+        return isText(vn_particleStatus.Name, name.c_str()) && memcmp(&now, &saved, sizeof now) == 0;
+    }
+    bool exchange(Changes &) override
+    {
+        ParticleSettings now;
+        vn_particleStatus = withLinksOf(saved, vn_particleStatus);
+        VN_strSet(&vn_particleStatus.Name, name.c_str());
+        std::swap(saved, now.saved);
+        std::swap(name, now.name);
+        return true;
+    }
+
+  private:
+    static VN_ParticleStatus withLinksOf(VN_ParticleStatus status, const VN_ParticleStatus &other)
+    {
+        status.Name = other.Name;
+        status.SourceModel = other.SourceModel;
+        status.DestModel = other.DestModel;
+        status.ParticleModel = other.ParticleModel;
+        return status;
+    }
+
+    static const VN_ParticleStatus &present()
+    {
+        VN_initParticle();
+        return vn_particleStatus;
+    }
+
+    VN_ParticleStatus saved = present();
+    std::string name = vn_particleStatus.Name ? vn_particleStatus.Name : "";
+};
 
 // Without what a copy has of its own, and what pictures and renders work out
 std::vector<char> bare(__VN_LclMap texture)
@@ -450,6 +491,7 @@ std::vector<Setting> history::copySettings()
         });
     }
     settings.push_back({std::make_unique<Atmosphere>(), isDriven(VN_edGetElemFromScene(nullptr))});
+    settings.push_back({std::make_unique<ParticleSettings>(), false});
     return settings;
 }
 
