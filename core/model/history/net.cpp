@@ -324,14 +324,8 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                isSet = before.side.effect != after.side.effect;
     const vn_FieldSet fields = changedFields(kind, before, after);
     if (isTied || isAnimated || isSet || fields != 0)
-        changes->push_back({endOf(kind, index, after.object),
-                            before.side,
-                            after.side,
-                            isTied,
-                            isAnimated,
-                            isSet,
-                            fields,
-                            before.driven == PLACE});
+        changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
+                            isSet, fields, before.driven == PLACE});
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
