@@ -224,6 +224,24 @@ expr_node *vn_expSourceOf(const VN_Expression *expression)
     return root && vn_expIsAssignment(root) ? root->right : root;
 }
 
+bool vn_expChangesItsValue(const VN_Expression *expression)
+{
+    const VN_ExpArgNode *target = vn_expTargetOf(expression);
+    if (!target)
+        return false;
+    bool changes = VN_expGetOper(expression->root) != VN_EXPNODE_ASSIGN;
+    const auto look = [&](const VN_ExpNopNode *leaf) {
+        const VN_ExpArgNode *arg = leaf->kind == VN_EXPNOP_ARG ? leaf->data.arg : nullptr;
+        changes |= arg && arg->chapter == target->chapter && arg->fcvType == target->fcvType &&
+                   (arg->argNumber == target->argNumber ||
+                    (arg->elemIndex >= 0 && arg->elemIndex == target->elemIndex));
+    };
+    vn_expEachLeaf(expression->root->right, look);
+    for (int i = 0; i < expression->nbVars; ++i)
+        vn_expEachLeaf(expression->vars[i].tree, look);
+    return changes;
+}
+
 expr_node *vn_expVariable(const VN_Expression *expression, const char *name)
 {
     for (int i = 0; i < expression->nbVars; ++i)

@@ -225,7 +225,7 @@ TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
 {
     ball->trans.y = 5;
     drive("ball.etrny += 1");
-    drive("ball.etrny += 2");
+    drive("ball.etrny = ball.etrny + 2"); // as files have it
     for (const float given : {5.0f, 7.0f}) {
         if (given != 5)
             ball->trans.y = given;

@@ -333,6 +333,7 @@ void vn_exprBindNode(VN_UpdNode *node)
     if (!expression || !expression->root)
         return;
     data->program = new vn_ExprProgram(vn_exprCompile(expression, expression->root));
+    data->program->changesItsValue = vn_expChangesItsValue(expression);
     for (const vn_ExprInstruction &step : data->program->steps)
         if (step.step == VN_EXPRSTEP_SET_PARAMETER)
             vn_parameterInTurn(&data->program->parameters[step.place]);
@@ -345,9 +346,9 @@ enum : int { TAKEN_BACK = 1, GIVEN = 2 }; // hasChanged
 // null: it gives a value of its own
 static const vn_Parameter *changedBy(const VN_ExprRelData &data)
 {
-    if (data.program)
+    if (data.program && data.program->changesItsValue)
         for (const vn_ExprInstruction &step : data.program->steps)
-            if (step.step == VN_EXPRSTEP_SET_PARAMETER && step.type != VN_EXPNODE_ASSIGN)
+            if (step.step == VN_EXPRSTEP_SET_PARAMETER)
                 return &data.program->parameters[size_t(step.place)];
     return nullptr;
 }

@@ -65,6 +65,7 @@ struct vn_ExprProgram {
     std::vector<vn_ExprChannel> channels;
     std::vector<vn_ExpElement> elements;
     std::vector<VN_AttributeValue> stack; // as deep as the formula needs
+    bool changesItsValue = false;         // vn_expChangesItsValue
 };
 
 // node: of the expression's tree, which must outlive the program

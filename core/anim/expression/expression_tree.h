@@ -31,6 +31,8 @@ inline bool vn_expIsAssignment(const expr_node *node)
 // Of a node that is a parameter of an element, else null
 VN_ExpArgNode *vn_expArgOf(const expr_node *node);
 VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression);
+// It starts from what the target is: "+=" and its like, or "= ball.etrny + 1" for the ball itself, as files have them
+bool vn_expChangesItsValue(const VN_Expression *expression);
 expr_node *vn_expSourceOf(const VN_Expression *expression); // what is evaluated: without the target
 expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: there is none
 

@@ -4,6 +4,7 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
+#include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -183,8 +184,7 @@ static bool addsToValue(const VN_ARelation &relation)
                                 ? VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem)
                                 : nullptr;
     const auto *formula = elem ? static_cast<const VN_Expression *>(elem->data.object) : nullptr;
-    const int type = formula && formula->root ? VN_expGetOper(formula->root) : VN_EXPNODE_ASSIGN;
-    return type >= VN_EXPNODE_ADD_ASSIGN && type <= VN_EXPNODE_DIV_ASSIGN;
+    return formula && vn_expChangesItsValue(formula);
 }
 
 void WithoutAnimation::clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation)
