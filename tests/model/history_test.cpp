@@ -89,6 +89,18 @@ TEST_F(History, KeepsWhatACommandDid)
     EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
 }
 
+TEST_F(History, LeavesWhatHasChangedBetweenCommands)
+{
+    const auto command = [] {
+        vn_historyBeginCommand("Info");
+        vn_historyEndCommand();
+        return vn_historySteps();
+    };
+    EXPECT_EQ(0, command());
+    static_cast<__VN_Model *>(nodes[0]->data)->trans.x = 5;
+    EXPECT_EQ(0, command());
+}
+
 TEST_F(History, KeepsTheAtmosphereThatACommandChanged)
 {
     const VN_Fog before = VN_defaultControl.fog;

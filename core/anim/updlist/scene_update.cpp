@@ -7,7 +7,6 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/plot.h"
-#include "core/anim/updlist/evaluations.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/anim/updlist/waiting_goals.h"
@@ -145,11 +144,8 @@ static void evaluate(VN_UpdList *list, float time)
     } while (vn_cusHaveFailed());
 }
 
-uint64_t vn_nbEvaluations = 0;
-
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
-    ++vn_nbEvaluations;
     const Evaluating evaluating(VN_glbAnim.envOptim);
     const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);

@@ -7,7 +7,6 @@
 #include <string>
 #include <utility>
 
-#include "core/anim/updlist/evaluations.h"
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -110,10 +109,7 @@ struct Catch {
     std::shared_ptr<const KeptFormulas> formulas; // null: there were none
     std::unique_ptr<_vn_Chns> devices;            // likewise
     std::string devicesText;
-
-    // While these stay, nothing but a command has changed it
-    int dict = -1, changes = 0, frame = 0;
-    uint64_t evaluations = 0;
+    int dict = -1; // whose scene it is
 };
 } // namespace
 
@@ -387,11 +383,7 @@ static void lookEverywhere(std::vector<Net::Change> *changes)
     known.formulas = KeptFormulas::ofScene(known.formulas.get());
     for (size_t i = 0; i < chapters.size(); ++i)
         look(chapters[i], &known.elements[i], changes);
-    const VN_ElemDict *dict = vn_currentDict();
     known.dict = VN_procData->dictIndex;
-    known.changes = dict ? dict->changes : 0;
-    known.frame = VN_frameCurrent;
-    known.evaluations = vn_nbEvaluations;
 }
 
 static void lookAtDevices()
@@ -428,16 +420,13 @@ void history::liftNet()
     isCast = false;
 }
 
-// What the last command left mostly is what the next one finds.
+// Nearly all is as the last command left it, and costs no more than a look. What has changed since belongs to no command.
 void history::castNet()
 {
-    const VN_ElemDict *dict = vn_currentDict();
     timesBefore = PlayTimes();
     if (known.dict != VN_procData->dictIndex)
         known = {};
-    if (!dict || known.dict < 0 || known.changes != dict->changes || known.frame != VN_frameCurrent ||
-        known.evaluations != vn_nbEvaluations)
-        lookEverywhere(nullptr);
+    lookEverywhere(nullptr);
     lookAtDevices();
     isCast = true;
 }

@@ -8,6 +8,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "editor/model/transform.h"
@@ -73,6 +74,7 @@ void VN_numericSrtHandle(int kind)
     VN_modeBoxRefresh();
 }
 
+// The number is typed while the program waits for the next command: so it is one itself.
 void VN_directSrtHandle(int kind, int axis, float value, char op)
 {
     __VN_Grafport *view = viewOfSelection();
@@ -83,5 +85,8 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
         value *= 0.0174532925f;
     const float rest = kind == SCALE ? 1.0f : 0.0f;
     const VN_Vector typed = {axis == 0 ? value : rest, axis == 1 ? value : rest, axis == 2 ? value : rest};
+    const int begun = vn_historyBeginCommand("");
     transform(view, kind, VN_glbManip.target, axis + 1, &typed, op);
+    if (begun)
+        vn_historyEndCommand();
 }
