@@ -87,7 +87,11 @@ bool startCore(const Options &options)
         fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);
         return false;
     }
-    [[maybe_unused]] static const auto *threads = new VN_KeepThreads; // nobody unloads a program
+
+    // Each command, and whatever is drawn after it, has work for them. Nobody unloads a program; that the pointer is kept
+    // tells the sanitizers that nothing is lost.
+    [[maybe_unused]] static const VN_KeepThreads *volatile threads = new VN_KeepThreads;
+
     VN_standaloneRenderer = 0;
     VN_schematicNoRefresh(0);
     VN_historySetActive(1);

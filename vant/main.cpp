@@ -4,7 +4,6 @@
 #include "core/database/dbdir.h"
 #include "core/dialog/dialog.h"
 #include "core/model/unsaved.h"
-#include "core/system/parallel.h"
 #include "editor/system/emergency.h"
 #include "editor/ui/module.h"
 #include "editor/view/refresh.h"
@@ -70,7 +69,6 @@ int main(int count, char **arguments)
         return 1;
     }
 
-    const VN_KeepThreads threads; // each command, and whatever is drawn after it, has work for them
     VN_redrawEverything(0); // questions may come before the first module draws
     VN_setupEmergencySave(1);
     VN_signalInit(0);

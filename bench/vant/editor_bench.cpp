@@ -29,7 +29,6 @@
 #include "core/model/unsaved.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
-#include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
@@ -55,7 +54,6 @@ static bool openEditor()
 
 static bool isEditorOpen()
 {
-    static const VN_KeepThreads threads; // as the program
     static const bool isOpen = openEditor();
     return isOpen;
 }
