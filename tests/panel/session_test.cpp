@@ -71,7 +71,7 @@ class CountedRenders : public SessionTest
         DK_Tool::progressShown = [](float done) {
             begun += done == 0.1f; // with that each begins
             shown(done);
-            if (done > 0.2f && meanwhile)
+            if (done == 0.1f && meanwhile)
                 std::exchange(meanwhile, nullptr)();
         };
     }
@@ -91,8 +91,8 @@ TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
 {
     const std::vector<unsigned long> empty = picture();
     tool->set("_cameraType", "2");
-    tool->set("_customXres", "2400");
-    tool->set("_customYres", "1600");
+    tool->set("_customXres", "1440");
+    tool->set("_customYres", "960");
     act({waitFor(false, empty)});
     for (const bool isSlow : {false, true}) {
         SCOPED_TRACE(isSlow ? "a slow click" : "a quick click");
