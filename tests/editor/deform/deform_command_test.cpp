@@ -262,4 +262,6 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(nbModels(), before + 2);
     EXPECT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(nbModels(), before);
 }
