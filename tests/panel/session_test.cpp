@@ -104,9 +104,9 @@ TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
             if (!isSlow)
                 setButton(false);
         };
-        tool->_reflection ^= 1;
-        tool->setDirtyFlag();
-        std::vector<Action> actions = {point("toggleshadows"), wait([] { return !meanwhile; })};
+        std::vector<Action> actions = {point("toggleshadows"),
+                                       [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); },
+                                       wait([] { return !meanwhile; })};
         if (isSlow)
             actions.insert(actions.end(), {rest, [] { setButton(false); }});
         actions.insert(actions.end(),
