@@ -3,6 +3,7 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 #include <signal.h>
+#include <stdlib.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -123,11 +124,10 @@ TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
     begun = 0;
     tool->_frameEnd = 4;
     tool->updateDuration();
-    int rounds = 0;
-    std::string last;
+    int rounds = 0, last = 1;
     act({click("play"), wait([&] {
-             const std::string now = vk::text(find("pictureWindow*frame"));
-             rounds += now == "1" && last == "4";
+             const int now = atoi(vk::text(find("pictureWindow*frame")).c_str());
+             rounds += now < last; // a busy machine doesn't let each frame be seen
              last = now;
              return rounds == 3;
          }),

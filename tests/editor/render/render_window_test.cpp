@@ -11,6 +11,7 @@
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 #include "editor/render/frame_render.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
@@ -273,6 +274,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
     gl::gconfig();
 
     __VN_Dialog dialog = {};
+    vn_statusUserGoesOn(); // by a click
     vn_frameRender(0, &dialog);
     EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 
