@@ -350,12 +350,16 @@ TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
 {
     static int questions;
     questions = 0;
-    DK_Tool::isUnwanted = [] { return ++questions == 1; }; // other threads may leave nothing more to ask about
+    DK_Tool::isUnwanted = [] { return ++questions == 1; };
     DK_IRect2 rect = tool->defaultRect(1);
-    DK_Image unfinished(rect), image(rect);
-    EXPECT_EQ(tool->render(1, unfinished, rect), 0);
+    DK_Image image(rect);
+    for (int i = 0; i < 100 && questions == 0; ++i) { // other threads may leave nothing to ask about
+        DK_Image unfinished(rect);
+        const int answer = tool->render(1, unfinished, rect);
+        EXPECT_EQ(answer, questions == 0 ? 2 : 0);
+        EXPECT_EQ(unfinished.isFilled(), questions == 0);
+    }
     EXPECT_EQ(questions, 1);
-    EXPECT_FALSE(unfinished.isFilled());
 
     DK_Tool::isUnwanted = nullptr;
     EXPECT_EQ(tool->render(1, image, rect), 2);
