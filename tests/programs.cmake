@@ -78,7 +78,7 @@ foreach(area ${TEST_AREAS})
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})
         add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+        set_tests_properties(${name} PROPERTIES TIMEOUT 1200) # the sanitizers take their time
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
 endforeach()

@@ -3,6 +3,7 @@
 #include <stdio.h>
 #include <string>
 #include <unistd.h>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
@@ -186,12 +187,12 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     KeptNames names(dict);
     const bool isConfirmed =
         wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
+    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the dialog may have changed it
     if (!isConfirmed)
         return;
-    VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
     const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));
-    if (isCopy)
-        VN_pDbiout = own; // the scene itself goes where it was
+    if (!isCopy)
+        VN_pDbiout = db;
 
     if (dict->db != db)
         VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
@@ -205,6 +206,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
                       : !wholeScene  ? saveSelected(dict, db, chapter, isCopy, names)
                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
                                      : saveScene(dict, db, oldName.c_str(), names);
+    VN_pDbiout =
+        saved && !isCopy ? db : own; // the next save goes where the scene is, whatever was chosen on the way
     if (!saved)
         return VN_displayStatusMessage("Nothing was saved");
     if (!isCopy)

@@ -91,6 +91,25 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
+// The user looks at another database, and then doesn't save.
+TEST_F(SaveCommands, ThatAreCancelledLeaveTheNextOneItsDatabase)
+{
+    VN_elemdictInit(&VN_dbed);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    show("car");
+    nameScene("town");
+    VN_DbInfo *client = makeDatabase("client");
+    enum Item { ACCEPT = 1, CANCEL = 3, ROWS = 3, DATABASE = 12 };
+    for (const int end : {int(CANCEL), int(ACCEPT)}) {
+        user.dialogs = {{{DATABASE}, {ROWS, 2}, {ACCEPT}, {end}}};
+        VN_dialogSaveInDatabase(1, -1);
+        EXPECT_EQ(end == ACCEPT ? client : db, VN_pDbiout);
+        EXPECT_EQ(end == ACCEPT ? "town.1-0.dsc" : "", filesOf("client/SCENES"));
+    }
+    EXPECT_EQ("", filesOf("db/SCENES"));
+    VN_elemdictDispose(&VN_dbed, 0);
+}
+
 // The elements of its pictures are made anew on the way. The names from before must not go back to those that were there.
 TEST_F(SaveCommands, ThatFailPassOverThePictures)
 {
