@@ -277,8 +277,8 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
     if (kind == VN_CHAP_WAVES)
         fields &= vn_placeFields;
-    // What drives a model from now on may move it only after the command.
-    if (before.driven != PLACE && after.driven == PLACE)
+    // What drives a model from now on may move it only after the command, and what drove it, before this is done again.
+    if ((before.driven == PLACE) != (after.driven == PLACE))
         fields |= vn_placeFields;
     else if (before.driven == PLACE && isAtOtherFrame())
         fields &= ~vn_placeFields;

@@ -71,3 +71,19 @@ TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
         EXPECT_EQ(heightAt(10), middle) << current;
     }
 }
+
+// Only the longer run has let it fall. The scene shows that while the shorter one is done again.
+TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
+{
+    command([this] { simulate(20); });
+    VN_frameStart = 1;
+    VN_frameEnd = 4; // before its start
+    command([] { vn_simulateSegmentLaunch(1); });
+    const float left = heightAt(20);
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    VN_frameEnd = 25;
+    ASSERT_LT(heightAt(20), 500);
+    ASSERT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(heightAt(20), left);
+    EXPECT_EQ(left, 500);
+}
