@@ -116,7 +116,7 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
         DK_Image image = renderFrame(tool, static_cast<float>(frame));
         if (!image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
-        pictures.write(frame, std::move(image));
+        pictures.write(frame, std::move(image), frame == last);
         watch.endFrame();
         if (watch.isStopped())
             last = frame;

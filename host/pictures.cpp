@@ -67,10 +67,10 @@ DK_Image readPicture(const std::string &path)
     return image;
 }
 
-static void savePng(const DK_Image &image, const std::string &path)
+static void savePng(const DK_Image &image, const std::string &path, bool onAllCores)
 {
     const DK_IRect2 &rect = image.getRect();
-    if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
+    if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr(), onAllCores))
         throw Failure(path + " can't be written: " + strerror(errno) + ".");
 }
 
@@ -101,10 +101,10 @@ static void divideByAlpha(DK_Image &image)
         }
 }
 
-void writePicture(DK_Image image, const std::string &path)
+void writePicture(DK_Image image, const std::string &path, bool onAllCores)
 {
     divideByAlpha(image);
-    savePng(image, path);
+    savePng(image, path, onAllCores);
 }
 
 // Most files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
@@ -129,7 +129,7 @@ void convertPicture(const std::string &from, const std::string &to)
         DK_Image image = readPicture(from);
         if (!isPng(from) && isMultiplied(image))
             divideByAlpha(image);
-        return savePng(image, to);
+        return savePng(image, to, true);
     }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
@@ -180,7 +180,7 @@ static bool isReady(const std::shared_future<void> &work)
     return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
-void PictureFiles::write(int frame, DK_Image image)
+void PictureFiles::write(int frame, DK_Image image, bool isLast)
 {
     const std::string name = nameOf(frame);
     if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
@@ -193,7 +193,7 @@ void PictureFiles::write(int frame, DK_Image image)
         finishFirst();
     std::shared_future<void> before = underWay.empty() ? std::shared_future<void>() : underWay.back();
     underWay.push_back(std::async([=, this, image = std::move(image), path = name + ".png"]() mutable {
-        writePicture(std::move(image), path);
+        writePicture(std::move(image), path, isLast);
         if (before.valid())
             std::exchange(before, {}).get(); // if that one has failed, no later one counts
         isWritten(frame);

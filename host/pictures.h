@@ -12,8 +12,8 @@
 // Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
 DK_Image readPicture(const std::string &path);
 
-// A rendered picture as a PNG file. Failure: it can't be written
-void writePicture(DK_Image image, const std::string &path);
+// A rendered picture as a PNG file. onAllCores: nothing else is left for them to do. Failure: it can't be written
+void writePicture(DK_Image image, const std::string &path, bool onAllCores = false);
 
 // From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
 void convertPicture(const std::string &from, const std::string &to);
@@ -34,7 +34,7 @@ class PictureFiles
 
     // Failure: a picture of these frames can't be written. Told before hours of work
     void checkPlaces(int first, int last, int step) const;
-    void write(int frame, DK_Image image);
+    void write(int frame, DK_Image image, bool isLast);
     void finish(); // Failure: one of them could not be written
 
   private:

@@ -59,9 +59,8 @@ static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
     return uint32_t(high % prime << 16 | low % prime);
 }
 
-// Some rows at a time, which stay in the processor's cache meanwhile. When the last frame is written, no other work is left for
-// the other cores
-static Bytes compress(int width, int height, const uint32_t *pixels)
+// Some rows at a time, which stay in the processor's cache meanwhile
+static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllCores)
 {
     static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
     const auto *bytes = reinterpret_cast<const uint8_t *>(pixels);
@@ -74,7 +73,7 @@ static Bytes compress(int width, int height, const uint32_t *pixels)
         size_t size = 0;
     };
     std::vector<Block> blocks(static_cast<size_t>((height - 1) / most + 1));
-    VN_parallelFor(height, most, [&](int64_t first, int64_t last) {
+    const auto pack = [&](int64_t first, int64_t last) {
         const auto count = static_cast<int>(last - first);
         Block &block = blocks[static_cast<size_t>(first / most)];
         block.size = stride * static_cast<size_t>(count);
@@ -83,7 +82,11 @@ static Bytes compress(int width, int height, const uint32_t *pixels)
             filterRow(bytes, static_cast<int>(first) + i, width, height, &rows[stride * i]);
         block.sum = libdeflate_adler32(1, rows.data(), rows.size());
         block.deflater.add(rows.data(), count, width, last == height);
-    });
+    };
+    if (onAllCores)
+        VN_parallelFor(height, most, pack);
+    for (int first = 0; first < height && !onAllCores; first += most)
+        pack(first, std::min(first + most, height));
 
     vn_PixelDeflater whole;
     whole.packed = {0x78, 1}; // deflate, with little effort
@@ -112,7 +115,7 @@ static bool writeChunk(FILE *file, const char *type, const Bytes &content)
            fwrite(sum, 1, 4, file) == 4;
 }
 
-bool writePng(const char *path, int width, int height, const uint32_t *pixels)
+bool writePng(const char *path, int width, int height, const uint32_t *pixels, bool onAllCores)
 {
     if (!path || !pixels || width < 1 || height < 1 || static_cast<int64_t>(width) * height > 1 << 28) {
         errno = path && pixels && width > 0 && height > 0 ? EFBIG : EINVAL;
@@ -122,7 +125,7 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
     Bytes header = {0, 0, 0, 0, 0, 0, 0, 0, 8, 6, 0, 0, 0}; // 8 bits, colour with alpha
     putBig(header.data(), static_cast<uint32_t>(width));
     putBig(header.data() + 4, static_cast<uint32_t>(height));
-    const Bytes data = compress(width, height, pixels);
+    const Bytes data = compress(width, height, pixels, onAllCores);
 
     NewFile target(path);
     return target.file() && fwrite("\x89PNG\r\n\x1a\n", 1, 8, target.file()) == 8 &&
