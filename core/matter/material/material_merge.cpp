@@ -11,6 +11,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/settings_equal.h"
 #include "core/matter/texture2d.h"
@@ -190,12 +191,15 @@ void vn_materialRemoveNode(__VN_Elem *elem)
     free(node);
 }
 
-// The merged materials leave the views. Their elements stay in the chapter, without users.
+// The merged materials leave the views. Their elements stay in the chapter, without users: for undo, or else as deleted ones,
+// which are freed with their scene.
 static void removeNodes(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i)
         if (__VN_Elem *elem = materials.elems[i]; elem->workFlag != i && elem->grafNode) {
             vn_materialSaveHistoryNode(static_cast<__VN_Material *>(elem->data));
+            if (!vn_historyClusterIsOpen())
+                VN_edGrafNodeSetDeleteFlag(elem->grafNode, 1, nullptr, 0);
             vn_materialRemoveNode(elem);
         }
 }
