@@ -105,6 +105,8 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
     if (done && isSame) {
         keepSettings(former);
         wantedPart = part;
+    } else if (done && former._renderOptionsInitialized && _cameraType == 2) {
+        setVantCamera(); // the typed size was for the scene before
     }
     return done;
 }
@@ -139,7 +141,10 @@ int Lumacast::resetSettings()
         if (const auto latest = files.find(sceneOfFile(file)); latest != files.end())
             file = latest->second; // saves remove old versions
     }
-    return replaceScene(_dbPath, file, true);
+    const int done = replaceScene(_dbPath, file, true);
+    if (done && _cameraType == 2)
+        setVantCamera();
+    return done;
 }
 
 // The scene's own sub-region doesn't count: its user has drawn it for other renders.

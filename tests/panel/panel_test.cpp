@@ -359,13 +359,19 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
     act({click("scenePushButton"), enter("folderName", folder), returnKey, click("Scene_Browser*Cancel")});
     EXPECT_EQ(shownIn("sceneName"), "sample.1-0");
 
+    tool->setCustomCamera();
     act({click("databasePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK")});
     EXPECT_EQ(shownIn("sceneName"), "close_up.1-0");
+    EXPECT_EQ(tool->_cameraType, 1) << "the size is the new scene's own";
     EXPECT_TRUE(tool->_sceneLoaded);
 
     act({click("scenePushButton"), clickLine("listFolders", 1), click("Scene_Browser*OK"),
          click("error*OK")});
     EXPECT_EQ(tool->_fullScnName, "close_up.1-0.dsc");
+
+    tool->setCustomCamera();
+    act({click("pBDefaultSettings")});
+    EXPECT_EQ(tool->_cameraType, 1);
 }
 
 TEST_F(PanelTest, The3dApplicationGetsTheScene)
