@@ -33,11 +33,8 @@ static std::string machine()
 }
 
 // Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs.
-static bool writeLock(const std::string &path, int flags)
+static void tellHolder(int file)
 {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | flags, 0644);
-    if (file < 0)
-        return false;
     fchmod(file, 0644);
 
     char date[32];
@@ -45,9 +42,31 @@ static bool writeLock(const std::string &path, int flags)
     struct tm local;
     strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
     dprintf(file, "Locked by user %s on %s \n%d %s\n", VN_username, date, int(getpid()), machine().c_str());
-    close(file);
+}
 
+static bool writeLock(const std::string &path, int flags)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | flags, 0644);
+    if (file < 0)
+        return false;
+    tellHolder(file);
+    close(file);
     return true;
+}
+
+// Where the file system can do it, the lock comes with its lines: one without them, of a process that died meanwhile, would stay
+// for good. False: somebody has it, or it can't be made
+static bool makeLock(const std::string &folder, const std::string &path)
+{
+    const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
+    if (file < 0)
+        return writeLock(path, O_EXCL);
+    tellHolder(file);
+    const std::string nameless = "/proc/self/fd/" + std::to_string(file);
+    const bool isMade = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+    const bool isTaken = !isMade && errno == EEXIST;
+    close(file);
+    return isMade || (!isTaken && writeLock(path, O_EXCL));
 }
 
 // The lock of a process of this machine that has died goes. True: it did
@@ -97,7 +116,7 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
 
     // Only one of two who ask at the same time makes the file.
     if (mode == VN_DBLOCK_TAKE) {
-        if (writeLock(path, O_EXCL) || (removeLeftLock(path) && writeLock(path, O_EXCL)))
+        if (makeLock(db->path, path) || (removeLeftLock(path) && makeLock(db->path, path)))
             return 1;
         if (VN_dbCheckFileExistence(path.c_str())) {
             readHolder(path);
