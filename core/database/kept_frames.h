@@ -2,26 +2,33 @@
 
 #include "core/database/playctrl.h"
 
-// Puts the frames of the scene at work back as they were
+// The frames of the scene at work as they are now, and how they play
+struct vn_PlayTimes {
+    float rate = VN_frameRate;
+    int32_t current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
+            pause = VN_framePause, isAdaptive = VN_stepAdaptive;
+
+    void give() const
+    {
+        VN_frameRate = rate;
+        VN_frameCurrent = current;
+        VN_frameStart = first;
+        VN_frameEnd = last;
+        VN_frameStep = step;
+        VN_framePause = pause;
+        VN_stepAdaptive = isAdaptive;
+    }
+};
+
+// Puts them back at its end
 class vn_KeptFrames
 {
   public:
     vn_KeptFrames() = default;
-    ~vn_KeptFrames()
-    {
-        VN_frameStart = start;
-        VN_frameEnd = end;
-        VN_frameCurrent = current;
-        VN_frameStep = step;
-        VN_framePause = pause;
-        VN_stepAdaptive = isAdaptive;
-        VN_frameRate = rate;
-    }
+    ~vn_KeptFrames() { times.give(); }
     vn_KeptFrames(const vn_KeptFrames &) = delete;
     vn_KeptFrames &operator=(const vn_KeptFrames &) = delete;
 
   private:
-    const int32_t start = VN_frameStart, end = VN_frameEnd, current = VN_frameCurrent, step = VN_frameStep,
-                  pause = VN_framePause, isAdaptive = VN_stepAdaptive;
-    const float rate = VN_frameRate;
+    const vn_PlayTimes times;
 };

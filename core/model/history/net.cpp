@@ -398,13 +398,7 @@ static void lookAtDevices()
 
 void PlayTimes::give() const
 {
-    VN_frameRate = rate;
-    VN_frameCurrent = current;
-    VN_frameStart = first;
-    VN_frameEnd = last;
-    VN_frameStep = step;
-    VN_framePause = pause;
-    VN_stepAdaptive = isAdaptive;
+    vn_PlayTimes::give();
     vn_setRefreshObj(evaluates);
     VN_playboxUpdate();
 }

@@ -10,7 +10,7 @@
 #include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/database/elementfile/model_record.h"
-#include "core/database/playctrl.h"
+#include "core/database/kept_frames.h"
 #include "core/model/history/kept_curves.h"
 #include "core/model/history/kept_formulas.h"
 #include "core/model/history/relations.h"
@@ -24,10 +24,8 @@ namespace history
 {
 
 // Another rate gives keys other times: so both come back together, with the frames that the user had then
-struct PlayTimes {
-    float rate = VN_frameRate;
-    int current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
-        pause = VN_framePause, isAdaptive = VN_stepAdaptive, evaluates = vn_getRefreshObj();
+struct PlayTimes : vn_PlayTimes {
+    int evaluates = vn_getRefreshObj();
     void give() const;
 };
 
