@@ -57,7 +57,7 @@ struct VN_Fcvkey {
     int16_t tag;                 // 1 selected in the editor
     int16_t keyType;             // (file): VN_KeyType
     int16_t pathPoint;           // = -1 (file code 8, SPLINE_INDEX); linked point of the path
-    int16_t spare;               // = -1 (file code 9); only kept
+    int16_t spare;               // = -1 (file code 9); number of the structure key that it belongs to
 };
 
 inline int vn_fkeyType(const VN_Fcvkey &key)

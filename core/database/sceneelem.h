@@ -290,9 +290,10 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 
 // ---- Before a save, and repairs ----
 
-// An element is `dirty` until its file is written. Who changes an object marks its element. Only models and spreadsheet
-// setups have marks of their own: before a save the first function brings them to the elements, after it the second one
-// clears those of the objects that were written
+// Saves compare elements with what was saved last (core/database/saved_state.h). Those that are `dirty` are written in any case,
+// and dropped when they say nothing new: nobody has to mark what he changes. Only models and spreadsheet setups have marks of
+// their own: before a save the first function brings them to the elements, after it the second one clears those of the
+// objects that were written
 void vn_edGetDirtyFlags(VN_ElemDict *dict);
 void vn_edResetDirtyFlags();
 int vn_edIsAlwaysDirty(int chapter);              // 1: nobody tells whether its elements were changed

@@ -19,8 +19,8 @@ enum VN_InputKind : int32_t {
 struct VN_Manipulation {
     int32_t scalingMethod;  // VN_ScalingMethod
     int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
-    int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN, 5 while the texture is the target
-    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG, 5 while the texture is the target
+    int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN
+    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG
     int32_t target;         // 0 OBJ, 1 TAG, 2 CTR, 3 TXT, 4 POL
     int32_t inputKind;      // = 4; VN_InputKind
     __VN_GrafNode *refNode; // reference object of the REF modes
