@@ -69,6 +69,16 @@ class Simulation : public DynamicsScene
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
 
+    // It has that value, and speed a second, when the simulation starts
+    void approach(__VN_Model *model, int type, float value, float speed)
+    {
+        fcurve *fcv = VN_fcurveAllocate(type, nullptr);
+        for (const int frame : {1, 5})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value + speed / 30 * float(frame - 5), 0, 0,
+                                                    VN_INTERP_LINEAR));
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+
     // It hangs from its root, with bones of that length that stand out at the angle. friction: of its joints
     __VN_Model *chain(VN_Vector place, int bones, float length, float angle, float friction)
     {

@@ -79,6 +79,59 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
     EXPECT_TRUE(near(place(30 - way, 10), boxes[1]->gtrs, way * 0.03f));
 }
 
+// Down a slope by what friction has left beside the weight, turning or not. In a pile each rests on one that moves, and meets the
+// ground last.
+TEST_F(Simulation, WhatSlidesComesToRest)
+{
+    const float speed = 60, friction = 0.5f;
+    const struct {
+        const char *what;
+        float slope;
+        int boxes;
+        float spin; // degrees a second
+        float way;
+        float tolerance;
+    } cases[] = {
+        {"a box", -0.2f, 1, 0, speed * speed / (2 * gravity * (friction * cosf(0.2f) - sinf(0.2f))), 0.3f},
+        {"one that turns", -0.2f, 1, 200, 7, 1},
+        {"a pile", 0, 3, 0, 4, 2},
+    };
+    for (const auto &[what, slope, count, spin, way, tolerance] : cases) {
+        SCOPED_TRACE(what);
+        const VN_Vector along = {cosf(slope), sinf(slope), 0}, up = {-sinf(slope), cosf(slope), 0};
+        __VN_Model *ground = floor(slope);
+        std::vector<__VN_Model *> boxes;
+        for (int i = 0; i < count; ++i) {
+            __VN_Model *box = cube("box", {4, 1, 4}, up * (0.5f + float(i)));
+            box->vrot = {0, 0, slope};
+            VN_modelUpdateSonState(nullptr, box, 0);
+            boxes.push_back(body(box));
+            box->phyProps->mu_s = box->phyProps->mu_k = friction;
+            approach(box, VN_FCV_MODEL_TRANSLATION_X, box->trans.x, speed * along.x);
+            approach(box, VN_FCV_MODEL_TRANSLATION_Y, box->trans.y, speed * along.y);
+            approach(box, VN_FCV_MODEL_ROTATION_Y, 0, spin);
+        }
+        for (__VN_Model *box : boxes) {
+            for (__VN_Model *other : boxes)
+                if (other != box)
+                    stopBy(box, other, VN_OBSTACLE_BOX);
+            stopBy(box, ground, VN_OBSTACLE_PLANE);
+        }
+
+        simulate(40);
+        std::vector<VN_Vector> places;
+        at(30);
+        for (const __VN_Model *box : boxes)
+            places.push_back(box->gtrs);
+        at(40);
+        for (size_t i = 0; i < boxes.size(); ++i) {
+            EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << i;
+            EXPECT_NEAR(way, dot(boxes[i]->gtrs, along), tolerance) << i;
+            boxes[i]->chnVars->freeze = 1;
+        }
+    }
+}
+
 TEST_F(Simulation, APileOfBoxesStandsStill)
 {
     __VN_Model *ground = floor();
@@ -135,10 +188,7 @@ TEST_F(Simulation, DominoesFallInARow)
             slabs.back()->phyProps->mu_k = friction / 3;
         }
         __VN_Model *hit = ball("ball", 1, {-6, 7, 0});
-        fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
-        for (const int frame : {1, 5})
-            VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 2 * float(frame) - 12.5f, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(x, elemOf(hit), chapter(VN_CHAP_MODELS), elemOf(hit)->index);
+        approach(hit, VN_FCV_MODEL_TRANSLATION_X, -2.5f, 60);
         std::vector<__VN_Model *> all = slabs;
         all.push_back(hit);
         for (__VN_Model *each : all) {

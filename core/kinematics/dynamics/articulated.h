@@ -61,7 +61,7 @@ struct vn_Chain {
     VN_Dvector heldBy = {0, 0, 0};           // its acceleration then
     bool locked[3] = {};                     // axes of the first body that don't turn by themselves
     bool touches = false;                    // anything, in this step
-    bool wasTouched = false, wasHit = false; // an obstacle has answered it in this frame; an impact
+    bool wasHeld = false, wasHit = false;    // in this frame: it rested on an obstacle; it met one
     vn_Matrix3 gives = {};                   // how the first body's place answers a force
 };
 

@@ -113,5 +113,5 @@ enum vn_CleanKind { VN_CLEAN_LEVER, VN_CLEAN_FORCE, VN_CLEAN_VELOCITY, VN_CLEAN_
 // Takes out what only rounding has left, and bounds what grew out of all measure
 void vn_vectorClean(VN_Vector *v, int kind);
 
-// Of the chain whose step the thread works on: no contact was answered yet in this frame; an impact was
+// Of the chain whose step the thread works on: nothing has held it up yet in this frame; an impact was answered
 extern thread_local int vn_firstStepOfDynamicFrame, vn_dynaCollisionFlag;

@@ -128,13 +128,10 @@ static bool isEdge(const Ground &ground, float depth)
         if (length(point - first) > length(longest))
             longest = point - first;
     const VN_Vector across = cross(ground.normal, longest);
-    float least = 0, most = 0;
-    for (const VN_Vector &point : ground.points) {
-        const float aside = dot(point - first, across);
-        least = fminf(least, aside);
-        most = fmaxf(most, aside);
-    }
-    return most - least <= 3 * depth * length(across);
+    float aside = 0; // on either side: the longest way may lead from corner to corner
+    for (const VN_Vector &point : ground.points)
+        aside = fmaxf(aside, fabsf(dot(point - first, across)));
+    return aside <= 3 * depth * length(across);
 }
 
 int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry, VN_Vector force)

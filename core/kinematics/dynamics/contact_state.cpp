@@ -227,7 +227,8 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         default:
             return;
         }
-        vn_firstStepOfDynamicFrame = 0;
+        if (entry.contactState >= VN_CONTACT_ROLLING)
+            vn_firstStepOfDynamicFrame = 0;
         answered += entry.force;
         turned += cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
     });

@@ -81,7 +81,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
     if (!chain.vars->collisionActive)
         return;
 
-    vn_firstStepOfDynamicFrame = !chain.wasTouched;
+    vn_firstStepOfDynamicFrame = !chain.wasHeld;
     vn_dynaCollisionFlag = chain.wasHit;
     for (const vn_Body &body : chain.bodies)
         tell(body, chain.model);
@@ -125,6 +125,6 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         }
         model->kineInfo->v = toFloat(speedOfOrigin(body)); // others ask for it in the world
     }
-    chain.wasTouched = !vn_firstStepOfDynamicFrame;
+    chain.wasHeld = !vn_firstStepOfDynamicFrame;
     chain.wasHit = vn_dynaCollisionFlag;
 }

@@ -26,12 +26,17 @@ static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body
     return vn_chainToBody(body, axes.down({0, atMost(counter, fabsf(turning)), 0}));
 }
 
+static bool isDriven(const vn_ContactAxes &axes, VN_Vector reaction)
+{
+    const VN_Vector drive = axes.toObstacle(reaction);
+    return fabs(double(drive.x)) >= 1.0e-4 || fabs(double(drive.z)) >= 1.0e-4;
+}
+
 // Once a frame, where nothing drives it along the ground: it loses some of its speed. factor: that which is left
 static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                      VN_Vector reaction, double factor)
 {
-    const VN_Vector drive = axes.toObstacle(reaction);
-    if (!vn_firstStepOfDynamicFrame || fabs(double(drive.x)) >= 1.0e-4 || fabs(double(drive.z)) >= 1.0e-4)
+    if (!vn_firstStepOfDynamicFrame || isDriven(axes, reaction))
         return;
 
     const float left = float(fmax(factor, 0));
@@ -71,21 +76,27 @@ static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float 
     return -atMost(load, matter.mu_k * press);
 }
 
-// What sticks also stands still, if friction can stop it within a step: else it would creep down a slope for good. Ground that
-// moves takes along what it doesn't stop at once. brake: the speed that a friction of 1 takes away in a step
-static void stopCreeping(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
-                         float brake)
+// What friction can stop within a step stands still: else it would creep down a slope for good. All else is braked against its
+// way, turns on the spot included, by what friction hasn't spent on the load. brake: the speed that a friction of 1 takes away in
+// a step
+static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
+                  VN_Vector load, VN_Vector reaction, float brake)
 {
-    vn_HeldMotion motion(axes, body, entry);
-    const VN_Vector v = motion.v;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const float speed = sqrtf(v.x * v.x + v.z * v.z);
+    vn_HeldMotion motion(axes, body, entry);
+    VN_Vector v = motion.v, w = motion.w;
+    const float rim = vn_BoundingSphere(body).radius / 2,
+                speed = sqrtf(v.x * v.x + v.z * v.z + rim * rim * w.y * w.y);
     if (speed <= matter.mu_s * brake) {
-        motion.setSpeed({0, v.y, 0});
-    } else if (motion.isCarried()) {
-        const float left = 1 - fminf(matter.mu_k * brake / speed, 1);
-        motion.setSpeed({v.x * left, v.y, v.z * left});
+        if (reaction.x != -load.x || reaction.z != -load.z)
+            return; // it starts to slide
+        v.x = v.z = w.y = 0;
+    } else if (motion.isCarried() || isDriven(axes, reaction)) {
+        const float left = 1 - fminf(matter.mu_k * brake / speed, 1), spent = brake / reaction.y;
+        v = {v.x * left - reaction.x * spent, v.y, v.z * left - reaction.z * spent};
+        w.y *= left;
     }
+    motion.setBoth(v, w);
 }
 
 void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *,
@@ -103,6 +114,6 @@ void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJn
         entry->moment = spinFriction(axes, body, force, torque, press);
     }
     dampOnce(axes, body, *entry, reaction, 1 - 0.8 * matter.mu_k);
-    if (press > 0 && reaction.x == -load.x && reaction.z == -load.z)
-        stopCreeping(axes, body, *entry, press * chain->chnVars->deltat / vn_massOf(body));
+    if (press > 0)
+        slide(axes, body, *entry, load, reaction, press * chain->chnVars->deltat / vn_massOf(body));
 }
