@@ -13,19 +13,17 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/thread.h"
+#include "tests/folder.h"
 
 // A folder that vanishes after the test, an empty list of databases, and a current dictionary with all chapters.
 class DatabaseFolder : public testing::Test
 {
   protected:
-    std::filesystem::path folder;
+    const OwnFolder folder;
     VN_ElemDict *dict = nullptr;
 
     void SetUp() override
     {
-        std::string name = std::filesystem::temp_directory_path() / "databaseXXXXXX";
-        folder = mkdtemp(name.data());
-
         VN_procData->dictIndex = VN_elemdictAdd();
         dict = VN_elemDicts[VN_procData->dictIndex];
         VN_elemdictLoadChapters(dict, &VN_cid, 1);
@@ -37,7 +35,6 @@ class DatabaseFolder : public testing::Test
     {
         forgetDatabases();
         VN_elemdictDispose(dict, 0);
-        std::filesystem::remove_all(folder);
     }
 
     static void forgetDatabases()

@@ -14,18 +14,14 @@
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
+#include "tests/folder.h"
 
 namespace
 {
-class ForeignModels : public testing::Test
+class ForeignModels : public FolderTest
 {
   protected:
-    ForeignModels() { folder = mkdtemp(folder.data()); }
-    ~ForeignModels() override
-    {
-        vn_foreignModelDispose(&model);
-        std::filesystem::remove_all(folder);
-    }
+    ~ForeignModels() override { vn_foreignModelDispose(&model); }
 
     std::string write(const std::string &name, const std::string &text) const
     {
@@ -45,7 +41,6 @@ class ForeignModels : public testing::Test
     static VN_Mesh *mesh(const __VN_Model *from) { return static_cast<VN_Mesh *>(from->definition); }
     static VN_Spline *spline(const __VN_Model *from) { return static_cast<VN_Spline *>(from->definition); }
 
-    std::string folder = "/tmp/foreign_model_XXXXXX";
     __VN_Model *model = nullptr;
 };
 

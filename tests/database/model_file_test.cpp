@@ -23,6 +23,7 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/sample_models.h"
+#include "tests/folder.h"
 
 static __VN_Model *readModel(const std::string &bytes)
 {
@@ -146,13 +147,6 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
 }
 
 // --- files on disk
-
-struct Directory {
-    char path[32] = "/tmp/model_file_XXXXXX";
-    Directory() { EXPECT_NE(mkdtemp(path), nullptr); }
-    ~Directory() { std::filesystem::remove_all(path); }
-    std::string operator/(const char *name) const { return std::string(path) + "/" + name; }
-};
 
 // A net of squares, some of them cut in halves, all or none, from one of them on
 static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
@@ -319,10 +313,10 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
         files.push_back(damaged);
     }
 
-    const Directory directory;
+    const OwnFolder directory;
     std::vector<std::string> names, paths;
     for (size_t i = 0; i < files.size(); ++i) {
-        names.push_back(directory / std::to_string(i).c_str());
+        names.push_back(directory / std::to_string(i));
         paths.push_back(names.back() + ".hrc");
         std::ofstream(paths.back(), std::ios::binary) << files[i];
     }
@@ -372,10 +366,10 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
 
 TEST(FilesAhead, TakeAsManyAsThereIsRoomFor)
 {
-    const Directory directory;
+    const OwnFolder directory;
     std::vector<std::string> paths;
     for (int i = 0; i < 80; ++i) {
-        paths.push_back(directory / std::to_string(i).c_str());
+        paths.push_back(directory / std::to_string(i));
         const size_t size = i == 3 ? 0 : i == 5 ? 3 << 20 : 900000 + size_t(i);
         if (i != 4)
             std::ofstream(paths.back()) << std::string(size, char('0' + i));
@@ -404,8 +398,9 @@ TEST(FilesAhead, TakeAsManyAsThereIsRoomFor)
 
 TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
 {
-    Directory directory;
-    VN_objectPath = directory.path;
+    const OwnFolder directory;
+    std::string path = directory;
+    VN_objectPath = path.data();
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "old");
     model->changed = 0x3e;
 
@@ -448,7 +443,7 @@ TEST(ModelFile, NamesLoseTheObjectPathOnly)
 
 TEST(ModelFile, WhatDoesNotFitIsRefusedAndTheOldFileStays)
 {
-    Directory directory;
+    const OwnFolder directory;
     const std::string name = directory / "wire";
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "wire");
     ASSERT_EQ(VN_omodelBinaryWrite(name.c_str(), model, 0), 1);

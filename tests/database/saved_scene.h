@@ -18,6 +18,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "tests/database/current_scene.h"
+#include "tests/folder.h"
 
 // A scene and databases to save it in, in a host without a screen.
 class SavedScene : public CurrentScene
@@ -30,8 +31,6 @@ class SavedScene : public CurrentScene
         VN_standaloneRenderer = 1;
         VN_tellsProgress = 0;
         unsetenv("VN_DBDIR");
-        std::string name = std::filesystem::temp_directory_path() / "sceneXXXXXX";
-        folder = mkdtemp(name.data());
         VN_dbDatabaseDirPrepare(&VN_dbdir);
         db = makeDatabase("db");
     }
@@ -48,7 +47,6 @@ class SavedScene : public CurrentScene
         ::free(VN_dbdir.dbs);
         VN_dbDatabaseDirPrepare(&VN_dbdir);
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-        std::filesystem::remove_all(folder);
         VN_standaloneRenderer = 0;
         CurrentScene::TearDown();
     }
@@ -210,6 +208,6 @@ class SavedScene : public CurrentScene
         }
     }
 
-    std::filesystem::path folder;
+    const OwnFolder folder;
     VN_DbInfo *db = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "tests/folder.h"
 
 namespace fs = std::filesystem;
 
@@ -20,8 +21,7 @@ static void install(const fs::path &program, const char *suffix)
 
 TEST(TextConversion, LeavesBinaryFilesToTheirPrograms)
 {
-    char name[] = "/tmp/conversion_XXXXXX";
-    const fs::path folder = mkdtemp(name);
+    const OwnFolder folder;
     install(folder / "hrcConvert", ".hrc");
     install(folder / "bin2ascii", "");
     const std::string before = getenv("PATH");
@@ -59,5 +59,4 @@ TEST(TextConversion, LeavesBinaryFilesToTheirPrograms)
 
     VN_elemdictDispose(&dict, 0);
     setenv("PATH", before.c_str(), 1);
-    fs::remove_all(folder);
 }

@@ -6,10 +6,8 @@
 #include "tests/host/program.h"
 
 // A machine without a display renders, and needs nothing of what windows are made of.
-TEST(HostProgram, RendersWithoutADisplay)
+TEST_F(HostProgram, RendersWithoutADisplay)
 {
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     const std::string database = folder + "/db";
     ASSERT_EQ(system((built("sample_scene") + " " + database + " >/dev/null").c_str()), 0);
 
@@ -26,5 +24,4 @@ TEST(HostProgram, RendersWithoutADisplay)
     EXPECT_TRUE(std::filesystem::exists(folder + "/sample.0001.png"));
     EXPECT_NE(rendered.output.find("lumacast.so"), std::string::npos);
     EXPECT_EQ(rendered.output.find("libXm"), std::string::npos);
-    std::filesystem::remove_all(folder);
 }

@@ -6,6 +6,12 @@
 #include <string>
 
 #include "tests/built.h"
+#include "tests/folder.h"
+
+// The host program, and a folder for what it reads and writes
+class HostProgram : public FolderTest
+{
+};
 
 struct Outcome {
     int status; // below 0: ended by that signal

@@ -16,10 +16,8 @@
 #include "core/system/latin.h"
 #include "tests/host/program.h"
 
-TEST(HostProgram, SaysWhatIsWrong)
+TEST_F(HostProgram, SaysWhatIsWrong)
 {
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     std::filesystem::create_directories(folder + "/db/SCENES");
     for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc"})
         std::ofstream(folder + "/db/SCENES/" + file);
@@ -59,13 +57,10 @@ TEST(HostProgram, SaysWhatIsWrong)
         EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
     }
     std::filesystem::current_path(start);
-    std::filesystem::remove_all(folder);
 }
 
-TEST(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
+TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
 {
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     const std::string database = folder + "/db", pictures = folder + "/pictures";
     std::filesystem::create_directory(database); // the program makes one of an empty folder
     ASSERT_EQ(system((built("sample_scene") + " " + database + "/ >/dev/null").c_str()), 0);
@@ -99,7 +94,6 @@ TEST(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
         << run.output;
-    std::filesystem::remove_all(folder);
 }
 
 // ---- Damaged databases
@@ -154,7 +148,7 @@ static void addSetups(const std::string &database)
 
 // An archive may bring anything, and a power cut leaves files empty, full of zeros or cut. Who opened a pipe or read a
 // device to its end would never come back; what is lost without a word is lost for good with the next save.
-TEST(HostProgram, TellsEveryDamagedFile)
+TEST_F(HostProgram, TellsEveryDamagedFile)
 {
     const std::pair<const char *, std::function<void(const std::string &path, const std::string &whole)>>
         damages[] = {
@@ -166,8 +160,6 @@ TEST(HostProgram, TellsEveryDamagedFile)
             {"a pipe", [](auto &path, auto &) { mkfifo(path.c_str(), 0600); }},
             {"a device", [](auto &path, auto &) { std::filesystem::create_symlink("/dev/zero", path); }},
         };
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     const std::string database = folder + "/db/";
     for (const char *program : {"sample_scene", "bent_models", "gear_train", "ripples", "shape_shifters"})
         ASSERT_EQ(system((built(program) + " " + folder + "/db >/dev/null").c_str()), 0);
@@ -197,19 +189,12 @@ TEST(HostProgram, TellsEveryDamagedFile)
             }
         }
     }
-    std::filesystem::remove_all(folder);
 }
 
-TEST(HostProgram, ConvertsPictures)
+TEST_F(HostProgram, ConvertsPictures)
 {
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     const std::string source = "tests/picture/foreign/mapped.tga", first = folder + "/first.",
                       second = folder + "/second.";
-    const auto bytesOf = [](const std::string &path) {
-        std::ifstream file(path, std::ios::binary);
-        return std::string(std::istreambuf_iterator<char>(file), {});
-    };
 
     ASSERT_EQ(lumahost("--convert " + source + " " + first + "png").status, 0);
     for (const char *suffix : {"tif", "sgi", "rla", "pict", "art", "vertigo", "pic"}) {
@@ -239,13 +224,10 @@ TEST(HostProgram, ConvertsPictures)
         ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, inPng.data()));
         EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
     }
-    std::filesystem::remove_all(folder);
 }
 
-TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
+TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 {
-    std::string folder = "/tmp/lumahost_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
     std::ofstream(folder + "/flag.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nf 1 2 3 4\n";
 
     const std::string database = folder + "/db";
@@ -293,5 +275,4 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     const std::string text(std::istreambuf_iterator<char>(back), {});
     EXPECT_NE(std::string::npos, text.find("\nv 1.000000 2.000000 0.000000\n")) << text;
     EXPECT_EQ(lumahost("--convert " + database + " flag " + folder + "/back.mov").status, 2);
-    std::filesystem::remove_all(folder);
 }

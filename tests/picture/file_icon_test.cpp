@@ -6,7 +6,7 @@
 #include <fstream>
 #include <string.h>
 
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 class FileIcon : public FolderTest
 {

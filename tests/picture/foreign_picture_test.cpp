@@ -10,7 +10,7 @@
 #include "core/picture/picture.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 namespace
 {

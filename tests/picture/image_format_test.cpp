@@ -9,7 +9,7 @@
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "tests/built.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 // A format known by its first byte, or without signature.
 class Format : public VN_ImageFileFormat

@@ -9,7 +9,7 @@
 #include "core/picture/contours.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_fields.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 #include "tests/picture/grey_picture.h"
 
 TEST(PictureEdit, TurnsCounterClockwise)

@@ -7,7 +7,7 @@
 #include "core/matter/texture2d.h"
 #include "core/picture/colour_picture.h"
 #include "core/picture/picture.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 using Words = std::vector<uint32_t>;
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 using Bytes = std::vector<uint8_t>;
 

@@ -10,7 +10,7 @@
 #include "core/picture/txtcache.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 class TexturePicture : public FolderTest
 {

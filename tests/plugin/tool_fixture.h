@@ -9,6 +9,7 @@
 
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
+#include "tests/folder.h"
 
 using File = std::unique_ptr<FILE, int (*)(FILE *)>;
 
@@ -31,13 +32,11 @@ inline std::string written(Lumacast &tool)
 }
 
 // A host with a folder of its own for temporary files, and what it showed in message boxes.
-class ToolTest : public testing::Test
+class ToolTest : public FolderTest
 {
   protected:
     ToolTest()
     {
-        std::string name = "/tmp/lumacast_test_XXXXXX";
-        folder = mkdtemp(name.data());
         former = getenv("TMPDIR");
         setenv("TMPDIR", folder.c_str(), 1);
         DK_MessageBase::recorder = &messages;
@@ -49,10 +48,9 @@ class ToolTest : public testing::Test
         tool.reset();
         DK_MessageBase::recorder = nullptr;
         setenv("TMPDIR", former.c_str(), 1);
-        std::filesystem::remove_all(folder);
     }
 
-    std::string folder, former;
+    std::string former;
     std::vector<std::string> messages;
     DevKit kit;
     std::unique_ptr<Lumacast> tool;

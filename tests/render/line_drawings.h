@@ -9,14 +9,14 @@
 #include "core/render/linefile.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "tests/folder.h"
 
 // A folder for line files, and what is told about them
-class LineDrawings : public testing::Test
+class LineDrawings : public FolderTest
 {
   protected:
     void SetUp() override
     {
-        folder = mkdtemp(folder.data());
         VN_standaloneRenderer = 1;
         told.clear();
         former = VN_statusSetHandler([](int, const char *text) { told += text; });
@@ -25,20 +25,9 @@ class LineDrawings : public testing::Test
     {
         VN_statusSetHandler(former);
         VN_standaloneRenderer = 0;
-        std::filesystem::remove_all(folder);
     }
 
-    std::string path(const std::string &name) const { return folder + "/" + name; }
-
-    std::string content(const std::string &name) const
-    {
-        std::ifstream file(path(name));
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-    void write(const std::string &name, const std::string &bytes) const
-    {
-        std::ofstream(path(name)) << bytes;
-    }
+    std::string content(const std::string &name) const { return bytesOf(path(name)); }
 
     using Polyline = std::vector<std::pair<float, float>>;
 
@@ -53,6 +42,5 @@ class LineDrawings : public testing::Test
     }
 
     static inline std::string told;
-    std::string folder = "/tmp/linefile_test_XXXXXX";
     VN_MessageHandler former = nullptr;
 };

@@ -9,6 +9,7 @@
 #include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "tests/folder.h"
 #include "tests/matter/material_scene.h"
 
 // A scene with the settings of a new render, and a folder for pictures. The renderer runs as within a host: without a
@@ -20,7 +21,6 @@ class RenderScene : public MaterialScene
     {
         MaterialScene::SetUp();
         VN_standaloneRenderer = 1;
-        folder = mkdtemp(folder.data());
         VN_texturePath = VN_picturePath = folder.data();
         VN_resdir = resources;
         vn_makeRenderArena();
@@ -47,7 +47,6 @@ class RenderScene : public MaterialScene
         VN_texturePath = formerTexturePath;
         VN_picturePath = formerPicturePath;
         VN_resdir = formerResources;
-        std::filesystem::remove_all(folder);
         MaterialScene::TearDown();
     }
 
@@ -92,7 +91,8 @@ class RenderScene : public MaterialScene
         ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
     }
 
-    std::string folder = "/tmp/render_test_XXXXXX";
+    const OwnFolder own;
+    std::string folder = own;
     std::vector<__VN_LclMap *> textures;
 
   private:

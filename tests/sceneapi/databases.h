@@ -10,6 +10,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "sceneapi/database.h"
+#include "tests/folder.h"
 #include "tests/sceneapi/scenes.h"
 
 // Scenes, and a folder for databases that vanishes after the test. It is the working directory of the scene API.
@@ -18,8 +19,6 @@ class Databases : public Scenes
   protected:
     void SetUp() override
     {
-        std::string name = std::filesystem::temp_directory_path() / "databasesXXXXXX";
-        folder = mkdtemp(name.data());
         formerDirectory = VN_cwd;
         VN_strSet(&VN_cwd, folder.c_str());
         unsetenv("VN_DBDIR");
@@ -33,7 +32,6 @@ class Databases : public Scenes
             VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
         VN_pDbiin = VN_pDbiout = nullptr;
         VN_strSet(&VN_cwd, formerDirectory.c_str());
-        std::filesystem::remove_all(folder);
     }
 
     int makeDatabase(const char *name) const
@@ -57,7 +55,7 @@ class Databases : public Scenes
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    std::filesystem::path folder;
+    const OwnFolder folder;
 
   private:
     std::string formerDirectory;

@@ -12,12 +12,13 @@
 #include "sceneapi/model.h"
 #include "sceneapi/scene.h"
 #include "sceneapi/types.h"
+#include "tests/folder.h"
 #include "tests/sceneapi/scenes.h"
 
 TEST_F(Scenes, TakeModelsOfOtherPrograms)
 {
-    std::string folder = "/tmp/foreign_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
+    const OwnFolder own;
+    const std::string folder = own;
     std::ofstream(folder + "/some.mtl") << "newmtl red\nKd 1 0 0\n";
     std::ofstream(folder + "/house.obj")
         << "mtllib some.mtl\no house\nv 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nusemtl red\n"
@@ -65,5 +66,4 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
 
     EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_modelImport(&other, (folder + "/nothing.obj").c_str(), &wall));
     EXPECT_EQ(VN_ERR_WRITE_ELEMENT, QLN_modelExport(&other, &wall, (folder + "/wall.mov").c_str()));
-    std::filesystem::remove_all(folder);
 }

@@ -1,4 +1,5 @@
 #include "core/system/folder_names.h"
+#include "tests/folder.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
@@ -17,16 +18,10 @@ namespace fs = std::filesystem;
 class LargeFolder : public testing::Test
 {
   protected:
-    fs::path top, folder;
+    const OwnFolder top;
+    const fs::path folder = top / "MODELS";
 
-    void SetUp() override
-    {
-        std::string name = fs::temp_directory_path() / "namesXXXXXX";
-        top = mkdtemp(name.data());
-        folder = top / "MODELS";
-        fill(folder);
-    }
-    void TearDown() override { fs::remove_all(top); }
+    void SetUp() override { fill(folder); }
 
     static void make(const fs::path &file) { std::ofstream(file) << "x"; }
     static void fill(const fs::path &folder)

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "core/system/latin.h"
+#include "tests/folder.h"
 
 TEST(Latin, NamesFromTheShellAreThoseOfTheFiles)
 {
@@ -16,8 +17,8 @@ TEST(Latin, NamesFromTheShellAreThoseOfTheFiles)
 // The scene in the folder is as old as names in Latin-1.
 TEST(Latin, PathsLeadToWhatIsThere)
 {
-    std::string folder = std::filesystem::temp_directory_path() / "latinXXXXXX";
-    ASSERT_NE(nullptr, mkdtemp(folder.data()));
+    const OwnFolder own;
+    const std::string folder = own;
     for (const char *name : {"b\xe4r", "w\xfcrfel.hrc"})
         std::filesystem::create_directories(folder + "/j\xc3\xb6rg/db/" + name);
     const std::string bear = folder + "/j\xc3\xb6rg/db/b\xe4r";
@@ -29,5 +30,4 @@ TEST(Latin, PathsLeadToWhatIsThere)
     EXPECT_EQ(folder + "/j\xc3\xb6rg/n\xc3\xa9w/", VN_diskPath(folder + "/j\xf6rg/n\xe9w/"));
     EXPECT_EQ("", VN_diskPath(""));
     EXPECT_EQ("fr\xc3\xbch-\xc3\xa4pfel.\xe2\x82\xac", VN_diskPath("fr\xc3\xbch-\xe4pfel.\xe2\x82\xac"));
-    std::filesystem::remove_all(folder);
 }

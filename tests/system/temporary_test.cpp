@@ -1,4 +1,5 @@
 #include "core/system/temporary.h"
+#include "tests/folder.h"
 
 #include <errno.h>
 #include <gtest/gtest.h>
@@ -14,12 +15,9 @@ namespace fs = std::filesystem;
 namespace
 {
 
-class Temporaries : public testing::Test
+class Temporaries : public FolderTest
 {
   protected:
-    Temporaries() { folder = mkdtemp(folder.data()); }
-    ~Temporaries() override { fs::remove_all(folder); }
-
     // A process that has made a file and a folder here, and works on
     pid_t startWorker() const
     {
@@ -30,7 +28,7 @@ class Temporaries : public testing::Test
             Temporary file, work;
             const bool made = file.makeFile(folder) && work.makeFolder(folder);
             std::ofstream(work.path() + "/picture") << "half";
-            if (made && write(ends[1], "!", 1) == 1)
+            if (made && ::write(ends[1], "!", 1) == 1)
                 pause();
             _exit(1);
         }
@@ -51,8 +49,6 @@ class Temporaries : public testing::Test
     {
         return size_t(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
     }
-
-    std::string folder = "/tmp/temporary_test_XXXXXX";
 };
 
 } // namespace

@@ -22,6 +22,7 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 #include "tests/database/sample_models.h"
+#include "tests/folder.h"
 
 // A scene whose elements have been entered by its description, and a database with their files.
 class LoadElements : public CurrentScene
@@ -30,8 +31,6 @@ class LoadElements : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        std::string name = std::filesystem::temp_directory_path() / "loadXXXXXX";
-        folder = mkdtemp(name.data());
         for (const char *directory : {"MODELS", "ANIMATION", "CAMERAS", "MATERIALS", "LIGHTS"})
             std::filesystem::create_directory(folder / directory);
         VN_dbInfoInit(&db);
@@ -43,7 +42,6 @@ class LoadElements : public CurrentScene
         free(db.path);
         free(db.curChap);
         free(db.curChapPath);
-        std::filesystem::remove_all(folder);
         CurrentScene::TearDown();
     }
 
@@ -73,7 +71,7 @@ class LoadElements : public CurrentScene
 
     __VN_Model *object(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
 
-    std::filesystem::path folder;
+    const OwnFolder folder;
     VN_DbInfo db = {};
 };
 

@@ -5,6 +5,7 @@
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 
 // A user in an empty scene, and a folder for files, where browsers begin
 class SceneUser : public CurrentScene
@@ -13,8 +14,6 @@ class SceneUser : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        char name[] = "/tmp/scene_user_XXXXXX";
-        folder = mkdtemp(name);
         VN_strSet(&VN_cwd, folder.c_str());
         VN_pauseFactor = 0;
         user.begin();
@@ -28,10 +27,9 @@ class SceneUser : public CurrentScene
         disposeMaterials();
         VN_pauseFactor = 1;
         VN_strSet(&VN_cwd, nullptr);
-        std::filesystem::remove_all(folder);
         CurrentScene::TearDown();
     }
 
     DialogUser user;
-    std::filesystem::path folder;
+    const OwnFolder folder;
 };

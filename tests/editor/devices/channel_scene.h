@@ -8,6 +8,7 @@
 #include "sceneapi/meanwhile.h"
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"
+#include "tests/folder.h"
 
 // A scene with a selected ball, and drivers for it: the one that comes with the system, and what tests write
 class ChannelScene : public ItemScene
@@ -22,8 +23,6 @@ class ChannelScene : public ItemScene
         vn_vantChn = new _vn_Chns;
         VN_standaloneRenderer = 1;
 
-        std::string name = std::filesystem::temp_directory_path() / "channelsXXXXXX";
-        folder = mkdtemp(name.data());
         for (const char *file : {"mouse", "mouse.drv", "recorded_motion", "recorded_motion.drv"})
             std::filesystem::create_symlink(
                 std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)), folder / file);
@@ -40,7 +39,6 @@ class ChannelScene : public ItemScene
         VN_standaloneRenderer = 0;
         vn_chnSetFolder(former);
         unsetenv("VN_DRIVER_TIMEOUT");
-        std::filesystem::remove_all(folder);
         vn_chnDispose(std::exchange(vn_vantChn, nullptr));
         vn_chnDispose(std::exchange(vn_chnPrevSetup, nullptr));
         ItemScene::TearDown();
@@ -100,7 +98,7 @@ class ChannelScene : public ItemScene
     }
 
     __VN_Model *ball = nullptr;
-    std::filesystem::path folder;
+    const OwnFolder folder;
 
   private:
     std::string former;

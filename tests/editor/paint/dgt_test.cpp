@@ -6,7 +6,7 @@
 #include "core/picture/picture.h"
 #include "editor/palette/picture_files.h"
 #include "tests/built.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 
 class DgtFiles : public FolderTest
 {

@@ -5,7 +5,7 @@
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
 #include "core/system/status.h"
-#include "tests/picture/folder.h"
+#include "tests/folder.h"
 #include "tests/picture/grey_picture.h"
 
 class Composite : public FolderTest

@@ -9,6 +9,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_view.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 
 namespace fs = std::filesystem;
 
@@ -21,18 +22,12 @@ enum Item { OK = 1, CANCEL, ICONS, NAME, NAMES = 6, AS_ICONS };
 struct FileBrowser : testing::Test {
     void SetUp() override
     {
-        char name[] = "/tmp/browserXXXXXX";
-        folder = mkdtemp(name);
         fs::create_directory(folder / "in");
         for (const char *file : {"a.pic", "b.pic", "c.txt", "in/d.pic"})
             std::ofstream(folder / file) << "x";
         VN_strSet(&VN_cwd, folder.c_str());
     }
-    void TearDown() override
-    {
-        VN_strSet(&VN_cwd, nullptr);
-        fs::remove_all(folder);
-    }
+    void TearDown() override { VN_strSet(&VN_cwd, nullptr); }
 
     std::string ask(const char *suffix, std::deque<DialogUser::Action> actions)
     {
@@ -43,7 +38,7 @@ struct FileBrowser : testing::Test {
         return answer;
     }
 
-    fs::path folder;
+    const OwnFolder folder;
     PresentUser user;
 };
 

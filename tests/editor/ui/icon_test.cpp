@@ -16,6 +16,7 @@
 #include "editor/ui/icon/environment.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/main_window.h"
+#include "tests/folder.h"
 
 namespace fs = std::filesystem;
 
@@ -28,8 +29,6 @@ struct Icons : MainWindow {
     {
         MainWindow::SetUp();
         modulePages();
-        char name[] = "/tmp/iconsXXXXXX";
-        folder = mkdtemp(name);
         for (const char *file : {"boat.hrc", "notes.txt", "noise", "take.lin"})
             std::ofstream(folder / file) << "x";
         fs::create_directories(folder / "old/older");
@@ -54,7 +53,6 @@ struct Icons : MainWindow {
         iconFnTabFree(table);
         VN_dialogClose(dialog);
         VN_rgbmode = VN_rgbActive = 0;
-        fs::remove_all(folder);
         MainWindow::TearDown();
     }
 
@@ -111,7 +109,7 @@ struct Icons : MainWindow {
     }
 
     enum { AREA = 3 };
-    fs::path folder;
+    const OwnFolder folder;
     VN_IconFnTable *table = static_cast<VN_IconFnTable *>(calloc(1, sizeof(VN_IconFnTable)));
     __VN_Dialog *dialog = nullptr;
     VN_DirView *view = nullptr;

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "core/system/process.h"
+#include "tests/folder.h"
 
 namespace fs = std::filesystem;
 
@@ -24,9 +25,8 @@ static std::string namesOf(const VN_Textlist *list)
 TEST(TextList, OfADirectoryTheFoldersAndTheFilesOfOneKindAreShown)
 {
     VN_standaloneRenderer = 1;
-    char folder[] = "/tmp/textlistXXXXXX";
-    ASSERT_TRUE(mkdtemp(folder));
-    const fs::path root = folder;
+    const OwnFolder root;
+    const char *folder = root.c_str();
     for (const char *name : {"a.pic", ".pic", "b.PIC", "Z.pic", "c.txt"})
         std::ofstream(root / name);
     fs::create_directory(root / "pics.pic");
@@ -56,24 +56,22 @@ TEST(TextList, OfADirectoryTheFoldersAndTheFilesOfOneKindAreShown)
 // As a dialog with the list does when one of its rows is double-clicked
 TEST(TextList, ChoosingAFolderShowsItAndChoosingAFileChangesNothing)
 {
-    char root[] = "/tmp/textlistXXXXXX";
-    ASSERT_TRUE(mkdtemp(root));
-    fs::create_directory(fs::path(root) / "in");
-    std::ofstream(fs::path(root) / "in/a.pic");
-    std::ofstream(fs::path(root) / "run");
-    fs::permissions(fs::path(root) / "run", fs::perms::owner_all);
+    const OwnFolder root;
+    fs::create_directory(root / "in");
+    std::ofstream(root / "in/a.pic");
+    std::ofstream(root / "run");
+    fs::permissions(root / "run", fs::perms::owner_all);
 
-    char *directory = strdup(root);
+    char *directory = strdup(root.c_str());
     VN_Textlist *list = nullptr;
-    ASSERT_EQ(1, VN_directoryFillScroll(nullptr, 1, root, "", 0, &list));
+    ASSERT_EQ(1, VN_directoryFillScroll(nullptr, 1, root.c_str(), "", 0, &list));
     EXPECT_EQ(0, VN_directoryChangeScroll(nullptr, 1, &directory, strdup("run"), ".pic", 0, &list));
     EXPECT_EQ("./ ../ in/ run", namesOf(list));
     EXPECT_EQ(1, VN_directoryChangeScroll(nullptr, 1, &directory, strdup("in"), ".pic", 0, &list));
     EXPECT_EQ("./ ../ a", namesOf(list));
-    EXPECT_EQ(std::string(root) + "/in", directory);
+    EXPECT_EQ(root / "in", directory);
     VN_textListDispose(&list);
     free(directory);
-    fs::remove_all(root);
 }
 
 TEST(TextList, AChosenEntryLeadsIntoOrOutOfItsDirectory)

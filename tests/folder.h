@@ -8,13 +8,30 @@
 #include <iterator>
 #include <string>
 
-// A test with a folder for its files.
+// A folder for the files of a test, which goes with it
+class OwnFolder : public std::filesystem::path
+{
+  public:
+    OwnFolder() : path(made()) {}
+    OwnFolder(const OwnFolder &) = delete;
+    ~OwnFolder()
+    {
+        std::error_code error;
+        std::filesystem::remove_all(*this, error);
+    }
+
+  private:
+    static path made()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "test_XXXXXX";
+        EXPECT_TRUE(mkdtemp(name.data()));
+        return name;
+    }
+};
+
 class FolderTest : public testing::Test
 {
   protected:
-    FolderTest() { folder = mkdtemp(folder.data()); }
-    ~FolderTest() override { std::filesystem::remove_all(folder); }
-
     std::string path(const std::string &name) const { return folder + "/" + name; }
 
     std::string write(const std::string &name, const std::string &bytes) const
@@ -29,5 +46,9 @@ class FolderTest : public testing::Test
         return {std::istreambuf_iterator<char>(stream), {}};
     }
 
-    std::string folder = std::filesystem::temp_directory_path() / "picture_test_XXXXXX";
+  private:
+    const OwnFolder own;
+
+  protected:
+    const std::string folder = own;
 };
