@@ -15,6 +15,7 @@
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/four_sided.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/revolution.h"
 #include "core/geometry/skinning.h"
 #include "core/geometry/surface_of_curves.h"
@@ -24,6 +25,8 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/sum_by_piece.h"
 
 // ---- Notes
 
@@ -82,14 +85,29 @@ static uint64_t stateOf(const __VN_Model *surface)
                : 0;
 }
 
+// Nobody gives any where scenes are only rendered. There large meshes also wait for their links
+static uint64_t givenNormalsOf(const VN_Mesh &mesh)
+{
+    if (VN_standaloneRenderer)
+        return 0;
+    vn_meshNeedLinks(&mesh);
+    constexpr int piece = 4096;
+    return vn_sumByPiece(mesh.nbVertices, piece,
+                         [&](int64_t i) { return size_t(vn_meshGivenNormals(&mesh, int(i), int(i) + 1)); })
+        .back();
+}
+
 static uint64_t shapeOf(__VN_Model *surface, int relation)
 {
     const bool isSolid = relation == VN_REL_EXTRUDED_SURFACE || relation == VN_REL_REVOLVED_SURFACE;
     vn_Digest digest;
     for (const __VN_Model *part : isSolid ? vn_solidModels(surface) : std::vector{surface}) {
         digest.add(int(part->type));
-        if (part->nbdef > 0)
-            digest.addGeometry(part->type, part->data[0]);
+        if (part->nbdef == 0)
+            continue;
+        digest.addGeometry(part->type, part->data[0]);
+        if (part->type == VN_MODELTYPE_MESH)
+            digest.add(givenNormalsOf(*static_cast<const VN_Mesh *>(part->data[0])));
     }
     return digest.value();
 }

@@ -11,6 +11,7 @@
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/four_sided.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution.h"
 #include "core/geometry/revolution/revolve.h"
@@ -483,6 +484,13 @@ struct AllLiveSurfaces : LiveSurfaces {
         VN_modelTouchGeometry(model);
     }
 
+    static void giveNormal(__VN_Model *model)
+    {
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        mesh->polygons[0].nodes[0].normal = {0.6f, 0, 0.8f};
+        vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    }
+
     static uint64_t shapeOf(const __VN_Model *model)
     {
         vn_Digest digest;
@@ -490,6 +498,10 @@ struct AllLiveSurfaces : LiveSurfaces {
         digest.add(points.data(), points.size() * sizeof(VN_Vector));
         if (model->type == VN_MODELTYPE_NURBS_SURFACE)
             digest.addTrimmed(*static_cast<VN_NurbsSrf *>(model->definition));
+        if (model->type == VN_MODELTYPE_MESH) {
+            const auto *mesh = static_cast<VN_Mesh *>(model->definition);
+            digest.add(vn_meshGivenNormals(mesh, 0, mesh->nbVertices));
+        }
         return digest.value();
     }
 };
@@ -614,14 +626,18 @@ TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
         };
         expectFollowing(true);
 
-        ASSERT_TRUE(vn_historyBeginCommand("Edit"));
-        VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
-        movePoint(test.made);
-        vn_historyEndCommand();
-        expectFollowing(false);
-        for (const bool redo : {false, true, false}) {
-            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
-            expectFollowing(!redo);
+        for (const auto edit : {movePoint, giveNormal}) {
+            if (edit == giveNormal && test.made->type != VN_MODELTYPE_MESH)
+                continue;
+            ASSERT_TRUE(vn_historyBeginCommand("Edit"));
+            VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL), VN_GEOTARGET_GEOMETRY);
+            edit(test.made);
+            vn_historyEndCommand();
+            expectFollowing(false);
+            for (const bool redo : {false, true, false}) {
+                ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+                expectFollowing(!redo);
+            }
         }
     }
 }
