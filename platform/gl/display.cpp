@@ -679,14 +679,14 @@ static Reply<xcb_generic_event_t> nextEvent()
                         : Reply<xcb_generic_event_t>(xcb_poll_for_event(display.server));
 }
 
-// A held key arrives as a release and a press of the same moment.
+// A held key arrives as a release and a press of the same moment. The press may come in a packet of its own, but no later
+// than the answer to a question that is asked now.
 static bool repeats(const xcb_key_press_event_t &release)
 {
     display.next.reset(xcb_poll_for_queued_event(display.server));
-    if (!display.next) { // the press may come in a packet of its own
-        pollfd source = {xcb_get_file_descriptor(display.server), POLLIN, 0};
-        poll(&source, 1, 2);
-        display.next.reset(xcb_poll_for_event(display.server));
+    if (!display.next) {
+        free(xcb_get_input_focus_reply(display.server, xcb_get_input_focus(display.server), nullptr));
+        display.next.reset(xcb_poll_for_queued_event(display.server));
     }
     if (!display.next || (display.next->response_type & 0x7f) != XCB_KEY_PRESS)
         return false;
