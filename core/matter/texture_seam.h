@@ -5,12 +5,14 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 
+// VN_OLD_UV_CONVERSION is set: round pictures end at their seam. Once at start
+inline bool vn_endsAtSeam = getenv("VN_OLD_UV_CONVERSION") != nullptr;
+
 // A picture that goes round the model ends at the seam, where it begins. As the surface's own coordinates can't jump
 // there, they go on in a second copy of the picture beside the first one (VN_picEnlarge). One that covers half a round or
 // less needs none.
 inline bool vn_textureHasSeam(const __VN_LclMap &texture)
 {
     return texture.uScale > 0.5f &&
-           (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) &&
-           !getenv("VN_OLD_UV_CONVERSION");
+           (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) && !vn_endsAtSeam;
 }

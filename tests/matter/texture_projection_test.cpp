@@ -12,6 +12,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
@@ -78,7 +79,6 @@ TEST(TextureProjection, PlacementIsTakenBackOut)
         {"a scale that would divide by 0", [](__VN_LclMap &t) { t.method = VN_T2D_SPHERICAL, t.uScale = 3; },
          0.2f / 3, 0.3f},
     };
-    unsetenv("VN_OLD_UV_CONVERSION");
     for (const auto &test : cases) {
         __VN_LclMap texture = VN_defaultMap;
         test.change(texture);
@@ -92,9 +92,9 @@ TEST(TextureProjection, PlacementIsTakenBackOut)
     texture.method = VN_T2D_SPHERICAL;
     texture.uScale = 0.8f;
     __VN_Tcoord pair = {0.2f, 0.7f};
-    setenv("VN_OLD_UV_CONVERSION", "", 1);
+    vn_endsAtSeam = true;
     VN_txtApplyTransform(&texture, &pair);
-    unsetenv("VN_OLD_UV_CONVERSION");
+    vn_endsAtSeam = false;
     EXPECT_NEAR(0.25f, pair.u, 1e-6);
 }
 

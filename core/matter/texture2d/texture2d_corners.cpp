@@ -12,6 +12,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
 #include "core/matter/users.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -60,7 +61,6 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_Vector size, centre;
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
-    const bool mends = !getenv("VN_OLD_UV_CONVERSION");
 
     __VN_Tcoord *pair = pairs;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -73,7 +73,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
             VN_txtApplyTransform(texture, &pair[k]);
         }
-        if (mends && sides == 3)
+        if (!vn_endsAtSeam && sides == 3)
             mendSeam(texture, pair, polygon.nbNodes);
         pair += polygon.nbNodes;
     }

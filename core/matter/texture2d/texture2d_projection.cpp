@@ -13,6 +13,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -221,7 +222,7 @@ void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair)
 
     const bool isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
     const float divisor = (1 - uScale) + 2;
-    if (isRound && texture->uScale > 0.5f && divisor != 0 && !getenv("VN_OLD_UV_CONVERSION"))
+    if (isRound && texture->uScale > 0.5f && divisor != 0 && !vn_endsAtSeam)
         pair->u = pair->u / divisor;
 
     if (texture->uvSwap)

@@ -11,6 +11,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
@@ -39,8 +40,7 @@ static void scale(const ObjectTransform &pass, __VN_LclMap *texture)
         texture->vOffset = v - texture->vScale / 2;
     }
     // Where a round projection closes hangs on the scale: its picture is defined anew.
-    if ((texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL) &&
-        !getenv("VN_OLD_UV_CONVERSION"))
+    if ((texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL) && !vn_endsAtSeam)
         texture->glUpdate |= 0x1 | 0x4;
     VN_displayTxtScal(texture);
     VN_displayTxtTrans(texture);
