@@ -18,6 +18,7 @@
 #include "platform/hostkit/canvas.h"
 #include "platform/hostkit/message.h"
 #include "platform/hostkit/tool.h"
+#include "platform/viewkit/help.h"
 #include "platform/viewkit/widgets.h"
 
 using Clock = std::chrono::steady_clock;
@@ -426,8 +427,7 @@ void Session::renderFrame()
         return tell("");
     }
 
-    for (const Widget window : {panelWindow, pictureWindow})
-        vk::hideHelp(window);
+    vk::hideHelp(pictureWindow);
     takeHeard();
     start = Clock::now();
     const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));

@@ -54,6 +54,7 @@ int VkGenericDialog::postAndWait(Widget parent)
     }
     XtVaSetValues(XtParent(baseWidget()), XmNtitle, title.c_str(), nullptr);
 
+    bringUpToDate();
     XtManageChild(baseWidget());
     waiting = true;
     answer = 0;
@@ -72,6 +73,7 @@ Widget FileDialog::createDialog(Widget parent)
     Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
                        {const_cast<char *>(XmNautoUnmanage), False},
                        {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
+                       {const_cast<char *>(XmNresizePolicy), XmRESIZE_GROW}, // not small for a short list
                        {const_cast<char *>(XmNlistVisibleItemCount), 14},
                        {const_cast<char *>(XmNtextColumns), 78}, // the folders get a fourth,
                        {const_cast<char *>(XmNpathMode), XmPATH_MODE_RELATIVE}};
@@ -81,6 +83,18 @@ Widget FileDialog::createDialog(Widget parent)
     for (const char *field : {"Text", "DirText", "FilterText"})
         vk::addKeys(XtNameToWidget(dialog, field));
     return dialog;
+}
+
+// The list has what was saved since, in the folder of the last file. Its name stays, selected, so that typing replaces it.
+void FileDialog::bringUpToDate()
+{
+    const std::filesystem::path last = path();
+    const std::string filter = vk::text(XtNameToWidget(baseWidget(), "FilterText"));
+    XmFileSelectionDoSearch(baseWidget(), vk::Text(last.parent_path() / filter));
+
+    const Widget field = XtNameToWidget(baseWidget(), "Text");
+    vk::setText(field, last.filename());
+    vk::selectAll(field);
 }
 
 std::string FileDialog::path() const
@@ -106,7 +120,8 @@ class MessageDialog : public VkGenericDialog
     Widget createDialog(Widget parent) override
     {
         const Widget dialog = VkGenericDialog::createDialog(parent);
-        XtVaSetValues(dialog, XmNdialogType, ok ? XmDIALOG_QUESTION : XmDIALOG_ERROR, XmNmessageString,
+        // One without a symbol: those of the toolkit are black blots
+        XtVaSetValues(dialog, XmNdialogType, XmDIALOG_MESSAGE, XmNmessageString,
                       static_cast<XmString>(vk::Text(sentence)), nullptr);
         if (ok)
             XtVaSetValues(dialog, XmNokLabelString, static_cast<XmString>(vk::Text(ok)), nullptr);

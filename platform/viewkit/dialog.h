@@ -21,6 +21,7 @@ class VkGenericDialog : public VkComponent
 
   protected:
     virtual Widget createDialog(Widget parent); // the box with the two buttons; derived classes fill it
+    virtual void bringUpToDate() {}             // each time before it is posted
 
   private:
     std::string title;
@@ -60,6 +61,7 @@ class FileDialog : public VkGenericDialog
 
   protected:
     Widget createDialog(Widget parent) override;
+    void bringUpToDate() override;
 };
 
 // One sentence, and Ok

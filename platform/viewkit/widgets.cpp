@@ -8,12 +8,13 @@
 #include <Xm/RowColumn.h>
 #include <Xm/TextF.h>
 #include <Xm/ToggleB.h>
-#include <Xm/VendorS.h>
 
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
+
+#include "platform/viewkit/help.h"
 
 namespace vk
 {
@@ -116,7 +117,7 @@ static Widget labelled(Widget parent, const char *name, WidgetClass kind, const 
     const Widget widget =
         XtVaCreateWidget(name, kind, parent, XmNlabelString, static_cast<XmString>(shown), nullptr);
     if (help)
-        XtVaSetValues(widget, XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+        setHelp(widget, help);
     return widget;
 }
 
@@ -159,13 +160,6 @@ void setWrapped(Widget label, const std::string &text)
     const int needed = XmStringHeight(fonts, Text(lines)) + 2 * marginHeight;
     if (needed != height)
         XtVaSetValues(label, XmNheight, needed, nullptr);
-}
-
-void hideHelp(Widget window)
-{
-    if (const Widget help = XmToolTipGetLabel(window))
-        XtPopdown(XtParent(help));
-    XmUpdateDisplay(window); // draws what was below it
 }
 
 Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed)
@@ -218,7 +212,7 @@ Widget list(Widget parent, const char *name, int lines, const char *help)
                        {const_cast<char *>(XmNlistSizePolicy), XmCONSTANT}};
     const Widget list =
         XmCreateScrolledList(parent, const_cast<char *>(name), arguments, XtNumber(arguments));
-    XtVaSetValues(list, XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+    setHelp(list, help);
     XtManageChild(list);
     return list;
 }
@@ -316,9 +310,9 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
 {
     Typing *const typing = new Typing{std::move(taken)};
     const Widget field =
-        XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNtoolTipString,
-                         static_cast<XmString>(Text(help)), XmNuserData, typing, XmNcursorPositionVisible,
-                         False, XmNborderWidth, 2, nullptr);
+        XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNuserData, typing,
+                         XmNcursorPositionVisible, False, XmNborderWidth, 2, nullptr);
+    setHelp(field, help);
     addKeys(field);
     mark(field, true);
     on(field, XmNfocusCallback, [=] { XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr); });
@@ -373,8 +367,8 @@ void forgetTyped(Widget container)
 Widget shownText(Widget parent, const char *name, int columns, const char *help)
 {
     const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns,
-                                          XmNeditable, False, XmNcursorPositionVisible, False,
-                                          XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+                                          XmNeditable, False, XmNcursorPositionVisible, False, nullptr);
+    setHelp(field, help);
     addKeys(field);
     return field;
 }
@@ -406,6 +400,12 @@ void setText(Widget field, const std::string &shown)
         typing->state = Typing::DONE;
         mark(field, true);
     }
+}
+
+void selectAll(Widget field)
+{
+    XmTextFieldSetSelection(field, 0, XmTextFieldGetLastPosition(field),
+                            XtLastTimestampProcessed(XtDisplay(field)));
 }
 
 template <class Number>

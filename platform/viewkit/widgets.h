@@ -35,9 +35,6 @@ std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
 void setWrapped(Widget label, const std::string &text); // as high as the text needs at the label's width
 
-void hideHelp(
-    Widget window); // of what the pointer rests on: it lies over other controls until events are handled
-
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
 bool isOn(Widget toggle);
 void setOn(Widget toggle, bool on);
@@ -57,6 +54,7 @@ void forgetTyped(Widget container); // what was typed there is shown no longer t
 Widget shownText(Widget parent, const char *name, int columns, const char *help); // can be copied only
 std::string text(Widget field);
 void setText(Widget field, const std::string &text); // holds; what somebody is typing stays
+void selectAll(Widget field);                        // typing replaces it
 void addKeys(Widget field); // Ctrl with A, C, V and X, as in the fields above, for one that the toolkit made
 
 std::optional<int> wholeNumber(Widget field); // when all that stands there is one

@@ -2,6 +2,7 @@
 
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
+#include <Xm/List.h>
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/wait.h>
@@ -225,6 +226,17 @@ TEST_F(SessionTest, FilesAreReplacedOnlyWhenTheUserSaysSo)
         act({click(button), click(ok), click("question*OK")});
         EXPECT_NE(contentOf(path), "work");
     }
+}
+
+TEST_F(SessionTest, TheNextFileGoesBesideTheLastOne)
+{
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty), click("savePicture"), enter("pictureFile*Text", folder + "/first"),
+         click("pictureFile*OK"), click("savePicture"), point("pictureFile*ItemsList"), key(XK_b),
+         [] { EXPECT_TRUE(XmListItemExists(find("pictureFile*ItemsList"), vk::Text("first.png"))); },
+         click("pictureFile*OK")});
+    EXPECT_TRUE(std::filesystem::exists(folder + "/b.png"))
+        << "what is typed takes the place of the last name";
 }
 
 TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
