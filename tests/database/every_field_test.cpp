@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+#include <string.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/database/elementfile.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/sample_appearance.h"
+
+// An element's file keeps each field of its record, but for those that are named here. So a new field fails until the
+// functions that read and write the record know it, and the table of what is written (elementfile/records.cpp) too.
+
+struct Part {
+    size_t from, size;
+};
+// clang-format off
+#define PART(member) Part{offsetof(Record, member), sizeof(Record::member)}
+#define UPPER_HALF(member) Part{offsetof(Record, member) + 2, 2} // 16 bits in files
+// clang-format on
+
+// In a union, since gcc 12 loses its place behind an array of records elsewhere.
+template <class Record>
+static void clearPadding(Record *record)
+{
+    union Whole {
+        Record record;
+        char first;
+    };
+    __builtin_clear_padding(reinterpret_cast<Whole *>(record));
+}
+
+// Where the first field lies that comes back otherwise, or -1. Parts that aren't in files
+// stay as a new record has them.
+template <class Record>
+static ptrdiff_t firstLost(Record *written, const std::vector<Part> &notInFiles,
+                           int (*write)(const char *, float, Record *), Record *(*read)(const char *),
+                           std::type_identity_t<void (*)(Record *)> dispose)
+{
+    auto *bytes = reinterpret_cast<char *>(written);
+    std::vector<char> filled(sizeof(Record), '?'); // as floats 0.75
+    for (const Part &part : notInFiles)
+        std::copy_n(bytes + part.from, part.size, &filled[part.from]);
+    std::copy(filled.begin(), filled.end(), bytes);
+    clearPadding(written);
+
+    Record *again = nullptr;
+    readFrom(pipedBytes([=] { return write("one", 3.7f, written); }), [&](FILE *file) {
+        piped(file, [&] { again = read("one"); });
+        return 0;
+    });
+    if (!again)
+        return 0;
+
+    std::vector<char> found(sizeof(Record));
+    clearPadding(again);
+    std::copy_n(reinterpret_cast<const char *>(again), sizeof(Record), found.begin());
+    for (const Part &part : notInFiles)
+        std::copy_n(bytes + part.from, part.size, &found[part.from]);
+
+    const auto differs = std::mismatch(found.begin(), found.end(), bytes).first;
+    const ptrdiff_t place = differs == found.end() ? -1 : differs - found.begin();
+    dispose(written);
+    dispose(again);
+    return place;
+}
+
+TEST(EveryField, OfAMaterialIsInItsFile)
+{
+    using Record = __VN_Material;
+    const std::vector<Part> notInFiles = {
+        PART(name),          PART(smoothing),      PART(scale),          PART(ambient.alpha),
+        PART(diffuse.alpha), PART(specular.alpha), PART(specularTable),  PART(reflectBlur),
+        PART(transpBlur),    PART(renderFlags),    PART(next),           PART(former),
+        PART(nbTexture2D),   PART(texture2D),      PART(lastTexture2D),  PART(reflectionMap),
+        PART(texture3D),     PART(work),           PART(decayTable),     PART(flags),
+        PART(glId),          PART(dirty),          PART(materialShader), PART(volumeShader),
+        PART(shadowShader),  PART(alpha),          PART(userData),       PART(deletedUsers)};
+    EXPECT_EQ(-1, firstLost(VN_materialAllocate(), notInFiles, VN_materialWriteBinaryFile,
+                            VN_materialReadBinaryFile, disposeMaterial));
+}
+
+TEST(EveryField, OfASolidTextureIsInItsFile)
+{
+    using Record = __VN_Texture3D;
+    const std::vector<Part> notInFiles = {PART(name),         UPPER_HALF(kind),   UPPER_HALF(nbIter),
+                                          PART(txt3d),        PART(tform),        PART(effectFlags),
+                                          PART(spareFactorA), PART(spareFactorB), PART(renderFactors),
+                                          PART(udf),          PART(userData),     PART(leftAlone)};
+    EXPECT_EQ(-1,
+              firstLost(VN_texture3DAllocate(), notInFiles, VN_texture3DWriteBinaryFile,
+                        VN_texture3DReadBinaryFile, [](Record *texture) { VN_txt3dFree(nullptr, texture); }));
+}
+
+TEST(EveryField, OfAPictureTextureIsInItsFile)
+{
+    using Record = __VN_LclMap;
+    const std::vector<Part> notInFiles = {
+        PART(picName),     PART(name),         PART(fileName), PART(frameName),   PART(mapEntry),
+        PART(window),      PART(windowFrac),   PART(uFactor),  PART(vFactor),     PART(uOffsetFrac),
+        PART(vOffsetFrac), PART(uFlip),        PART(vFlip),    PART(geo),         PART(ctr),
+        PART(txtsup),      PART(uWrap),        PART(vWrap),    PART(uWrapWindow), PART(vWrapWindow),
+        PART(effectOn),    PART(renderAmount), PART(next),     PART(cropView),    PART(glTexId),
+        PART(glUpdate),    PART(shader),       PART(boundMin), PART(boundMax),    PART(boundKey),
+        PART(cylRadius),   PART(sphRadius),    PART(flag544),  PART(spareAmount), PART(userData)};
+    EXPECT_EQ(-1,
+              firstLost(VN_textureAllocate(), notInFiles, VN_textureWriteBinaryFile, VN_textureReadBinaryFile,
+                        [](Record *texture) { VN_txt2dDispose(nullptr, &texture); }));
+}
