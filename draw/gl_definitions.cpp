@@ -473,8 +473,7 @@ int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props)
     if (slot < 0 || slot >= SLOTS)
         return VN_DRAW_DONE;
 
-    const bool far = source->type == VN_LIGHT_INFINITE || source->type == VN_LIGHT_SUN;
-    defineLight(slot + 1, *source, source->position, far ? 0 : 1,
+    defineLight(slot + 1, *source, source->position, vn_lightIsFar(source) ? 0 : 1,
                 source->type == VN_LIGHT_SPOT ? source : nullptr);
     source->dirty = 0;
     if (source->selective && VN_selLights.count < SLOTS)

@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/matter/jitter.h"
+#include "core/matter/light_types.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
@@ -75,6 +76,18 @@ struct VN_SunData {
     int16_t sunFlag;             // = 1; unread
     int64_t time;                // seconds, local calendar; file 32; = 1 Feb 1993 12:00 local
 };
+
+// Infinite lights and the sun shine from one direction, wherever one stands
+inline bool vn_lightIsFar(const light *light)
+{
+    return light->type == VN_LIGHT_INFINITE || light->type == VN_LIGHT_SUN;
+}
+
+// Points and spots shine from their position: they may have an area, and a fall-off
+inline bool vn_lightHasPlace(const light *light)
+{
+    return light->type == VN_LIGHT_POINT || light->type == VN_LIGHT_SPOT;
+}
 
 // The prototype of copies, which drawing and renderers read too: a point light at (100, 100, 100). It owns nothing
 extern light VN_defaultLight;

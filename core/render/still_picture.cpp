@@ -289,7 +289,7 @@ static constexpr float VN_Vector::*const axes[] = {&VN_Vector::x, &VN_Vector::y,
 static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)[8], float bulge,
                        const light &source)
 {
-    const bool isFar = source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN;
+    const bool isFar = vn_lightIsFar(&source);
     VN_Vector from = source.position;
     if (isFar)
         vn_worldToRaw(&source.direction, &from);

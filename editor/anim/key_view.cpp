@@ -81,7 +81,7 @@ static bool hasParameter(const light *lit, int relation)
         return lit->type == VN_LIGHT_SPOT;
     case VN_ATTR_LIGHT_START:
     case VN_ATTR_LIGHT_END:
-        return lit->type == VN_LIGHT_POINT || lit->type == VN_LIGHT_SPOT;
+        return vn_lightHasPlace(lit);
     case VN_ATTR_LIGHT_POSITION:
     case VN_REL_LIGHT_PATH:
         return lit->type != VN_LIGHT_SUN;

@@ -66,8 +66,7 @@ static light *ifSpot(light *lit)
 
 static light *ifArea(light *lit, int type)
 {
-    const bool mayHaveArea = lit->type == VN_LIGHT_POINT || lit->type == VN_LIGHT_SPOT;
-    return mayHaveArea && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
+    return vn_lightHasPlace(lit) && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
 }
 
 static VN_SunData *sunOf(light *lit)

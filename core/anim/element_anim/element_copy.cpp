@@ -95,7 +95,7 @@ static bool lightMayHave(const light *lig, int relid)
     case VN_ATTR_LIGHT_END:
     case VN_ATTR_AREA_ROTATION:
     case VN_ATTR_AREA_SCALING:
-        return lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT;
+        return vn_lightHasPlace(lig);
     case VN_REL_LIGHT_PATH:
     case VN_ATTR_LIGHT_POSITION:
         return lig->type != VN_LIGHT_SUN;

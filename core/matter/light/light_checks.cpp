@@ -68,7 +68,7 @@ int VN_lightSunValidateDateTime(light *lig)
 
 static bool mayHaveArea(const light *lig)
 {
-    return lig && (lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT);
+    return lig && vn_lightHasPlace(lig);
 }
 
 // What the renderers read of it. The place for a radius differs by the shape.

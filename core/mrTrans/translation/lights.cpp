@@ -56,7 +56,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
                        bool withShaders)
 {
     const light &source = *traced.source;
-    const bool hasPlace = source.type == VN_LIGHT_POINT || source.type == VN_LIGHT_SPOT;
+    const bool hasPlace = vn_lightHasPlace(&source);
     const VN_Vector position = vn_point(source.position, toCamera);
     VN_Vector direction{};
     if (source.type != VN_LIGHT_POINT)

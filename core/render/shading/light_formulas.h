@@ -93,7 +93,7 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
     using Number = VN_NumberOf<Vector>;
     auto &[towards, distance, arriving] = shine;
     vn_spread(100000, distance);
-    if (source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN) {
+    if (vn_lightIsFar(&source)) {
         const VN_Vector &d = source.direction;
         vn_spread(d, towards);
         if (fabsf(d.x) < 0.0001f && fabsf(d.y) < 0.0001f && fabsf(d.z) < 0.0001f)

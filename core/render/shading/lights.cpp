@@ -60,7 +60,7 @@ void vn_lights()
 {
     const float endless = 10000;
     for (light *source = VN_database.lights; source; source = source->next) {
-        if (source->type == VN_LIGHT_INFINITE || source->type == VN_LIGHT_SUN)
+        if (vn_lightIsFar(source))
             placeDirectional(*source);
         else
             placeInScene(*source);

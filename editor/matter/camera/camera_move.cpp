@@ -11,7 +11,6 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/matter/light_types.h"
 #include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -114,7 +113,7 @@ static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
     }
     if (kind == VN_CHAP_LIGHTS) {
         const auto *lig = static_cast<light *>(elem->data);
-        return lig && lig->type != VN_LIGHT_INFINITE && lig->type != VN_LIGHT_SUN;
+        return lig && !vn_lightIsFar(lig);
     }
     return true;
 }
