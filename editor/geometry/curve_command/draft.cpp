@@ -61,11 +61,13 @@ struct Drafting {
     int done = 0, undone = 0;
     std::vector<int> added = {}; // points, each time: also those that were undone
     bool isEndKept = false; // the history has the end that the curve came with
+    Values former = values; // of the arc that it may have come with
 
     __VN_Model *model() const { return vn_grafnodeModel(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
     bool readValues();
     bool canGoOn() const;
+    bool cameWithArc() const;
     int follow();
     void apply();
     void click(int item);
@@ -190,17 +192,33 @@ bool Drafting::canGoOn() const
     return !values.isArc || nextArc(curve(), values);
 }
 
-// The last point or arc is drawn anew, once there is another in its place.
+// From when it was drafted last
+bool Drafting::cameWithArc() const
+{
+    const vn_SplinePtr world(VN_splineCopy(curve()));
+    VN_splineTransform(world.get(), model()->gmat);
+    if (former.steps < 1 || former.steps >= world->nbKey)
+        return false;
+    std::vector<VN_Vector> end;
+    for (int i = 0; i < former.steps; ++i) {
+        end.push_back(world->keys[world->nbKey - 1].position);
+        VN_splineDeletePoint(world.get(), world->nbKey - 1);
+    }
+    const vn_SplinePtr arc = nextArc(world.get(), former);
+    const float rounding = 0.001f * fabsf(former.radius);
+    for (int i = 0; arc && i < former.steps; ++i)
+        if (length(arc->keys[arc->nbKey - 1 - i].position - end[i]) > rounding)
+            return false;
+    return arc != nullptr;
+}
+
+// The last point or arc is drawn anew, once there is another in its place. Before there is an arc, its values can be set
 int Drafting::follow()
 {
-    if (!readValues() || !canGoOn())
+    if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !cameWithArc()))
         return 0;
-    const int more = values.isArc ? values.steps : 1, last = done > 0 ? added[done - 1] : more;
-    if (last < 1 || last > curve()->nbKey - 1) {
-        VN_dialogRequest("In order to move the slider,", "you must have enough points.", "", "Ok");
-        VN_dialogDraw(dialog);
-        return 0;
-    }
+    const int more = values.isArc ? values.steps : 1;
+    const int last = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
     if (done == 0 && !isEndKept) {
         vn_historyNextStep();
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -217,6 +235,8 @@ int Drafting::follow()
     }
     if (done > 0)
         added[done - 1] = more;
+    else
+        former = values;
     VN_modelTouchGeometry(model());
     vn_refreshUnderDialog();
     return 1;

@@ -250,7 +250,8 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     user.end();
 }
 
-// The sweep passes 0, where there is no arc, and steps are typed before the next one is drawn.
+// Its values are typed before there is one, the sweep passes 0, where there is none, and steps are typed before the next one is
+// drawn.
 TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
 {
     enum { OK = 1, ARC = 4, SWEEP = 18, STEPS = 22, APPLY };
@@ -272,7 +273,7 @@ TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
                      {OK}}};
     vn_drafting();
     ASSERT_EQ(shapeOf(node)->nbKey, 15);
-    for (int i = 0; i < 7; ++i)
+    for (int i = 0; i < 10; ++i)
         EXPECT_TRUE(isAt(shapeOf(node)->keys[i].position, float(i), 0)) << i;
     const VN_SplineKey *keys = shapeOf(node)->keys;
     EXPECT_LT(cross(keys[9].position - keys[8].position, keys[14].position - keys[13].position).z, 0);
