@@ -132,7 +132,8 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);
     }
-    VN_refreshSelectedBothBuffers(1);
+    // What drives a frozen model places it anew, and what follows it goes along.
+    VN_sceneRefresh();
     VN_refreshCounter();
 }
 

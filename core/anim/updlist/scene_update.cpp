@@ -252,6 +252,18 @@ static bool followsTheLast(const VN_UpdList &list, float time)
     return true;
 }
 
+// How a model came here from another time or place says nothing of its motion, after which velocity controls turn.
+static void forgetMotion(const VN_UpdList &list)
+{
+    for (int i = 0; i < list.count; ++i)
+        if (list.nodes[i].relation == VN_REL_QUICK_STRETCH)
+            if (auto *model = static_cast<__VN_Model *>(list.nodes[i].object); model && model->kineInfo) {
+                __VN_KineInfo &state = *model->kineInfo;
+                state.v = state.a = state.w = state.dw = {};
+                state.isMeasured = 0;
+            }
+}
+
 // Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, to the last bit,
 // also while a shutter is open.
 static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
@@ -260,6 +272,7 @@ static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
         (!isEdited && followsTheLast(*list, time)))
         return;
 
+    forgetMotion(*list);
     const int32_t frame = VN_frameCurrent;
     const bool isWhole = time == VN_frameToSec(frame);
     for (const int before : {2, 1}) {

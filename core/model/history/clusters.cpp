@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -142,14 +143,35 @@ struct SavedCluster {
     }
 };
 
+// User data of some points or polygons, which a cluster without a name lists
 struct UserData {
     kluster *cluster = nullptr;
     __VN_UserNode **chains = nullptr;
+
+    bool isSame(const kluster *other, __VN_UserNode *const *otherChains, int indexesPerPoint) const
+    {
+        const int count = cluster && chains ? cluster->nbPoints : 0;
+        return count == (other && otherChains ? other->nbPoints : 0) &&
+               (count <= 0 ||
+                (std::equal(cluster->indexes, cluster->indexes + size_t(count) * indexesPerPoint,
+                            other->indexes) &&
+                 std::equal(chains, chains + count, otherChains, isSameChain)));
+    }
 
     void exchange(kluster *&otherCluster, __VN_UserNode **&otherChains)
     {
         std::swap(cluster, otherCluster);
         std::swap(chains, otherChains);
+    }
+
+  private:
+    static bool isSameChain(const __VN_UserNode *a, const __VN_UserNode *b)
+    {
+        for (; a && b; a = a->next, b = b->next)
+            if (std::string_view(a->tag ? a->tag : "") != (b->tag ? b->tag : "") || a->kind != b->kind ||
+                a->size != b->size || memcmp(a->data, b->data, size_t(a->size)) != 0)
+                return false;
+        return !a && !b;
     }
 };
 
@@ -171,13 +193,12 @@ class Clusters : public State
         VN_subelUserDataDispose(&polygons.cluster, &polygons.chains);
     }
 
-    // Of user data nobody knows.
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
         if (!model || model->type != type || (model->klusters && !hasSettingsOf(model)) ||
-            holdsPoints(points.cluster) || holdsPoints(polygons.cluster) || holdsPoints(model->vrtUserKl) ||
-            holdsPoints(model->polUserKl))
+            !points.isSame(model->vrtUserKl, model->vrtUserData, type == VN_MODELTYPE_FACE ? 2 : 1) ||
+            !polygons.isSame(model->polUserKl, model->polUserData, 1))
             return false;
         kluster *cluster = model->klusters;
         for (const SavedCluster &each : clusters) {
@@ -236,7 +257,6 @@ class Clusters : public State
         return hasSettings == (model->clusterAnim != nullptr) &&
                (!hasSettings || memcmp(&settings, model->clusterAnim, sizeof settings) == 0);
     }
-    static bool holdsPoints(const kluster *cluster) { return cluster && cluster->nbPoints > 0; }
 
     static void takeNameBack(__VN_Model *model, const SavedCluster &wanted,
                              const std::vector<SavedCluster> &saved)

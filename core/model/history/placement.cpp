@@ -54,8 +54,7 @@ bool Placement::isOf(const __VN_Model *model) const
            memcmp(&angles, &model->vrot, sizeof angles) == 0 &&
            memcmp(&translation, &model->trans, sizeof translation) == 0 &&
            memcmp(turns, model->pathParam, sizeof turns) == 0 &&
-           memcmp(shear, model->cComp, sizeof shear) == 0 &&
-           memcmp(rotation, model->mrot, sizeof rotation) == 0;
+           memcmp(shear, model->cComp, sizeof shear) == 0;
 }
 
 namespace

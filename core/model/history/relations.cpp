@@ -16,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/cluster.h"
+#include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -145,6 +146,15 @@ static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to
         std::swap(rels[at], rels[at - 1]);
 }
 
+// Surfaces mark the points at which they are zipped.
+static void markZips(const std::vector<Relations::One> &relations)
+{
+    for (const Relations::One &one : relations)
+        for (const End *end : {&one.from, &one.to})
+            if (const __VN_Elem *elem = one.id == VN_REL_SURFACE_ZIP ? end->find() : nullptr)
+                vn_zipMarkPoints(static_cast<__VN_Model *>(elem->data));
+}
+
 void Relations::restore()
 {
     std::stable_sort(relations.begin(), relations.end(),
@@ -155,6 +165,7 @@ void Relations::restore()
         if (from && to)
             restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++);
     }
+    markZips(relations);
     vn_elemdictSetChanged(vn_currentDict());
 }
 
@@ -261,6 +272,7 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
                                                to->index, relation.id, 0, 0, -1);
     }
     restore();
+    markZips(now.relations);
     removeLooseSwitches(elem, chapter);
     for (const int id : ids)
         if (isKnownToObject(id))

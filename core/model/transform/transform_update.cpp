@@ -1,5 +1,7 @@
 // From a model's local values to its place in the world, and back when that place is to be kept.
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -303,12 +305,25 @@ static void compensateSons(__VN_Model *model, const float inverse[4][4], std::ve
     }
 }
 
+// What its points and sons stand in
+static std::array<float, 35> placeInWorld(const __VN_Model *model)
+{
+    std::array<float, 35> place;
+    float *end = std::copy_n(&model->gmat[0][0], 16, place.begin());
+    end = std::copy_n(&model->grot[0][0], 16, end);
+    std::copy_n(&model->gscl.x, 3, end);
+    return place;
+}
+
 static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
                           std::vector<__VN_Model *> &followers)
 {
     float before[4][4], inverse[4][4];
     VN_matrixCopy(model->gmat, before);
+    const auto former = placeInWorld(model);
     VN_modelUpdateSonState(model->father, model, 0);
+    if (placeInWorld(model) == former)
+        return; // computing would only round what stays
     VN_matrixCopy(VN_identite, inverse);
     vn_placementInverse(model->gmat, inverse);
 
