@@ -125,6 +125,27 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
            });
 }
 
+static void placePoints(VN_Mesh *mesh, const VN_Mesh *like)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = like->vertices[i].position;
+    VN_meshComputesPolygonNormal(mesh, -1);
+}
+
+// How a polygon is cut depends on its form. The shapes of a model need the same triangles: those that the first one gets
+static vn_MeshPtr trianglesOf(VN_Mesh *mesh, const VN_Mesh *first)
+{
+    vn_MeshPtr triangles(VN_meshCopy(mesh));
+    const bool isLater = mesh != first && mesh->nbVertices == first->nbVertices;
+    if (triangles && isLater)
+        placePoints(triangles.get(), first);
+    if (triangles)
+        VN_meshTriangulate(triangles.get(), 0);
+    if (triangles && isLater)
+        placePoints(triangles.get(), mesh);
+    return triangles;
+}
+
 static bool triangulate(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -133,11 +154,8 @@ static bool triangulate(__VN_GrafNode *node)
 
     std::vector<vn_MeshPtr> made;
     int next = 0;
-    while (void *mesh = VN_modelNextDefGet(model, &next)) {
-        made.emplace_back(VN_meshCopy(static_cast<VN_Mesh *>(mesh)));
-        if (made.back())
-            VN_meshTriangulate(made.back().get(), 0);
-    }
+    while (void *mesh = VN_modelNextDefGet(model, &next))
+        made.push_back(trianglesOf(static_cast<VN_Mesh *>(mesh), static_cast<VN_Mesh *>(model->data[0])));
 
     // Whoever holds a mesh keeps its address.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
