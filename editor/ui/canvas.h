@@ -122,7 +122,7 @@ int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, V
                            VN_Control **control, int *part);
 
 // A press on one, whose part vn_groupFindIt tells; control null: the group. 1: to be acted on
-int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device, int value, int x, int y);
+int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device);
 
 void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control); // as a click; control may be null
 void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh);                // the first lit group or control

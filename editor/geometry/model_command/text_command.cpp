@@ -166,7 +166,7 @@ void VN_dialogGetText()
         names.push_back(font.name);
     VN_Textlist *list = vn_textListOf(names);
     for (int i = 0; i < list->count; ++i)
-        list->entries[i].selected = 0;
+        list->entries[i].selected = size_t(i) == usual;
     for (const int gap : {int(GAP), GAP + 1})
         VN_scrollSetVisible(dialog, gap, 0);
     VN_setTexview(dialog, LIST, list->count, list->entries);

@@ -1,7 +1,6 @@
 // A number typed over the value field of a transformation. Behind the value that stands there, a sum says what to do
 // with it: "2+5" adds 5 to every selected object where 2 was shown.
 
-#include "core/system/hardware.h"
 #include "editor/ui/canvas/number_entry.h"
 
 #include <stdio.h>
@@ -12,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
@@ -24,10 +24,13 @@
 
 enum : int { TEXT = 1, ACCEPT = 2, CANCEL = 3 };
 
-int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)
+int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
-    if (!dialog || dialog->nitems < TEXT || !hasMainWindow() || !gl::inputPossible())
+    if (!dialog || dialog->nitems < TEXT || !hasMainWindow())
         return 0;
+    gl::qenter(gl::RIGHTMOUSE, 1); // marks all
+    gl::qenter(VN_coordx, (place.xmin + place.xmax) / 2);
+    gl::qenter(VN_coordy, (place.ymin + place.ymax) / 2);
 
     VN_Scroll &item = dialog->items[TEXT - 1];
     dialog->x1 = item.x1 = place.xmin;
@@ -55,16 +58,6 @@ int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     return code != CANCEL;
 }
 
-int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
-{
-    if (!dialog)
-        return 0;
-    gl::qenter(gl::RIGHTMOUSE, 1);
-    gl::qenter(VN_coordx, (place.xmin + place.xmax) / 2);
-    gl::qenter(VN_coordy, (place.ymin + place.ymax) / 2);
-    return vn_editInPlace(dialog, place);
-}
-
 void vn_typePanelValue(VN_Group *group, VN_Control *control)
 {
     __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_PANEL_VALUE);
@@ -78,8 +71,8 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     char text[64];
     snprintf(text, sizeof text, "%.4f", double(vn_get_ctrl_values(group->id, control->id)));
     VN_setTexed(dialog, TEXT, text);
-    const int accepted = vn_editInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
-                                                 control->y1 + 4, control->y1 + vn_top_box + 4});
+    const int accepted = vn_replaceInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
+                                                    control->y1 + 4, control->y1 + vn_top_box + 4});
     edit->fieldType = type;
 
     const std::string typed = vn_typedText(dialog, TEXT);

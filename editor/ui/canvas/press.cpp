@@ -104,14 +104,6 @@ static void setEvent(VN_EventType type, int value = 0, int code = 0, void *data 
     VN_activeEvent->data = data;
 }
 
-// Read next: before what waits from the devices
-static void putBack(int device, int value, int x, int y)
-{
-    qenter(device, value);
-    qenter(VN_coordx, x);
-    qenter(VN_coordy, y);
-}
-
 bool vn_exitAgreed()
 {
     return !VN_sceneDirty() || vn_dialogAskLoss("The scene has changes that aren't saved.", "",
@@ -136,7 +128,7 @@ static int chooseExit()
     return 1;
 }
 
-int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device, int value, int x, int y)
+int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
 {
     enum { EXIT = -100, CORNER = 1, VALUE = 2, CORNER_CODE = 4 };
     if (control)
@@ -146,7 +138,6 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device,
 
     const bool transforms = isTransformGroup(group->id);
     if (transforms && control && part == VALUE && !vn_learnMode()) {
-        putBack(device, value, x, y);
         vn_typePanelValue(group, control);
         setEvent(VN_EVENT_NONE);
         return 0;
@@ -230,7 +221,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         if (!group)
             break;
         vn_setMnemonicMode(VN_MNEMONIC_NONE);
-        return vn_controlChoose(group, control, controlPart, device, value, x, y);
+        return vn_controlChoose(group, control, controlPart, device);
     }
     case VN_CANVAS_TIMELINE:
         VN_setTimeline(x);

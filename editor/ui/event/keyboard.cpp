@@ -231,7 +231,7 @@ static void waitForOtherKeys()
     VN_pause(0.03f);
 }
 
-static int chooseByLetter(int device, int value)
+static int chooseByLetter(int device)
 {
     VN_Group *group = nullptr;
     VN_Control *control = nullptr;
@@ -239,10 +239,10 @@ static int chooseByLetter(int device, int value)
     if (!vn_groupMnemonicFindIt(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
         return 1;
     VN_log(VN_LOGTYPE_USER, "[%d,%d] Mnemonic", group->id, control ? control->id : -1);
-    return vn_controlChoose(group, control, part, device, value, getvaluator(MOUSEX), getvaluator(MOUSEY));
+    return vn_controlChoose(group, control, part, device);
 }
 
-int vn_keyDown(int device, int value)
+int vn_keyDown(int device)
 {
     if (device == ESCKEY) {
         vn_statusUserGoesOn();
@@ -277,7 +277,7 @@ int vn_keyDown(int device, int value)
                    : getbutton(LEFTCTRLKEY) || getbutton(RIGHTCTRLKEY) ? VN_MNEMONIC_CTRL
                                                                        : VN_MNEMONIC_NONE;
     hideColourBox();
-    return mnemonicType ? chooseByLetter(device, value) : 1;
+    return mnemonicType ? chooseByLetter(device) : 1;
 }
 
 int vn_keyUp(int device)

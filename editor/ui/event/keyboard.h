@@ -8,7 +8,7 @@ void VN_unqueueKeyboard();    // off: it ends
 void vn_qdeviceSupraMode();   // the keys of held-key modes are heard
 void VN_unqdeviceSupraMode(); // no more
 
-int vn_keyDown(int device, int value); // 0: Escape, which acts when it is released
+int vn_keyDown(int device); // 0: Escape, which acts when it is released
 int vn_keyUp(int device);
 int vn_keyboardChar(int device, int character);
 void VN_keyboardToCar(int key, int shift, int caps, char *character); // '?' for keys without one

@@ -235,7 +235,7 @@ VN_Event *vn_getNextEvent(int allowSwift)
         vn_statusUserGoesOn(); // with a key, vn_keyDown knows
     switch (kind) {
     case VN_QUEUE_KEY_DOWN:
-        vn_keyDown(event.device, value);
+        vn_keyDown(event.device);
         break;
     case VN_QUEUE_KEY_UP:
         vn_keyUp(event.device);
