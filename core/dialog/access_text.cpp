@@ -27,6 +27,8 @@ void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
         return;
 
     vn_fieldSetText(edit, text);
+    if (text && *text == '/') // of a long path one wants to see the file's name
+        edit->firstVisible = std::max(0, edit->length - vn_fieldColumns(scroll));
     if (!vn_isOpen(dialog))
         return;
     vn_fieldRedraw(dialog, item);

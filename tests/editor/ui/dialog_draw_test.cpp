@@ -137,6 +137,15 @@ TEST_F(Drawing, ASelectionIsHighlightedFromWhicheverEndItWasMade)
     EXPECT_EQ(10, edit->firstVisible) << "beyond the text";
 }
 
+TEST_F(Drawing, ALongPathShowsItsFile)
+{
+    __VN_Dialog *dialog = define({"5,\"\",20,20,120,43,1,MIN,MAX,0"});
+    VN_setTexed(dialog, 1, "/a/folder/with/a/long/name/tiles");
+    const std::vector<std::string> calls = gl::record([&] { VN_scrollTextEditDraw(&dialog->items[0], 0); });
+    EXPECT_TRUE(std::any_of(calls.begin(), calls.end(),
+                            [](const std::string &call) { return call.ends_with("tiles\")"); }));
+}
+
 // On small screens the panel has fields that are hardly higher than their text.
 TEST_F(Drawing, ASelectionKeepsToALowField)
 {
