@@ -41,6 +41,7 @@ static std::optional<std::string> command;  // the user's, by name
 static std::vector<Setting> settingsBefore; // as the command found them
 static int frameBefore = 0;
 static std::optional<Selection> selectedBefore;
+static std::optional<HandValues> givenBefore;
 static std::deque<Step> &waiting =
     *new std::deque<Step>; // what was undone before it, until it has changed something
 static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
@@ -160,6 +161,7 @@ static Step &openStep()
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
         step.selectedBefore = selectedBefore;
+        step.givenBefore = givenBefore;
         step.places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
         formerPlaces.reset();
     }
@@ -245,10 +247,12 @@ static void settleStep()
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
         step.selectedAfter.emplace();
+        step.givenAfter.emplace();
         if (frameBefore != VN_frameCurrent)
             step.frameBefore = frameBefore, step.frameAfter = VN_frameCurrent;
     }
     selectedBefore.reset();
+    givenBefore.reset();
     if (!groupHasStep)
         std::move(waiting.begin(), waiting.end(), std::back_inserter(steps));
     else
@@ -313,10 +317,12 @@ void history::copySettingsBefore()
 {
     settingsBefore.clear();
     selectedBefore.reset();
+    givenBefore.reset();
     if (records()) {
         settingsBefore = copySettings();
         castNet();
         selectedBefore.emplace();
+        givenBefore.emplace();
     }
     frameBefore = VN_frameCurrent;
 }

@@ -42,7 +42,7 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
     const bool preferred = vn_isChainJoint(model) && node->relation == VN_ATTR_MODEL_ROTATION;
     vn_eachTarget(node, [=](fcurve *fcv, const vn_CurveTarget &target) {
         const int axis = target.component;
-        vn_curveStore(target, model, VN_fcurveValue(fcv, time, 1));
+        vn_curveStore(target, model, vn_drivenValue(fcv, time));
         if (axis < 2) // the turns that direction constraints leave to the model
             model->pathParam[axis] = vn_axis(model->vrot, axis);
         if (preferred)
@@ -90,7 +90,7 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
     VN_Vector position = formerPosition(model, byGoal);
     fcurve *last = nullptr;
     vn_eachTarget(node, [&](fcurve *fcv, const vn_CurveTarget &target) {
-        vn_axis(position, target.component) = VN_fcurveValue(fcv, time, 1);
+        vn_axis(position, target.component) = vn_drivenValue(fcv, time);
         last = fcv;
     });
     if (!last || !pathLeavesIt(model, last, time) || isHeld(node, model, time))

@@ -6,7 +6,7 @@
 void vn_animCurvesUpdate(VN_UpdNode *node, float time)
 {
     if (node->object)
-        vn_writeCurves(node, node->object, [=](fcurve *fcv) { return VN_fcurveValue(fcv, time, 1); });
+        vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(fcv, time); });
 }
 
 // They are no element's object. A render under way works on a copy, which then changes as well.

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/model/history/hand_values.h"
 #include "core/model/history/net.h"
 #include "core/model/history/selection.h"
 #include "core/model/history/state.h"
@@ -23,7 +24,8 @@ struct Step {
     std::unique_ptr<Net> net; // what the states don't hold; null: nothing
     std::vector<vn_SchematicPlace> places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
-    std::optional<int> frameBefore, frameAfter;             // where such a command went to another one
+    std::optional<HandValues> givenBefore, givenAfter;
+    std::optional<int> frameBefore, frameAfter; // where such a command went to another one
     size_t bytes = 0;
 };
 

@@ -24,8 +24,11 @@
 
 using namespace history;
 
-static void showChanges(const Changes &changes)
+static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
 {
+    std::optional<HandValues::Held> held;
+    if (given)
+        held.emplace(*given);
     VN_fastSetDirty(nullptr, -1, 1);
     if (changes.placement) {
         VN_refreshCounter();
@@ -85,7 +88,7 @@ static int replayNext(int redo)
         if (const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore)
             VN_frameCurrent = std::clamp(*frame, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
         countReplayed(redo);
-        showChanges(changes);
+        showChanges(changes, redo ? step->givenAfter : step->givenBefore);
     }
     VN_historyActive = 0;
     vn_checkScene();

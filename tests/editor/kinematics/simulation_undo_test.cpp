@@ -87,3 +87,33 @@ TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
     EXPECT_EQ(heightAt(20), left);
     EXPECT_EQ(left, 500);
 }
+
+// Without a key it stands there only until it is animated again.
+TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
+{
+    const auto put = [this](float height) {
+        box->trans.y = height;
+        VN_modelUpdateSonState(nullptr, box, 0);
+    };
+    command([this] { simulate(20); });
+    VN_frameCurrent = 5;
+    VN_sceneRefresh();
+    command([&] {
+        VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        put(700);
+    });
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(box->gtrs.y, 500);
+    ASSERT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(box->gtrs.y, 700);
+
+    command([] { vn_simulateSegmentLaunch(1); });
+    const float end = heightAt(20);
+    EXPECT_EQ(heightAt(0), 700);
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(VN_frameCurrent, 5);
+    EXPECT_EQ(box->gtrs.y, 700);
+    ASSERT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(heightAt(0), 700);
+    EXPECT_EQ(heightAt(20), end);
+}

@@ -1,0 +1,78 @@
+#include "core/model/history/hand_values.h"
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/playctrl.h"
+#include "core/model/history/curves_of_element.h"
+
+using namespace history;
+
+// What else moves it may do that once more.
+static bool hasOtherMovers(const __VN_Elem *owner, int chapter)
+{
+    const auto *model =
+        chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(owner->data) : nullptr;
+    for (int group = 0; group < owner->forward.nbGroups; ++group)
+        for (int i = 0; i < owner->forward.groups[group].nbRels; ++i)
+            if (owner->forward.groups[group].rels[i]->id == VN_REL_EXPRESSION_LINK)
+                return true;
+    return model && vn_movesByGoal(model);
+}
+
+// The scene may also show another frame, which playing has left there.
+static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, const void *record)
+{
+    const double value = vn_fieldNumber(record, target.field, 0);
+    const auto gives = [&](float number) { return value == double(vn_curveFormed(target, number)); };
+    fcurve probe = *curve; // reading leaves marks
+    return !gives(curve->lastValue) && !gives(VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
+}
+
+HandValues::HandValues() : frame(VN_frameCurrent)
+{
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
+                                   VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
+        const int chapter = VN_cid.id[kind];
+        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+        for (int i = 0; list && i < list->nbElems; ++i) {
+            const __VN_Elem *elem = list->elems[i];
+            if (elem->deleteState != VN_ELEM_LIVE || !elem->data)
+                continue;
+            eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
+                const vn_CurveTarget *target =
+                    vn_saysSomething(curve) ? vn_curveTarget(relation.id, curve->type) : nullptr;
+                const void *record = target && target->field.type == vn_FieldType::Float
+                                         ? target->table->recordOf(elem->data.object)
+                                         : nullptr;
+                if (record && isByHand(curve, *target, record) && !hasOtherMovers(elem, chapter))
+                    values.push_back({{chapter, i, elem->data.object},
+                                      relation.id,
+                                      curve->type,
+                                      vn_curveValue(*target, record)});
+            });
+        }
+    }
+}
+
+HandValues::Held::Held(const HandValues &values)
+{
+    if (values.frame != VN_frameCurrent)
+        return;
+    for (const One &each : values.values)
+        eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
+            if (relation.id != each.relation || curve->type != each.type || curve->held)
+                return;
+            curve->held = 1;
+            curve->lastTime = VN_frameToSec(VN_frameCurrent);
+            curve->lastValue = each.value;
+            curves.push_back(curve);
+        });
+}
+
+HandValues::Held::~Held()
+{
+    for (fcurve *curve : curves) {
+        curve->held = 0;
+        VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // so that the next step knows them, too
+    }
+}
