@@ -46,7 +46,7 @@ struct vn_SchematicPlace {
     int32_t chapter, elem;
     float x, y, width, box[4];
     int32_t hidden, flags;
-    std::string name; // of the animation of a hierarchy, which comes back as another element
+    std::string prefix, name; // of the animation of a hierarchy, which comes back as another element
 };
 std::vector<vn_SchematicPlace> vn_schematicPlaces();
 void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places);

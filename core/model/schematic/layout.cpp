@@ -151,7 +151,7 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
             if (elem.deleteState != VN_ELEM_LIVE)
                 continue;
             const float *box = elem.schemBox;
-            const bool isNamed = kind == VN_CHAP_ANIMATION && elem.listNode && elem.listNode->fullName;
+            const VN_DbListNode *names = kind == VN_CHAP_ANIMATION ? elem.listNode : nullptr;
             places.push_back({chapter,
                               i,
                               elem.schemX,
@@ -160,21 +160,30 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
                               {box[0], box[1], box[2], box[3]},
                               elem.schemHidden,
                               elem.schemFlags,
-                              isNamed ? elem.listNode->fullName : ""});
+                              names && names->prefix ? names->prefix : "",
+                              names && names->name ? names->name : ""});
         }
     }
     return places;
+}
+
+// A save gives other versions, and those of a scene with a new name another prefix.
+static int indexOf(const vn_SchematicPlace &place)
+{
+    if (place.name.empty())
+        return place.elem;
+    VN_ElemDict *dict = vn_currentDict();
+    const char *name = place.name.c_str();
+    const int index = VN_elemdictFindElemByPrjName(dict, place.chapter, nullptr, place.prefix.c_str(), name,
+                                                   nullptr, -1, 0);
+    return index >= 0 ? index : VN_elemdictFindElemByNameOnly(dict, place.chapter, nullptr, name, -1, 0);
 }
 
 void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
 {
     vn_schematicForget();
     for (const vn_SchematicPlace &place : places) {
-        VN_ElemDict *dict = vn_currentDict();
-        const int index = place.name.empty() ? place.elem
-                                             : VN_elemdictFindElemByFullName(dict, place.chapter, nullptr,
-                                                                             place.name.c_str(), 0);
-        __VN_Elem *elem = vn_elemdictLiveElem(dict, place.chapter, index);
+        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, indexOf(place));
         if (!elem)
             continue;
         elem->schemX = place.x;
