@@ -59,7 +59,7 @@ void vn_dictFcurvesScale(VN_ElemDict *dict, float factor);     // all key times 
 
 void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view); // polyline; view null: the scene's range
 
-// Keys and handles of a selected curve, and its snapshot; no VN_GrafDrawFunc: wrap it
+// Keys and handles of a selected curve, and its snapshot
 void VN_fcurveFunc(__VN_Grafport *view, fcurve *fcv, VN_SelectState state);
 void VN_scannerDraw(__VN_Grafport *view); // current-frame line
 

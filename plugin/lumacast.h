@@ -13,8 +13,9 @@
 // The render tool: gives its host the image of any frame of an animated 3D scene.
 //
 // A scene is chosen by _dbPath and _fullScnName; `open` loads it and takes its render options into the settings.
-// For each request `render` writes the settings into the scene's render control, has the scene API render the one
-// frame into a file, and copies that into the host's image. Functions that return an int answer 1 for done and 0
+// For each request `render` writes the settings into the scene's render control and has the scene API render the one
+// frame. Its rows go into the host's image as they are done; a part of a frame, lines and what the external tracer
+// makes come from a file. Functions that return an int answer 1 for done and 0
 // for refused where nothing else stands. Everything runs on the host's thread.
 class Lumacast : public DK_Tool, public LumacastSettings
 {

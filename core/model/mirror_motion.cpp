@@ -1,4 +1,4 @@
-// The keys of a mirror image. Below its root all is mirrored along Z (model_mirror.cpp). The root stands in the world: its
+// The keys of a mirror image. Below its root all is mirrored along Z (mirror.cpp). The root stands in the world: its
 // keys are those of the original there, behind the plane.
 
 #include <algorithm>

@@ -2,12 +2,11 @@
 
 #include <stdint.h>
 
-// Colour-index pictures of the paint tool: each pixel is a number into a palette. Palettes are edited in another form:
-// palette.h
+// Colour-index pictures: each pixel is a number into a palette. The palettes that users edit have another form: palette.h
 
 struct DG_Color {
     uint8_t red, green, blue, alpha; // 0 to the palette's maxValue
-    uint32_t packed;                 // in 8 bits, red lowest; written by VN_dgPaletteSetEntry only
+    uint32_t packed;                 // in 8 bits, red lowest
     uint16_t userData;               // the tools'
     uint8_t status;                  // 1 locked, 2 first group of a swap, 4 in the range of a drag
     int16_t selected;                // in the palette editor
@@ -20,7 +19,7 @@ struct DG_Palette {
     uint8_t maxValue;           // (1 << bits) - 1
     uint32_t size;              // nbEntries x 20, charged by the undo list
     DG_Color *entries;          // owned
-    uint8_t *toByte, *fromByte; // owned tables of VN_dgColorEquivTable: (bits, 8), (8, bits)
+    uint8_t *toByte, *fromByte; // owned; each value of a channel in 8 bits, and back
     int32_t marked;             // entry, -1 none
     uint32_t foreground, background;
 };

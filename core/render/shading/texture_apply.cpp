@@ -127,7 +127,7 @@ static float fraction(float value)
 
 namespace
 {
-// A texture's window in one direction, from VN_LclMap
+// A texture's window in one direction
 struct Window {
     float min, max, fracMin, fracMax;
     bool repeats; // every unit
