@@ -26,6 +26,21 @@ int vn_nbTaggable(__VN_Model *model)
     return lattice ? vn_nbLatticePoints(lattice) : vn_nbControlPoints(model->definition, model->type);
 }
 
+std::vector<bool> vn_tagsOf(__VN_Model *model)
+{
+    std::vector<bool> tags;
+    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
+        for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
+            tags.push_back(lattice->flags[i] & 1);
+        return tags;
+    }
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int place = 0; place < run.count; ++place)
+            tags.push_back(vn_isTagged(run, place));
+    return tags;
+}
+
 static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<bool> &chosen, vn_TagOper oper)
 {
     vn_PointRun run;
@@ -76,7 +91,7 @@ static void tagSelected(vn_TagOper oper, bool saveHistory)
     const int opened = saveHistory ? VN_historyOpenCluster() : 0;
     for (__VN_GrafNode *node : models) {
         if (saveHistory)
-            vn_savePoints(node);
+            vn_modelSaveHistoryTags(node);
         vn_tagPoints(node, std::vector<bool>(vn_nbTaggable(vn_grafnodeModel(node)), true), oper);
     }
     if (opened)

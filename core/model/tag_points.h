@@ -17,7 +17,9 @@ inline int vn_nbLatticePoints(const VN_Lattice *lattice)
 {
     return int(lattice->nx) * lattice->ny * lattice->nz;
 }
+std::vector<bool> vn_tagsOf(__VN_Model *model); // by point
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper);
+void vn_modelSaveHistoryTags(__VN_GrafNode *node); // before they come or go
 
 // Of the selected models
 void VN_tagAll();

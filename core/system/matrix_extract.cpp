@@ -104,7 +104,7 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
     // An animated rotation goes on past a whole turn.
     if (VN_glbManip.continuousRotation)
         found = {turnedTo(found.x, given.x), turnedTo(found.y, given.y), turnedTo(found.z, given.z)};
-    *angles = toFloat(found);
+    *angles = toFloat(found + VN_Dvector{0.0, 0.0, 0.0}); // never -0, which users would read
 }
 
 void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)

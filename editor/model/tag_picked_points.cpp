@@ -87,7 +87,7 @@ void VN_tagRect(VN_Event *event)
         const std::vector<bool> inside = pointsInside(model, rectangle, toScreen);
         if (std::find(inside.begin(), inside.end(), true) == inside.end())
             continue;
-        vn_savePoints(node);
+        vn_modelSaveHistoryTags(node);
         vn_tagPoints(node, inside, oper);
     }
     if (opened)
@@ -148,7 +148,7 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     if (number < 0 || number >= vn_nbTaggable(model))
         return;
 
-    vn_savePoints(node);
+    vn_modelSaveHistoryTags(node);
     vn_tagPoints(node, line(model, number, type), operOf(event));
     char text[64];
     snprintf(text, sizeof text, "Tagging point # %d", number);

@@ -15,6 +15,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -158,6 +159,9 @@ void vn_resetCurves(VN_Event *event)
         vn_itemSaveHistoryPath(each.node->data, each.node->type);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
+        if (each.chapter ==
+            VN_cid.id[VN_CHAP_CAMERAS]) // plane and field of view tell the same: now the other counts
+            VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)
         VN_historyCloseCluster();

@@ -293,7 +293,7 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
                 resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
             disposeDeformation(static_cast<__VN_Model *>(elem->data), i);
         }
-    VN_setFcvTableEntriesFromChap(chapter);
+    VN_fcvTableSet(1); // also what no entry of "Reset" takes alone
     resetElement(dict, elem, chapter, index, remove, true);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string.h>
 
+#include "core/anim/path/path_item.h"
 #include "core/database/reldict.h"
 #include "core/model/history/curves_of_element.h"
 
@@ -59,6 +60,17 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     return kept;
 }
 
+// Whether it comes and goes with nothing else: the timing of a path does, while the path stays.
+static bool isOwn(const fcurve *curve, const __VN_Elem *elem)
+{
+    int relation = -1, rule, serial;
+    VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
+    return standsAlone(curve) ||
+           (vn_pathKindOfRelation(relation) &&
+            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation, VN_cid.id[VN_CHAP_MODELS])
+                 .empty());
+}
+
 void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
     std::vector<fcurve *> present;
@@ -71,7 +83,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         const auto own = std::find_if(present.begin(), present.end(),
                                       [&](const fcurve *curve) { return curve->type == copy.get()->type; });
         if (own == present.end()) {
-            if (standsAlone(copy.get()))
+            if (isOwn(copy.get(), elem))
                 giveCurve(copy, elem, chapter);
             continue;
         }
@@ -80,7 +92,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         present.erase(own);
     }
     for (fcurve *curve : present)
-        if (standsAlone(curve))
+        if (isOwn(curve, elem))
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
 
     // Those of weights are known by their numbers.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
@@ -24,48 +25,94 @@ std::string textOf(const char *text)
     return text ? text : "";
 }
 
-class Name : public State
-{
-  public:
-    Name(const __VN_Elem *elem, int ofChapter)
+struct Called {
+    Called(int ofChapter, const __VN_Elem *elem)
         : chapter(ofChapter), index(elem->index), object(elem->data), prefix(textOf(elem->listNode->prefix)),
-          name(textOf(elem->listNode->name))
+          name(textOf(elem->listNode->name)), isNew(elem->isNew)
     {
     }
 
-    bool isIdle() const override
-    {
-        const __VN_Elem *elem = find();
-        return !elem || (textOf(elem->listNode->prefix) == prefix && textOf(elem->listNode->name) == name);
-    }
-
-    bool exchange(Changes &changes) override
-    {
-        __VN_Elem *elem = find();
-        if (!elem)
-            return true;
-        const std::string formerPrefix = textOf(elem->listNode->prefix),
-                          former = textOf(elem->listNode->name);
-        if (VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix.c_str(), name.c_str())) {
-            vn_edAnimElemChangeName(elem, chapter, former.c_str(), prefix.c_str(), name.c_str());
-            VN_edVantElemChangeName(elem, chapter, name.c_str());
-            prefix = formerPrefix;
-            name = former;
-        }
-        changes.values = true;
-        return true;
-    }
-
-  private:
     __VN_Elem *find() const
     {
         __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, index);
         return elem && elem->data == object && elem->listNode ? elem : nullptr;
     }
 
+    bool isSame(const Called &other) const
+    {
+        return object == other.object && prefix == other.prefix && name == other.name;
+    }
+
     int chapter, index;
     void *object;
     std::string prefix, name;
+    int isNew;
+};
+
+void giveBack(const std::vector<Called> &names)
+{
+    for (const Called &each : names)
+        if (__VN_Elem *elem = each.find()) {
+            VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
+            VN_strSet(&elem->listNode->name, each.name.c_str());
+            elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+            elem->isNew = each.isNew;
+        }
+}
+
+class Name : public State
+{
+  public:
+    Name(const __VN_Elem *elem, int chapter) : saved(chapter, elem), animation(animationOf(saved)) {}
+
+    bool isIdle() const override
+    {
+        const __VN_Elem *elem = saved.find();
+        return !elem || Called(saved.chapter, elem).isSame(saved);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Elem *elem = saved.find();
+        if (!elem)
+            return true;
+        const Called former(saved.chapter, elem);
+        std::vector<Called> formerAnimation = animationOf(saved);
+        if (VN_elemdictChangeName(vn_currentDict(), saved.chapter, elem, saved.prefix.c_str(),
+                                  saved.name.c_str())) {
+            vn_edAnimElemChangeName(elem, saved.chapter, former.name.c_str(), saved.prefix.c_str(),
+                                    saved.name.c_str());
+            VN_edVantElemChangeName(elem, saved.chapter, saved.name.c_str());
+            giveBack(animation);
+            saved = former;
+            animation = std::move(formerAnimation);
+        }
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    // The animation file of its hierarchy, and its curves. They are called after it, but for a number where another one
+    // has the name, and those of a spot after its interest.
+    static std::vector<Called> animationOf(const Called &owner)
+    {
+        __VN_Elem *elem = owner.find();
+        if (elem && owner.chapter == VN_cid.id[VN_CHAP_LIGHTS])
+            elem = VN_edGetElemFromLight(static_cast<light *>(owner.object), nullptr);
+        const __VN_Elem *file = elem ? vn_edFindOrAddAnimFile(elem, owner.chapter, 1, nullptr) : nullptr;
+
+        std::vector<Called> names;
+        const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+        const VN_ElemList *list = file ? vn_elemdictChapter(vn_currentDict(), chapter) : nullptr;
+        for (int i = 0; list && i < list->nbElems; ++i)
+            if (const __VN_Elem *each = list->elems[i]; each->deleteState == VN_ELEM_LIVE && each->listNode &&
+                                                        (each == file || each->hierRoot == file->index))
+                names.emplace_back(chapter, each);
+        return names;
+    }
+
+    Called saved;
+    std::vector<Called> animation;
 };
 
 // A scene that gets another name hands it on to its elements, as what stands before theirs.
@@ -76,50 +123,34 @@ class AllNames : public State
 
     bool isIdle() const override
     {
-        const std::vector<One> now = present();
-        return std::equal(now.begin(), now.end(), saved.begin(), saved.end(), [](const One &a, const One &b) {
-            return a.object == b.object && a.prefix == b.prefix && a.name == b.name;
-        });
+        const std::vector<Called> now = present();
+        return std::equal(now.begin(), now.end(), saved.begin(), saved.end(),
+                          [](const Called &a, const Called &b) { return a.isSame(b); });
     }
 
     bool exchange(Changes &changes) override
     {
-        std::vector<One> now = present();
-        for (const One &each : saved)
-            if (__VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), each.chapter, each.index);
-                elem && elem->data == each.object && elem->listNode) {
-                VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
-                VN_strSet(&elem->listNode->name, each.name.c_str());
-                elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
-                elem->isNew = each.isNew;
-            }
+        std::vector<Called> now = present();
+        giveBack(saved);
         saved = std::move(now);
         changes.values = true;
         return true;
     }
 
   private:
-    struct One {
-        int chapter, index;
-        void *object;
-        std::string prefix, name;
-        int isNew;
-    };
-
-    static std::vector<One> present()
+    static std::vector<Called> present()
     {
-        std::vector<One> names;
+        std::vector<Called> names;
         const VN_ElemDict *dict = vn_currentDict();
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
                 if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
                     elem->deleteState == VN_ELEM_LIVE && elem->listNode)
-                    names.push_back({chapter, i, elem->data, textOf(elem->listNode->prefix),
-                                     textOf(elem->listNode->name), elem->isNew});
+                    names.emplace_back(chapter, elem);
         return names;
     }
 
-    std::vector<One> saved;
+    std::vector<Called> saved;
 };
 
 } // namespace

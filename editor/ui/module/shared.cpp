@@ -1,5 +1,6 @@
 // What the modules share that work on the scene.
 
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
@@ -196,6 +197,12 @@ static void clearHistory()
     VN_displayStatusMessage("Nothing is left to undo.");
 }
 
+// What is made from points, or held by them
+static void updateFollowers()
+{
+    VN_updateGeometryRelation();
+}
+
 static void deleteSelection(VN_Event **)
 {
     const int target = VN_glbManip.target;
@@ -322,7 +329,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"face polygon", vn_call<vn_arbitraryView>},
 
     // Information
-    {"selection info", vn_onSelected<VN_dialogSelectionInfo>},
+    {"selection info", vn_onSelected<VN_dialogSelectionInfo>, updateFollowers},
     {"scene info", vn_call<VN_dialogDescrInfo, nullptr>},
     {"element info", vn_call<VN_dialogInfoElemInDatabase>},
     {"2D texture info", vn_call<VN_textureInfoDialogBox>},
