@@ -72,7 +72,7 @@ int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
     float t, weights[3];
     bool inside;
     vn_TriangleRay(ray->origin, ray->direction).meet(corners, t, weights, inside);
-    if (!(inside && t >= tmin && t < ray->t))
+    if (!(inside && t >= tmin && t < ray->t) || vn_beginsOn({{a, b, c}}, ray->origin, ray->direction, tmin))
         return MISSED;
 
     ray->t = t;

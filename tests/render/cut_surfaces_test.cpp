@@ -76,7 +76,7 @@ TEST_P(CutSurfaces, MirrorWhatIsAboveAndNotThemselves)
         for (int i = 0; i < shown.width * shown.height; ++i)
             dark += shown.red[i] != 255;
         // Along the edge of a long strip, a rounding may let a ray meet the next strip.
-        EXPECT_LE(dark, 6) << view;
+        EXPECT_EQ(0, dark) << view;
     });
 }
 

@@ -57,7 +57,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             const vn_TriangleBlock &block = boxes.blocks[~at];
             vn_BlockHits hits;
             vn_meetBlock(block, triangleRay, tmin, found.farthest, hits);
-            if (found.take<seek>(boxes, block, hits, from, ray))
+            if (found.take<seek>(boxes, block, hits, from, tmin, ray))
                 return found.kind;
         }
 

@@ -161,8 +161,11 @@ class Beam
                      weights, inside);
             inside &= (t >= tmin) & (t < lengths[i / 8][lane]);
             for (unsigned hits = vn_laneBits(inside); hits; hits &= hits - 1) {
-                const vn_BlockMember member = block.members[__builtin_ctz(hits)];
-                if (boxes.triangle(member.number()) != rays.from[i])
+                const int k = __builtin_ctz(hits);
+                const vn_BlockMember member = block.members[k];
+                if (boxes.triangle(member.number()) != rays.from[i] &&
+                    !vn_beginsOn(vn_cornersOf(block, k), vn_laneOf(rays.origin[i / 8], lane),
+                                 vn_laneOf(rays.direction[i / 8], lane), tmin))
                     (member.isSeeThrough() ? found.seeThrough : found.opaque) |= 1u << i;
             }
         }

@@ -70,7 +70,7 @@ class Seekers
             const int i = __builtin_ctz(which);
             vn_BlockHits hits;
             vn_meetBlock(block, triangleRays()[i], tmin, found()[i].farthest, hits);
-            if (found()[i].take<seek>(boxes, block, hits, from[i], rays[i]))
+            if (found()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
                 ended |= 1u << i;
         }
         return ended;

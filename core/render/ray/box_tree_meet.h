@@ -114,6 +114,14 @@ VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_Triang
     hits.lanes = vn_laneBits(inside);
 }
 
+VN_LANES_INLINE vn_Corners vn_cornersOf(const vn_TriangleBlock &block, int lane)
+{
+    const auto &[x, y, z] = block.corners;
+    return {{{x[0][lane], y[0][lane], z[0][lane]},
+             {x[1][lane], y[1][lane], z[1][lane]},
+             {x[2][lane], y[2][lane], z[2][lane]}}};
+}
+
 // ---- What a ray is after
 
 enum class vn_Seek { TRACED, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
@@ -132,14 +140,15 @@ struct vn_FoundHit {
     // True when nothing more is asked for
     template <vn_Seek seek>
     VN_LANES_INLINE bool take(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
-                              const vn_BlockHits &hits, const tn *from, VN_Ray &ray)
+                              const vn_BlockHits &hits, const tn *from, float tmin, VN_Ray &ray)
     {
         for (unsigned lanes = hits.lanes; lanes; lanes &= lanes - 1) {
             const int i = __builtin_ctz(lanes);
             const vn_BlockMember member = block.members[i];
             const int32_t other = member.number();
             const float t = hits.t[i];
-            if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from)
+            if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from ||
+                vn_beginsOn(vn_cornersOf(block, i), ray.origin, ray.direction, tmin))
                 continue;
             if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
                 if (!member.isSeeThrough()) {

@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include "core/system/lane_vectors.h"
+#include "core/system/vector_operators.h"
 
 // A ray as triangles see it: the world is sheared so that the ray runs along an axis. On which side of an edge it passes
 // then depends on the edge alone, and is the same for both triangles that share it: no ray slips through between them
@@ -64,6 +65,35 @@ struct vn_ShearedRayOf {
             (weights[0] + weights[1] + weights[2]);
     }
 };
+
+struct vn_Corners {
+    VN_Vector at[3];
+};
+
+// Whether all three lie on one side of a place, by more than that
+inline bool vn_areBeside(float place, float a, float b, float c, float reach)
+{
+    return (a > place + reach && b > place + reach && c > place + reach) ||
+           (a < place - reach && b < place - reach && c < place - reach);
+}
+
+// Whether a ray begins on a triangle that it seems to meet: the distance of a long, thin one that it runs along is mostly
+// rounding. On it is what lies nearer than tmin, or as near as the digits of the ray's origin tell.
+inline bool vn_beginsOn(const vn_Corners &corners, const VN_Vector &origin, const VN_Vector &direction,
+                        float tmin)
+{
+    const auto &[a, b, c] = corners.at;
+    const float reach = tmin + (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z)) * 0x1p-18f;
+    if (vn_areBeside(origin.x, a.x, b.x, c.x, reach) || vn_areBeside(origin.y, a.y, b.y, c.y, reach) ||
+        vn_areBeside(origin.z, a.z, b.z, c.z, reach))
+        return false; // as most are
+
+    const VN_Dvector corner = toDouble(a), first = toDouble(b) - corner, second = toDouble(c) - corner,
+                     normal = cross(first, second);
+    const VN_Dvector start = toDouble(origin);
+    const double height = fabs(dot(normal, start - corner)), digits = dot(normal, normal) * dot(start, start);
+    return height < tmin * fabs(dot(normal, toDouble(direction))) || height * height <= digits * 0x1p-43;
+}
 
 // One ray with its axes; corners[i]: coordinate i of each
 class vn_TriangleRay

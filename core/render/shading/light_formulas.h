@@ -41,6 +41,21 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &
     return dot(facing, direction) > 0.0001f;
 }
 
+// Where a ray meets a triangle is rounded by the distance and by the plane, which is rough where triangles are long and
+// thin. This puts the point on the triangle: else what leaves it would meet the triangles beside it from behind.
+template <class Vector>
+VN_LANES_INLINE Vector vn_onTriangle(const Vector &point, const Vector (&corners)[3], const Vector &facing,
+                                     const VN_NumberOf<Vector> (&weights)[3])
+{
+    const Vector flat =
+        corners[0] + weights[1] * (corners[1] - corners[0]) + weights[2] * (corners[2] - corners[0]);
+    const Vector shift = dot(facing, flat - point) / dot(facing, facing) * facing;
+    const VN_NumberOf<Vector> square = dot(shift, shift), away = dot(point, point);
+    // Less is lost in the point's own digits, and more comes from a triangle too small for its plane.
+    const VN_MaskOf<Vector> isBeside = (square > away * 0x1p-44f) & (square < away * 0x1p-10f);
+    return vn_choose(isBeside, point + shift, point);
+}
+
 // Where it mirrors a ray, and whether it does: a bent normal may look away
 template <class Vector>
 VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal)

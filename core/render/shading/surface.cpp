@@ -27,12 +27,14 @@ vn_Surface::vn_Surface(const tn &triangle, const VN_Vector &point, const float (
 
 vn_Surface::vn_Surface(const VN_Ray &ray)
     : triangle(ray.triangle), material(triangle->material), model(texturedModel(*triangle)),
-      point(ray.origin + ray.t * ray.direction), work(material->work)
+      facing(vn_TrianglePlane(*triangle).normal), work(material->work)
 {
-    facing = vn_TrianglePlane(*triangle).normal;
     const float scale = 1 / (ray.weights[0] + ray.weights[1] + ray.weights[2]);
     for (int i = 0; i < 3; ++i)
         weights[i] = ray.weights[i] * scale;
+    const VN_Vector corners[3] = {triangle->vertex[0]->camPosition, triangle->vertex[1]->camPosition,
+                                  triangle->vertex[2]->camPosition};
+    point = vn_onTriangle(ray.origin + ray.t * ray.direction, corners, facing, weights);
 }
 
 VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth)

@@ -142,8 +142,9 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
     const VN_Floats scale = 1.0f / (weights[0] + weights[1] + weights[2]);
     for (VN_Floats &weight : weights)
         weight *= scale;
-    point = origin + distance * direction;
-    isBack = vn_isBack(cross(corners[1] - corners[0], corners[2] - corners[0]), direction);
+    const VN_Vectors facing = cross(corners[1] - corners[0], corners[2] - corners[0]);
+    point = vn_onTriangle(origin + distance * direction, corners, facing, weights);
+    isBack = vn_isBack(facing, direction);
     const VN_Vectors own = vn_choose(isSmooth, vn_smoothNormal(normals, weights), normals[0]);
     normal = vn_choose(isBack, -own, own);
     wayFrom = vn_choose(isSmooth, vn_onRoundSurface(point, corners, normals, weights, isBack), point);
