@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 
+#include "core/database/scene_files.h"
 #include "core/system/latin.h"
 #include "host/frame.h"
 #include "host/job.h"
@@ -54,7 +55,7 @@ std::string openScene(DK_Tool &tool, Job &job)
         job.inputs.insert(job.inputs.begin(), chosen.inputs.begin(), chosen.inputs.end());
         if (const std::string reason = tool.whyUseless("_renderMethod"); !reason.empty())
             throw Failure(reason); // saved where there was another one
-        return sceneName(findScene(chosen.database, chosen.scene));
+        return VN_sceneOfFile(findScene(chosen.database, chosen.scene));
     }
 
     tool.set("_renderMethod", "4");
@@ -67,7 +68,7 @@ std::string openScene(DK_Tool &tool, Job &job)
     if (!tool.open())
         throw Failure("The scene " + job.scene + " can't be loaded.");
 
-    return sceneName(file);
+    return VN_sceneOfFile(file);
 }
 
 void changeSettings(DK_Tool &tool, const Job::Pairs &settings)

@@ -3,12 +3,11 @@
 #include <strings.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <set>
-#include <vector>
 
+#include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
 #include "core/system/latin.h"
 #include "core/system/temporary.h"
@@ -46,16 +45,6 @@ std::string findDatabaseList(const std::string &resources)
     return home && fs::exists(fs::path(home) / "DatabaseDir.rsrc", unreadable) ? home : resources;
 }
 
-// shot.2-0.dsc is version 2 of the scene shot.
-std::string sceneName(const std::string &file)
-{
-    const std::string name = file.ends_with(".dsc") ? file.substr(0, file.size() - 4) : file;
-    const size_t version = name.rfind('.');
-    const bool isVersion = version != std::string::npos && version + 1 < name.size() &&
-                           name.find_first_not_of("0123456789-", version + 1) == std::string::npos;
-    return isVersion ? name.substr(0, version) : name;
-}
-
 static void checkDescription(const fs::path &path)
 {
     if (access(path.c_str(), R_OK) != 0)
@@ -78,30 +67,18 @@ std::string findScene(const std::string &database, const std::string &name)
     if (!fs::is_directory(folder))
         throw Failure("There is no scene database in " + database + ".");
 
-    std::vector<std::string> versions;
-    std::set<std::string> others;
-    for (const fs::directory_entry &entry : fs::directory_iterator(folder)) {
-        const std::string file = entry.path().filename(), text = VN_utf8FromLatin(file);
-        if (!file.ends_with(".dsc"))
-            continue;
-        if (name == text || name + ".dsc" == text || name == sceneName(text))
-            versions.push_back(file);
-        else
-            others.insert(sceneName(text));
-    }
-    if (versions.empty()) {
+    const std::string file = VN_findSceneFile(database, name);
+    if (file.empty()) {
+        std::set<std::string> others;
+        for (const auto &[scene, latest] : VN_latestSceneFiles(database))
+            others.insert(VN_utf8FromLatin(scene));
         const std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
                                                   : "There is no scene " + name + " in " + database + ".";
         throw Failure(sentence + whatThereIs(others), name.empty());
     }
 
-    // Longer numbers are higher.
-    const std::string latest =
-        *std::max_element(versions.begin(), versions.end(), [](const std::string &a, const std::string &b) {
-            return std::pair(a.size(), a) < std::pair(b.size(), b);
-        });
-    checkDescription(folder / latest);
-    return latest;
+    checkDescription(folder / file);
+    return file;
 }
 
 std::string prepareOutput(const std::string &chosen, const std::string &name)
@@ -110,7 +87,7 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
     const bool isFolder = chosen.ends_with('/') || fs::is_directory(chosen, reason);
     fs::path names = chosen;
     if (chosen.empty() || isFolder)
-        names /= VN_utf8FromLatin(name) + ".####"; // a scene may be called #1
+        names /= VN_utf8FromLatin(fs::path(name).filename()) + ".####"; // a scene may be called #1
     else if (const std::string ending = names.extension(); strcasecmp(ending.c_str(), ".png") == 0)
         names.replace_extension();
     if (names.filename().string().find('#') == std::string::npos)

@@ -11,9 +11,8 @@ std::string findResources(); // the folder with the system's resource files: tha
 // The folder with the list of databases: the home directory once the editor was started, else the resources
 std::string findDatabaseList(const std::string &resources);
 
-// The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
+// The file of a scene in its database (scene_files.h)
 std::string findScene(const std::string &database, const std::string &name);
-std::string sceneName(const std::string &file); // without version and suffix
 
 // The names of the pictures, without their ending and with #### for the number: as chosen, or the name given in a chosen
 // folder. Makes the folder.

@@ -7,6 +7,7 @@
 #include <sstream>
 #include <utility>
 
+#include "core/database/scene_files.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "host/places.h"
@@ -45,9 +46,10 @@ static void findVersion(std::string *text)
     const std::string database = valueOf("_dbPath"), file = valueOf("_fullScnName");
     if (file.empty() || std::filesystem::exists(VN_diskPath(database + "/SCENES/" + file)))
         return;
-    const std::string latest = findScene(database, sceneName(file));
+    const std::string latest = findScene(database, VN_sceneOfFile(file));
     for (const auto &[setting, value] :
-         {std::pair("_fullScnName", latest), std::pair("_scnName", latest.substr(0, latest.rfind('.')))}) {
+         {std::pair("_fullScnName", latest),
+          std::pair("_scnName", std::filesystem::path(latest).stem().string())}) {
         const auto [start, length] = valueIn(*text, setting);
         if (length > 0)
             text->replace(start, length, value);

@@ -5,9 +5,10 @@
 #include <thread>
 #include <utility>
 
+#include "core/database/scene_files.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "plugin/lumacast.h"
-#include "plugin/scene_files.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
 
@@ -20,20 +21,20 @@ int Lumacast::SceneInit()
     if (_dbPath.empty() || _fullScnName.empty())
         return 0;
 
-    _scnName = _fullScnName;
-    if (access((_dbPath + "/SCENES/" + _scnName).c_str(), F_OK) != 0)
+    if (access((_dbPath + "/SCENES/" + _fullScnName).c_str(), F_OK) != 0)
         return 0;
     if (QLN_databaseLoad(_dbPath.c_str(), &_database) != 0)
         return 0;
 
-    const size_t suffix = _scnName.rfind('.');
-    if (suffix != std::string::npos && _scnName.compare(suffix, 4, ".dsc") == 0)
-        _scnName.erase(suffix);
+    std::string file = _fullScnName;
+    if (file.ends_with(".dsc"))
+        file.resize(file.size() - 4);
+    _scnName = file.substr(file.rfind('/') + 1); // it may lie in a folder
 
     if (QLN_sceneCreate(&_scene) != 0)
         return 0;
 
-    _sceneLoaded = QLN_sceneLoad(&_database, _scnName.c_str(), &_scene) == 0 &&
+    _sceneLoaded = QLN_sceneLoad(&_database, file.c_str(), &_scene) == 0 &&
                    QLN_sceneSetName(&_scene, _scnName.c_str()) == 0 && QLN_sceneSetCurrent(&_scene) == 0;
     if (!_sceneLoaded)
         SceneDestroy();
@@ -97,8 +98,8 @@ int Lumacast::open()
 
 int Lumacast::chooseScene(const std::string &database, const std::string &file)
 {
-    const bool isSame =
-        _renderOptionsInitialized && database == _dbPath && sceneOfFile(file) == sceneOfFile(_fullScnName);
+    const bool isSame = _renderOptionsInitialized && database == _dbPath &&
+                        VN_sceneOfFile(file) == VN_sceneOfFile(_fullScnName);
     const LumacastSettings former = *this;
     const Part part = wantedPart;
     const int done = replaceScene(database, file, isSame);
@@ -137,9 +138,9 @@ int Lumacast::resetSettings()
 {
     std::string file = _fullScnName;
     if (access((_dbPath + "/SCENES/" + file).c_str(), F_OK) != 0) {
-        const std::map<std::string, std::string> files = latestSceneFiles(_dbPath);
-        if (const auto latest = files.find(sceneOfFile(file)); latest != files.end())
-            file = latest->second; // saves remove old versions
+        const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(file));
+        if (const std::string latest = VN_findSceneFile(_dbPath, scene); !latest.empty())
+            file = latest; // saves remove old versions
     }
     const int done = replaceScene(_dbPath, file, true);
     if (done && _cameraType == 2)

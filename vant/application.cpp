@@ -9,6 +9,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
 #include "core/database/setupfile.h"
 #include "core/editor_calls.h"
@@ -184,20 +185,11 @@ static VN_DbInfo *findDatabase(const std::string &name)
     return db;
 }
 
-// "shot" and "shot.dsc" mean the latest version.
-static std::string withVersion(VN_DbInfo *db, const std::string &given)
+// Its file without the suffix; the name as it was given when there is none
+static std::string findVersion(const VN_DbInfo *db, const std::string &scene)
 {
-    const std::string name =
-        VN_latinFromUtf8(given.ends_with(".dsc") ? given.substr(0, given.size() - 4) : given);
-    VN_dbSetChapter(db, "SCENES");
-    VN_dbfilepathBuild(db);
-    char *latest = VN_dbfileFindLatestVersion(db, name.c_str());
-    const std::string versions[] = {name, latest};
-    free(latest);
-    for (const std::string &stored : versions)
-        if (fs::exists(VN_diskPath(db->curChapPath + stored + ".dsc")))
-            return stored;
-    return name;
+    const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene));
+    return file.empty() ? scene : file.substr(0, file.size() - 4);
 }
 
 bool findLatestScene(Options *options)
@@ -225,7 +217,7 @@ std::string whatIsMissing(const Options &options)
     if (!db)
         return "No scene database is listed, and none was named.";
     try {
-        findScene(db->path, VN_utf8FromLatin(withVersion(db, options.scene)));
+        findScene(db->path, VN_utf8FromLatin(options.scene));
         return "";
     } catch (const Failure &reason) {
         return reason.what();
@@ -243,7 +235,7 @@ bool loadScene(const Options &options)
         return false;
 
     VN_cursorChange(VN_CURSOR_BUSY);
-    const std::string scene = withVersion(db, options.scene);
+    const std::string scene = findVersion(db, options.scene);
     const int loaded = VN_dbLoadScene(VN_elemDicts[VN_procData->dictIndex], db, scene.c_str());
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!vn_isOverPicture(*VN_mdlPers))   // which has the shape of that picture

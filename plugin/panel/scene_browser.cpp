@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/database/scene_files.h"
 #include "platform/viewkit/widgets.h"
 #include "plugin/panel/number_field.h"
-#include "plugin/scene_files.h"
 
 namespace fs = std::filesystem;
 
@@ -68,7 +68,7 @@ void SceneBrowser::start(const std::string &chosenDatabase, const std::string &c
     const bool known = isDatabase(chosenDatabase);
     const fs::path home = fs::current_path(ignored);
     database = known ? chosenDatabase : "";
-    chosen = known ? latestSceneFiles(chosenDatabase)[sceneOfFile(chosenScene)] : "";
+    chosen = known ? VN_latestSceneFiles(chosenDatabase)[VN_sceneOfFile(chosenScene)] : "";
     folder = known ? fs::path(chosenDatabase).parent_path() : home;
     if (baseWidget()) {
         showFolders();
@@ -120,7 +120,7 @@ void SceneBrowser::showScenes()
     scenes.clear();
     std::vector<std::string> names;
     if (!database.empty())
-        for (const auto &[name, file] : latestSceneFiles(database)) {
+        for (const auto &[name, file] : VN_latestSceneFiles(database)) {
             names.push_back(name);
             scenes.push_back(file);
         }

@@ -18,8 +18,8 @@
 
 TEST_F(HostProgram, SaysWhatIsWrong)
 {
-    std::filesystem::create_directories(folder + "/db/SCENES");
-    for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc"})
+    std::filesystem::create_directories(folder + "/db/SCENES/day");
+    for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc", "day/noon.1-0.dsc"})
         std::ofstream(folder + "/db/SCENES/" + file);
     std::ofstream(folder + "/picture.png") << "PNG";
 
@@ -39,9 +39,12 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--colour db shot", 2, "There is no option --colour."},
         {"db shot --frames", 2, "--frames wants a value."},
         {"nothing shot", 1, "There is no scene database in nothing."},
-        {"db sho", 1, "There is no scene sho in db. It has shot, shots."},
-        {"db", 2, "Name a scene of db, too. It has shot, shots."},
+        {"db sho", 1, "There is no scene sho in db. It has day/noon, shot, shots."},
+        {"db", 2, "Name a scene of db, too. It has day/noon, shot, shots."},
         {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
+        {"db noon", 1, "The scene file db/SCENES/day/noon.1-0.dsc is damaged."},
+        {"db day/noon", 1, "The scene file db/SCENES/day/noon.1-0.dsc is damaged."},
+        {"db day/shot", 1, "There is no scene day/shot in db."},
         {"--project picture.png", 1, "picture.png is no project."},
         {"--convert picture.png", 2, "--convert takes two files, or"},
         {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
