@@ -33,7 +33,7 @@
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 
-// Seconds. An alarm ends a process that hangs
+// Seconds; for a save in all places together. An alarm ends a process that hangs
 static constexpr int SAVE_LIMIT = 600, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
 
 static bool enabled = false;
@@ -199,7 +199,7 @@ static bool isSaved()
 // In the copy, which has one thread, no windows, and no way back into them
 [[noreturn]] static void saveAndExit(const std::string &place)
 {
-    alarm(SAVE_LIMIT);
+    alarm(SAVE_LIMIT / unsigned(places.size()));
     for (const int number : vn_faults)
         signal(number, SIG_DFL);
     for (const int number : vn_requestsToEnd)
@@ -221,7 +221,7 @@ static bool isSaved()
     _exit(FAILED);
 }
 
-static Outcome saveByCopy(const std::string &place, bool *hangs)
+static Outcome saveByCopy(const std::string &place)
 {
     signal(SIGCHLD, SIG_DFL);
     alarm(LEAVE_LIMIT); // the copy isn't made while memory is locked by what was interrupted
@@ -233,19 +233,17 @@ static Outcome saveByCopy(const std::string &place, bool *hangs)
     while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
         ;
     const int end = copy > 0 && WIFEXITED(status) ? WEXITSTATUS(status) : FAILED;
-    *hangs = copy > 0 && WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
     return end == SAVED || end == NEEDLESS ? Outcome(end) : FAILED;
 }
 
-// *database: where the scene is. The next place can't help a copy that hangs.
+// *database: where the scene is. A copy may also hang for its place, as on the disk of a computer that is gone.
 static Outcome saveSomewhere(const std::string **database)
 {
     Outcome outcome = FAILED;
-    bool hangs = false;
     for (const std::string &place : places) {
         *database = &place;
-        outcome = saveByCopy(place, &hangs);
-        if (outcome != FAILED || hangs)
+        outcome = saveByCopy(place);
+        if (outcome != FAILED)
             break;
     }
     return outcome;

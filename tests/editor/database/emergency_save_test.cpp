@@ -122,15 +122,16 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
                     return true;
         return false;
     };
+    const auto endCopy = [](int signal) {
+        for (const pid_t application : childrenOf(getpid()))
+            for (const pid_t copy : childrenOf(application))
+                kill(copy, signal);
+    };
     const std::pair<const char *, std::function<void()>> losses[] = {
         {"gone before", [] {}},
         {"lost while it saves", [&] { std::filesystem::rename(wanted, folder / "elsewhere"); }},
-        {"the copy is killed while it saves",
-         [&] {
-             for (const pid_t application : childrenOf(getpid()))
-                 for (const pid_t copy : childrenOf(application))
-                     kill(copy, SIGKILL);
-         }},
+        {"the copy is killed while it saves", [&] { endCopy(SIGKILL); }},
+        {"the copy hangs until its limit", [&] { endCopy(SIGALRM); }},
     };
     unsetenv("VN_EMERGENCY_SAVE");
     const std::string former = getenv("TMPDIR") ? getenv("TMPDIR") : "";
@@ -143,6 +144,7 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
     for (const auto &[how, lose] : losses) {
         SCOPED_TRACE(how);
         const bool isThere = &lose != &losses[0].second;
+        std::filesystem::remove_all(wanted); // what the copy before has left
         if (isThere)
             std::filesystem::create_directories(wanted);
         std::thread loser([&] {
