@@ -267,14 +267,16 @@ static bool nameElement(Operation &op, const File &file)
 }
 
 // A texture's file tells the path of its picture.
-static void showCopy(const PictureCopies &pictures, const std::string &file)
+static void showCopy(PictureCopies &pictures, const std::string &file)
 {
     const std::string base = file.substr(0, file.rfind('.'));
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
     if (!texture)
         return;
-    const std::string copy =
-        texture->picName ? pictures.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED) : "";
+    const std::string copy = !texture->picName ? ""
+                             : texture->anim == VN_T2D_SCRIPT
+                                 ? pictures.copyList(texture->picName)
+                                 : pictures.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
     if (!copy.empty()) {
         VN_strSet(&texture->picName, copy.c_str());
         VN_elemdictWriteTexture2D(base.c_str(), texture);
@@ -282,7 +284,7 @@ static void showCopy(const PictureCopies &pictures, const std::string &file)
     VN_txt2dDispose(nullptr, &texture);
 }
 
-static bool transferElement(const Operation &op, const PictureCopies &pictures, const File &file)
+static bool transferElement(const Operation &op, PictureCopies &pictures, const File &file)
 {
     const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =

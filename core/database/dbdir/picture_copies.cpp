@@ -3,12 +3,34 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
+#include <memory>
 
 #include "core/database/dbdir/manager.h"
 #include "core/database/listnode.h"
 #include "core/matter/picture_path.h"
+#include "core/matter/texture2d.h"
 #include "core/system/latin.h"
+#include "core/system/line_reader.h"
+#include "core/system/new_file.h"
+#include "core/system/read_file.h"
 #include "core/system/same_content.h"
+
+std::vector<std::string> vn_listedPictures(const std::string &list)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(list.c_str()), fclose);
+    if (!file)
+        return {};
+
+    std::vector<std::string> pictures;
+    LineReader lines(file.get());
+    for (std::string_view line; lines.next(&line);) {
+        std::string text(line);
+        const char *name = VN_stripPicExtension(text.data());
+        pictures.emplace_back(name ? name : "");
+    }
+    return pictures;
+}
 
 // "walk" of "walk.12" when it stands for a sequence
 static std::string stemOf(const std::string &picture, bool isSequence)
@@ -119,4 +141,53 @@ std::string PictureCopies::nameOf(const std::string &picture, bool isSequence) c
     if (itself != copies.end() && (!isSequence || sequence == copies.end()))
         return itself->second.stem;
     return sequence != copies.end() ? sequence->second.stem + picture.substr(stem.size()) : "";
+}
+
+bool PictureCopies::isThere(const std::string &path) const
+{
+    return path.starts_with(VN_diskPath(folder));
+}
+
+// Other scenes may play the list that has its name.
+std::string PictureCopies::keepList(const std::string &list, const std::string &text) const
+{
+    const std::filesystem::path name = std::filesystem::path(list).filename();
+    for (int number = 1;; ++number) {
+        const std::string path = folder + name.stem().string() +
+                                 (number > 1 ? "_" + std::to_string(number) : "") + name.extension().string();
+        const std::string onDisk = VN_diskPath(path);
+        if (access(onDisk.c_str(), F_OK) == 0) {
+            std::string other;
+            if (vn_readFile(onDisk, &other) && other == text)
+                return path;
+            continue;
+        }
+        NewFile file(onDisk.c_str());
+        const bool isWritten =
+            file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() && file.keep();
+        return isWritten ? path : "";
+    }
+}
+
+std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const std::string &path))
+{
+    const std::vector<std::string> pictures = vn_listedPictures(list);
+    if (folder.empty() || pictures.empty())
+        return "";
+
+    const auto comes = [&](const std::string &picture) {
+        const std::string path = vn_picturePath(picture) + ".pic";
+        return !picture.empty() && !isThere(path) && !(stays && stays(path));
+    };
+    for (const std::string &picture : pictures)
+        if (!picture.empty() && isThere(vn_picturePath(picture)))
+            keep(picture);
+
+    std::string text;
+    for (const std::string &picture : pictures) {
+        if (comes(picture))
+            add(picture, false, false);
+        text += (comes(picture) && copy(picture, false) ? nameOf(picture, false) : picture) + "\n";
+    }
+    return keepList(list, text);
 }

@@ -5,6 +5,9 @@
 #include <utility>
 #include <vector>
 
+// What a list names, line by line; empty where a line says nothing
+std::vector<std::string> vn_listedPictures(const std::string &list);
+
 // The pictures of a scene on their way into a folder. What lies there under the same name may belong to other scenes, so a
 // picture that meets another one gets a free name, and the scene's textures have to follow:
 //
@@ -38,6 +41,10 @@ class PictureCopies
     // What a texture calls the copy, which may show another frame of the sequence; empty when there is none
     std::string nameOf(const std::string &picture, bool isSequence) const;
 
+    // A list of pictures, which a texture plays line by line, brings these along as well. Answers the path of one that names the
+    // copies; empty when it couldn't come. stays: tells of a picture's path that everybody finds it
+    std::string copyList(const std::string &list, bool (*stays)(const std::string &path) = nullptr);
+
   private:
     struct Copy {
         std::string stem;                                       // whole path, without the number of a frame
@@ -47,6 +54,9 @@ class PictureCopies
 
     Copy copyAs(const std::string &picture, bool isSequence, int number) const;
     Meets whatMeets(const Copy &copy, bool isSequence) const;
+
+    bool isThere(const std::string &path) const;
+    std::string keepList(const std::string &list, const std::string &text) const;
 
     std::string folder;
     std::map<std::string, Copy>

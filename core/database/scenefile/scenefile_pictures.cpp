@@ -87,6 +87,29 @@ static bool isInLibrary(const std::string &path)
                        [&](VN_DbInfo *library) { return library->system && isIn(library, path); });
 }
 
+// Textures that play a list which lies outside, or names what does
+static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly)
+{
+    const auto isOutside = [db](const std::string &path) { return !isIn(db, path) && !isInLibrary(path); };
+    const auto isPictureOutside = [&](const std::string &picture) {
+        const std::string path = vn_picturePath(picture) + ".pic";
+        return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
+    };
+    std::vector<__VN_Elem *> players;
+    const VN_ElemList &textures = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    for (int i = 0; i < textures.nbElems; ++i) {
+        const __VN_LclMap *texture = liveTexture(textures.elems[i]);
+        if (!texture || !texture->picName || texture->anim != VN_T2D_SCRIPT ||
+            (selectedOnly && !textures.elems[i]->selected))
+            continue;
+        const std::vector<std::string> pictures = vn_listedPictures(texture->picName);
+        if (!pictures.empty() &&
+            (isOutside(texture->picName) || std::ranges::any_of(pictures, isPictureOutside)))
+            players.push_back(textures.elems[i]);
+    }
+    return players;
+}
+
 // False: the user cancels the save.
 static bool chooseNames(const std::vector<Picture> &pictures, bool asks, PictureCopies *copies)
 {
@@ -125,7 +148,8 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
         VN_strSet(&record->name, copy.c_str());
 }
 
-static void copyPictures(const std::vector<Picture> &pictures, PictureCopies copies)
+static void copyPictures(const std::vector<Picture> &pictures, const std::vector<__VN_Elem *> &players,
+                         PictureCopies copies)
 {
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
@@ -135,6 +159,16 @@ static void copyPictures(const std::vector<Picture> &pictures, PictureCopies cop
         if (isCopied)
             useCopy(copies, picture);
         (isCopied ? done : failed) += 1;
+    }
+    for (__VN_Elem *player : players) {
+        __VN_LclMap *texture = liveTexture(player);
+        const std::string list = copies.copyList(texture->picName, isInLibrary);
+        if (list.empty()) {
+            ++failed;
+            continue;
+        }
+        VN_strSet(&texture->picName, list.c_str());
+        player->dirty |= VN_CHANGED_TEXTURES;
     }
     VN_dialogInProgressClose();
 
@@ -180,14 +214,16 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         else if (!isInLibrary(path))
             outside.push_back(picture);
     }
-    if (outside.empty())
+    const std::vector<__VN_Elem *> players = playersOfLists(dict, db, selectedOnly);
+    const size_t nbOutside = outside.size() + players.size();
+    if (nbOutside == 0)
         return 1;
 
     enum { COPY, COPY_ALL, LEAVE, CANCEL_ALL };
     int answer = COPY_ALL;
     if (!VN_standaloneRenderer) {
-        const std::string line = "There are " + std::to_string(count) + " pict. in this scene, " +
-                                 std::to_string(outside.size()) + " of which are";
+        const std::string line = "There are " + std::to_string(size_t(count) + players.size()) +
+                                 " pict. in this scene, " + std::to_string(nbOutside) + " of which are";
         answer = VN_dialogRequest34(line.c_str(), "stored outside databases (current + libraries)",
                                     "Copy them in the database or leave them ?", "Copy", "Copy All", "Leave",
                                     "Cancel All");
@@ -198,6 +234,6 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 1;
     if (!chooseNames(outside, answer == COPY, &copies))
         return 0;
-    copyPictures(outside, copies);
+    copyPictures(outside, players, copies);
     return 1;
 }

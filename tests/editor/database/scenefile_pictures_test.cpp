@@ -3,6 +3,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
@@ -131,6 +132,35 @@ TEST_F(ScenePictures, LeaveOthersOfTheirNameAlone)
     EXPECT_EQ("other", read("db/PICTURES/W\u00e4nde.pic"));
     EXPECT_EQ("other", read("db/PICTURES/walk.3.pic"));
     EXPECT_FALSE(exists("db/PICTURES/walk.1.pic"));
+}
+
+// A list goes on naming what it was made of, which another computer may not have.
+TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
+{
+    write("db/PICTURES/one.pic", "other");
+    write("db/PICTURES/shots.txt", "other\n");
+    write("outside/one.pic", "1");
+    write("outside/two.pic", "2");
+    const std::string missing = path("outside/missing"), inside = path("db/PICTURES/one");
+    write("outside/shots.txt", path("outside/one.pic") + "\n\n" + path("outside/two") + "\n" + missing +
+                                   "\n" + inside + "\n" + path("outside/one") + "\n");
+    __VN_LclMap *texture = addTexture("outside/shots.txt", VN_T2D_SCRIPT, "outside/two");
+
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/shots_2.txt"), texture->picName);
+    EXPECT_EQ(inside + "_2\n\n" + path("db/PICTURES/two") + "\n" + missing + "\n" + inside + "\n" + inside +
+                  "_2\n",
+              read("db/PICTURES/shots_2.txt"));
+    EXPECT_EQ("1", read("db/PICTURES/one_2.pic"));
+    EXPECT_EQ("other", read("db/PICTURES/one.pic"));
+    EXPECT_EQ("2", read("db/PICTURES/two.pic"));
+    EXPECT_NE(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->dirty);
+
+    // Once all is there, nobody is asked.
+    pictures() = nullptr;
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(1u, user.asked.size());
 }
 
 TEST_F(ScenePictures, StayWhenTheUserSaysSo)
