@@ -24,6 +24,8 @@ void VN_dialogSaveOptions();
 // is in VN_pDbiout afterwards
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
+                                 int several); // 2: stop them all
 
 // ---- What the scene consists of
 

@@ -242,7 +242,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
 {
     int answer;
     do {
-        answer = VN_dialogSaveElement(dict, VN_pDbiout, chapter, elem, several);
+        answer = vn_dialogSaveElementAnywhere(dict, chapter, elem, several);
         if (answer != 1)
             return answer;
     } while (!checkAccess(dict, chapter));

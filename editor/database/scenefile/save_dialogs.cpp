@@ -248,7 +248,8 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     return result;
 }
 
-int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several)
+static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several,
+                       bool canMove)
 {
     __VN_Dialog *dialog = VN_dialogOpen(10011);
     if (!dialog)
@@ -260,6 +261,7 @@ int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Ele
     save.showDatabase();
     VN_scrollSetVisible(dialog, 4, !several);
     VN_scrollSetVisible(dialog, 5, !several);
+    VN_scrollSetVisible(dialog, 11, canMove);
     VN_scrollSetVisible(dialog, 13, several);
     VN_setItemTitle(dialog, 2, several ? "Next" : "Cancel");
     VN_dialogDraw(dialog);
@@ -294,6 +296,17 @@ int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Ele
     VN_dialogClose(dialog);
 
     return result;
+}
+
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several)
+{
+    return saveElement(dict, VN_pDbiout, chapter, elem, several, true);
+}
+
+// In the middle of a save: the database is settled.
+int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several)
+{
+    return saveElement(dict, db, chapter, elem, several, false);
 }
 
 void VN_dialogSaveOptions()
