@@ -124,9 +124,9 @@ void VN_patchRemoveFitting(__VN_Model *surface)
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model->nodePtchFit && model->nodePtchFit->surface == surface)
-            VN_modelPatchFittingReset(model, 0);
+            VN_modelRemoveFitting(model, 0, 0, 1);
         if (model->branchPtchFit && model->branchPtchFit->surface == surface)
-            VN_modelPatchFittingReset(model, 1);
+            VN_modelRemoveFitting(model, 0, 1, 1);
     }
 }
 

@@ -19,6 +19,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/text.h"
 
 __VN_ExtractData *VN_extractDataAllocate()
 {
@@ -173,6 +174,8 @@ void VN_extractionUpdate(VN_UpdNode *node, float)
         vn_surfaceForgetCurve(surface, VN_REL_EXTRACTED_CURVE);
         return;
     }
+    if (const VN_Spline *former = vn_modelSpline(curve); former && taken.type == VN_MODELTYPE_SPLINE)
+        VN_strSet(&static_cast<VN_Spline *>(taken.geometry)->name, former->name);
     vn_modelTakeSurface(&curve, "", taken.type, taken.geometry);
     which->madeFrom = digestOf(surface, curve, *which);
     vn_surfaceIsNew(curve);

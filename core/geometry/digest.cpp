@@ -147,6 +147,14 @@ void vn_Digest::addMesh(const VN_Mesh &mesh)
     add(vn_edgesDigest(mesh, 0, mesh.nbEdges));
 }
 
+bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b)
+{
+    vn_Digest one, other;
+    one.addMesh(a);
+    other.addMesh(b);
+    return one.value() == other.value();
+}
+
 void vn_Digest::addGeometry(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_MESH)

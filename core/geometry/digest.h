@@ -44,3 +44,5 @@ class vn_Digest
 // What a user can set of edges, from `first`, which counts from 0, to `last`, which is excluded. They are numbered anew whenever a
 // mesh is linked: the sum over all stays
 uint64_t vn_edgesDigest(const VN_Mesh &mesh, int first, int last);
+
+bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b); // to the user

@@ -8,6 +8,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
@@ -342,7 +343,7 @@ void VN_waveDetachItem()
         return VN_displayStatusError("Wave is not attached to any model.");
     VN_waveDetachMdl(wave, wave->model, 1);
     vn_checkScene();
-    VN_refreshAll(1);
+    VN_sceneRefresh();
     VN_displayStatus("Wave detached.");
 }
 
@@ -359,6 +360,6 @@ void VN_waveFreeze()
     if (wave->model)
         return; // it can't be frozen, and the user knows
     vn_checkScene();
-    VN_refreshAll(1);
+    VN_sceneRefresh();
     VN_displayStatus("Wave's effect frozen.");
 }

@@ -9,9 +9,25 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "editor/deform/wave_commands.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
+
+// What the mouse buttons do meanwhile
+class MousePrompt
+{
+  public:
+    MousePrompt(const char *left, const char *middle, const char *right)
+    {
+        VN_statusDisplayMouse(left, middle, right);
+    }
+    ~MousePrompt() { VN_statusDisplayMouse(former[0], former[1], former[2]); }
+    MousePrompt(const MousePrompt &) = delete;
+
+  private:
+    const char *const former[3] = {VN_currentLeftmouse, VN_currentMiddlemouse, VN_currentRightmouse};
+};
 
 static wave_list_struct *waveOf(const __VN_GrafNode *node)
 {
@@ -28,6 +44,7 @@ wave_list_struct *vn_waveFindFromSelection()
 template <class WillDo>
 static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
 {
+    const MousePrompt prompt("Pick", "Pick", rightCancels ? "Cancel" : "Pick");
     while (const VN_Event *event = VN_getEvent()) {
         if (event->type == VN_EVENT_NONE)
             continue;

@@ -237,8 +237,28 @@ static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files
         }
 }
 
+// Computing a mesh again may give a zero the other sign, which nobody can tell from the first.
+static void dropSignsOfZeros()
+{
+    const auto drop = [](VN_Vector *vector) { *vector = *vector + VN_Vector{0, 0, 0}; };
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        int next = 0;
+        while (void *geometry =
+                   model && model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
+            const auto *mesh = static_cast<VN_Mesh *>(geometry);
+            for (int i = 0; i < mesh->nbVertices; ++i)
+                drop(&mesh->vertices[i].position);
+            for (int i = 0; i < mesh->nbPolygons; ++i)
+                for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                    drop(&mesh->polygons[i].nodes[k].normal);
+        }
+    }
+}
+
 std::map<std::string, std::string> writtenScene()
 {
+    dropSignsOfZeros();
     VN_ElemDict *dict = vn_currentDict();
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);
@@ -311,6 +331,7 @@ std::map<std::string, std::string> writtenScene()
 
 std::map<std::string, std::string> shownScene()
 {
+    dropSignsOfZeros();
     std::map<std::string, std::string> shown;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
         __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;

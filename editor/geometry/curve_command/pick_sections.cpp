@@ -39,9 +39,10 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl.h"
 
+// What the mouse buttons do stays told: the user goes on picking.
 static bool refuse(const char *why)
 {
-    vn_warnUser(why);
+    displayStatusWarning(why);
     return false;
 }
 

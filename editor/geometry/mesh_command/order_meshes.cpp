@@ -3,7 +3,9 @@
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -19,10 +21,13 @@ static void order(__VN_GrafNode *node)
         return;
     VN_meshUpdate(ordered.get());
     vn_leaveIfGivenUp();
+    if (vn_isSameMesh(*static_cast<VN_Mesh *>(model->data[0]), *ordered))
+        return;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->orgdef) // must have the same points
         VN_modelCopyOrgDef(model, ordered.get());
     VN_modelSubstituteIDefinition(model, 0, ordered.release());
+    vn_modelIsEdited(model);
 }
 
 void VN_orderPerform()

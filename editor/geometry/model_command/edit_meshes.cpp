@@ -10,6 +10,7 @@
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/digest.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/model_command/frame.h"
@@ -187,7 +188,7 @@ static void cleanUp(__VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     const vn_MeshPtr cleaned(VN_meshCopy(mesh));
-    if (!cleaned || !VN_dialogMeshCleanup(cleaned.get()))
+    if (!cleaned || !VN_dialogMeshCleanup(cleaned.get()) || vn_isSameMesh(*mesh, *cleaned))
         return;
     const vn_LongWork work("Cleaning up");
 
@@ -254,6 +255,8 @@ void vn_recomputeNormal()
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
             vn_leaveIfGivenUp();
             __VN_Model *model = vn_grafnodeModel(node);
+            if (VN_modelHasRegenModellingRel(model))
+                continue; // it gets them whenever it is made anew
             int branch = 0;
             if (VN_modelLattice(model, &branch)) {
                 VN_latticeTouch(model, branch);

@@ -62,6 +62,13 @@ static void updateRelations()
     VN_updateGeometryRelation();
 }
 
+// What follows the changed models, or drives them, acts at once.
+static void evaluate()
+{
+    VN_sceneRefresh();
+    VN_mdlStatusMessages();
+}
+
 static void refreshSelected()
 {
     VN_refreshSelected(1);
@@ -419,12 +426,12 @@ static constexpr VN_ModuleCommand commands[] = {
     {"draw NURBS curve", drawCurve<4>},
     {"draw free-form spline", DRAW_FREE_SPLINE},
     {"draw free-form NURBS", DRAW_FREE_NURBS},
-    {"open or close", vn_onSelected<vn_mdlClose>, updateRelations},
-    {"create face", vn_call<vn_createFace>, updateRelations},
+    {"open or close", vn_onSelected<vn_mdlClose>, evaluate},
+    {"create face", vn_call<vn_createFace>, evaluate},
     {"merge curves", vn_call<vn_dialogSplineMerge>},
     {"merge surfaces", vn_call<vn_patchMerge>, VN_mdlStatusMessages},
     {"zip surfaces", vn_call<vn_patchZip>, VN_mdlStatusMessages},
-    {"draft", vn_call<vn_drafting>, updateRelations},
+    {"draft", vn_call<vn_drafting>, evaluate},
     {"project curve", trim<surfaceOpType(0)>},
     {"trim surface", trim<surfaceOpType(1)>},
     {"NURBS settings", vn_call<vn_nurbsCrvSetup>},
@@ -454,21 +461,21 @@ static constexpr VN_ModuleCommand commands[] = {
     {"tag points of one U", tagPoints<VN_TAGTYPE_V>},
 
     // Operations on what is selected
-    {"round", vn_call<vn_roundSelection>, VN_mdlStatusMessages},
-    {"clip", vn_call<vn_clipSelection>, VN_mdlStatusMessages},
-    {"turn inside out", vn_onSelected<vn_inverseSelection>, updateRelations},
-    {"bevel", vn_call<vn_bevelPerform>, VN_mdlStatusMessages},
-    {"convert", vn_onSelected<vn_convert>, updateRelations},
-    {"randomize", vn_call<vn_randomizeSelection>, updateRelations},
-    {"make symmetric", vn_call<vn_symmetrySelection>, VN_mdlStatusMessages},
-    {"clean up", vn_onSelected<vn_cleanupSelection>, VN_mdlStatusMessages},
-    {"subdivide", vn_onSelected<vn_subdivideSelection>, updateRelations},
-    {"merge models", vn_call<VN_mergePerform>, VN_mdlStatusMessages},
-    {"align", vn_onSelected<vn_dialogAlignment>, updateRelations},
-    {"order", vn_onSelected<VN_orderPerform>, VN_mdlStatusMessages},
-    {"curve controls", vn_call<vn_dialogCurveControls>, updateRelations},
-    {"recompute normals", vn_call<vn_recomputeNormal>, VN_mdlStatusMessages},
-    {"parametrize NURBS", vn_call<vn_nurbsParametrization>, VN_mdlStatusMessages},
+    {"round", vn_call<vn_roundSelection>, evaluate},
+    {"clip", vn_call<vn_clipSelection>, evaluate},
+    {"turn inside out", vn_onSelected<vn_inverseSelection>, evaluate},
+    {"bevel", vn_call<vn_bevelPerform>, evaluate},
+    {"convert", vn_onSelected<vn_convert>, evaluate},
+    {"randomize", vn_call<vn_randomizeSelection>, evaluate},
+    {"make symmetric", vn_call<vn_symmetrySelection>, evaluate},
+    {"clean up", vn_onSelected<vn_cleanupSelection>, evaluate},
+    {"subdivide", vn_onSelected<vn_subdivideSelection>, evaluate},
+    {"merge models", vn_call<VN_mergePerform>, evaluate},
+    {"align", vn_onSelected<vn_dialogAlignment>, evaluate},
+    {"order", vn_onSelected<VN_orderPerform>, evaluate},
+    {"curve controls", vn_call<vn_dialogCurveControls>, evaluate},
+    {"recompute normals", vn_call<vn_recomputeNormal>, evaluate},
+    {"parametrize NURBS", vn_call<vn_nurbsParametrization>, evaluate},
     {"freeze all", vn_call<vn_freezeSelection, VN_FREEZE_ALL>},
     {"freeze scaling", vn_call<vn_freezeSelection, VN_FREEZE_SCALING>},
     {"freeze rotation", vn_call<vn_freezeSelection, VN_FREEZE_ROTATION>},
