@@ -4,6 +4,8 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <vector>
+
 enum VN_AssMthd : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
@@ -25,10 +27,11 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Event;
 struct VN_GrafList;
-struct vn_PicturePart;
+struct VN_Irect;
+struct VN_RenControl;
 struct VN_RGBA;
 struct VN_Scroll;
-struct vn_ShownPicture;
+struct vn_VisibleLine;
 struct VN_StructColSliders;
 struct VN_Textlist;
 
@@ -92,6 +95,8 @@ bool vn_wasPressed(int key);
 int VN_mouseInterrupt();              // 1: a mouse or tablet press waits
 void VN_tabletGetData();              // one poll, without waiting; does nothing without a tablet
 int vn_wantsToInterrupt();            // a drawing of the scene that takes long
+bool vn_isKeyHeld(int key);           // now
+void vn_forgetInput();                // what was pressed until now means nothing else
 int VN_abortion();                    // 1 while the user presses what stops a render, without any question
 bool vn_userStops(int useStatusLine); // asks whether to stop a render, there or over the picture
 
@@ -106,6 +111,8 @@ int VN_dialogInProgressIsOpen();
 void VN_dialogInProgressRedraw();
 void VN_dialogInProgressClose();
 
+void vn_showDrawn(); // what was drawn until now can be seen, also while nobody asks for input
+void vn_ringBell();
 void VN_cursorChange(int shape); // VN_CursorShape
 void VN_showActivity();          // next busy shape, at most once a second; callable from inner loops
 void VN_stopActivity();          // normal cursor
@@ -169,6 +176,10 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
 void vn_menuRegister(__VN_Menu *menu);
 void vn_menuForget(const __VN_Menu *menu);
 
+void vn_menuFit(__VN_Menu *menu); // its size, and where the shortcuts stand
+void vn_popupPrepared(__VN_Menu *menu, int x,
+                      int y); // its upper corner, with its submenus; it stays on the screen
+
 // Sets the check marks of all entries that do this, in every module. Commands have their names from rsrc/ui/menus.txt
 void vn_markCommand(const char *command, int on);
 
@@ -202,6 +213,8 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 
 void VN_windowResetAll();   // plain views, before a scene or setup is read
 void VN_windowRestoreAll(); // after it: the screen follows the records
 
+void vn_useMouseSettings(bool speedToo); // vn_mouse (core/database/mouse_settings.h), of the display
+
 // ---- What the setup file keeps of the screen
 
 void vn_windowLayoutRead(FILE *file);  // one WINDOW_LAYOUT block
@@ -212,9 +225,25 @@ void vn_windowLayoutWrite(FILE *file); // the active module and a block for each
 int VN_rgbwindow();                      // opens the window for them; its GL id
 void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
 
-// Pixels of a part, whose lower left corner lies at x, y of the window: packed, from the bottom row up
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels);
+// VN_ren's, in the middle of the screen
+void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`
+void VN_closeRenderWindow(const VN_RenControl *control);       // when the former opened it
+void vn_showRow(int row, const std::vector<uint32_t> &pixels); // packed
+void vn_showFrameNumber(int frame, int field);                 // above it; field 0: a whole frame
+void vn_tellIfReduced(const VN_RenControl &control); // on the status line, once the program's window is back
+
+// Those of the external tracer, while they come
+void vn_openTracedPicture(int width, int height);
+void vn_dimTracedPicture(); // the next one comes over it
+void vn_labelTracedPicture(int frame, int field);
+void vn_showTracedPart(const VN_Irect &part,
+                       const uint32_t *pixels); // both corners included; packed, from the bottom row up
+void vn_waitAtTracedPicture(); // tells that it is done, and stays until a mouse button or Escape is pressed
+
+// A drawing of lines, in a view
+void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
+void vn_waitAtDrawing(); // until a mouse button is pressed
+
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // so that a finished picture can be looked at
 

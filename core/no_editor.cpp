@@ -2,7 +2,6 @@
 
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
-#include "core/render/render_window.h"
 #include "core/system/vector.h"
 
 int vn_ask(int, std::initializer_list<const char *>, std::initializer_list<const char *>, bool) { return -1; }
@@ -67,7 +66,28 @@ int vn_cusDialogHandle(VN_CustomDialog *, int, __VN_UDF *, const char *) { retur
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
 int VN_rgbwindow() { return 0; }
 void VN_menuwindow(__VN_Dialog *) {}
-void vn_showPart(const vn_ShownPicture &, int, int, const vn_PicturePart &, const uint32_t *) {}
+void VN_openRenderWindow(VN_RenControl *) {}
+void VN_closeRenderWindow(const VN_RenControl *) {}
+void vn_showRow(int, const std::vector<uint32_t> &) {}
+void vn_showFrameNumber(int, int) {}
+void vn_tellIfReduced(const VN_RenControl &) {}
+void vn_openTracedPicture(int, int) {}
+void vn_dimTracedPicture() {}
+void vn_labelTracedPicture(int, int) {}
+void vn_showTracedPart(const VN_Irect &, const uint32_t *) {}
+void vn_waitAtTracedPicture() {}
+void vn_drawVisibleLines(const __VN_Grafport *, const std::vector<vn_VisibleLine> &) {}
+void vn_waitAtDrawing() {}
+bool vn_isKeyHeld(int)
+{
+    return false;
+}
+void vn_forgetInput() {}
+void vn_showDrawn() {}
+void vn_ringBell() {}
+void vn_menuFit(__VN_Menu *) {}
+void vn_popupPrepared(__VN_Menu *, int, int) {}
+void vn_useMouseSettings(bool) {}
 void vn_waitForClick() {}
 int VN_abortion() { return 0; }
 int VN_doSubregion(int, int)

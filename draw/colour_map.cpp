@@ -4,9 +4,11 @@
 #include <errno.h>
 #include <string.h>
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
+#include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
@@ -16,6 +18,12 @@
 #include "platform/gl/gl.h"
 
 static constexpr int MAP_COLOURS = 497, POPUP_COLOURS = 4, ROWS = MAP_COLOURS + POPUP_COLOURS;
+
+void VN_colorGetMap()
+{
+    for (int i = 0; i < std::min(VN_colorNB, 12); ++i)
+        gl::getmcolor(VN_colorFirst + i, &VN_colorGet[i][0], &VN_colorGet[i][1], &VN_colorGet[i][2]);
+}
 
 // The map can only be reached from a window.
 class AnyWindow

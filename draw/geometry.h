@@ -3,6 +3,8 @@
 struct __VN_Grafport;
 struct __VN_NurbsCrv;
 struct VN_Face;
+struct VN_Lattice;
+struct VN_Mesh;
 struct VN_Metaball;
 struct VN_MetaSystem;
 struct VN_NurbsSrf;
@@ -41,6 +43,11 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
 // serves trimmed surfaces alone
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
+
+// ---- Meshes and lattices
+
+void VN_meshDraw(VN_Mesh *mesh);
+void VN_latticeDraw(VN_Lattice *lattice);
 
 // ---- Patches
 

@@ -318,41 +318,38 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
 
 // ---- Recorded drawing ----
 
-static int32_t *objectOf(__VN_Model *model)
+static int32_t objectOf(const __VN_Model *model)
 {
-    return model && model->tmesh ? &model->tmesh->glObject : nullptr;
+    return model && model->tmesh && model->tmesh->drawing ? *model->tmesh->drawing : -1;
 }
 
 void VN_glMakeDispList(__VN_Model *model)
 {
-    int32_t *object = objectOf(model);
-    if (!object || *object != -1)
+    if (!model || !model->tmesh || model->tmesh->drawing)
         return;
-    *object = genobj();
-    makeobj(*object);
+    model->tmesh->drawing = {new int32_t(genobj()), [](const int32_t *object) {
+                                 delobj(*object);
+                                 delete object;
+                             }};
+    makeobj(*model->tmesh->drawing);
 }
 
 void VN_glCloseDispList(__VN_Model *model)
 {
-    const int32_t *object = objectOf(model);
-    if (object && *object != -1)
+    if (objectOf(model) != -1)
         closeobj();
 }
 
 void VN_glCallDispList(__VN_Model *model)
 {
-    const int32_t *object = objectOf(model);
-    if (object && *object != -1)
-        callobj(*object);
+    if (const int32_t object = objectOf(model); object != -1)
+        callobj(object);
 }
 
 void VN_glDeleteDispList(__VN_Model *model)
 {
-    int32_t *object = objectOf(model);
-    if (!object || *object == -1)
-        return;
-    delobj(*object);
-    *object = -1;
+    if (model && model->tmesh)
+        model->tmesh->drawing = nullptr;
 }
 
 int VN_glIsGL()

@@ -1,7 +1,9 @@
 // Line styles, patterns and cursors of the interface, by the numbers that all that draws knows them by
 
-#include "core/model/graflist/colour.h"
 #include "draw/graphic_start.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "draw/planes.h"
 #include "platform/gl/gl.h"
 
 // Patterns repeat their rows. All bitmaps start with the bottom row.
@@ -88,4 +90,5 @@ void VN_graphicInit()
     defineLargeArrow();
 
     VN_colorInit();
+    VN_overplane = VN_olbitPlanes > 0 && VN_olbitPlanes < 8 ? gl::PUPDRAW : gl::OVERDRAW;
 }

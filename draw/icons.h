@@ -20,6 +20,7 @@ void VN_drawBox(const VN_Vector *min, const VN_Vector *max);
 
 void VN_drawInfLight(light *light);
 void VN_drawSun(light *light);
+void vn_drawLightArea(light *light); // the outline of its area, where it has one; the colour is kept
 
 // ---- Dynamics
 

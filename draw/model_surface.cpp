@@ -16,6 +16,7 @@
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
 #include "draw/scene_parts.h"
+#include "platform/gl/gl.h"
 
 // Shaded models, from their display records
 

@@ -9,6 +9,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "draw/colours.h"
 #include "draw/geometry.h"
 #include "draw/icons.h"
 #include "draw/overlay/parts.h"

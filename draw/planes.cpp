@@ -4,8 +4,11 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "draw/colours.h"
 #include "draw/scene_draw.h"
 #include "platform/gl/gl.h"
+
+int32_t VN_overplane = gl::OVERDRAW;
 
 static bool hasColourIndexes(int displayType)
 {

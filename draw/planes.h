@@ -5,6 +5,9 @@
 // Wire views draw what is selected into colour planes of its own, so that a change of the selection leaves the rest of
 // the picture alone. Views with RGB colours have no such planes.
 
+// The draw mode of lines over pictures: the display may lack planes for them. VN_graphicInit chooses it
+extern int32_t VN_overplane;
+
 // From now on the current window draws only into the planes of this mask: VN_select7WM, VN_unselectWM, VN_objectWM
 void vn_drawIntoPlanes(int mask);
 

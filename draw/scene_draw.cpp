@@ -25,6 +25,8 @@
 #include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/thread.h"
+#include "draw/colours.h"
+#include "draw/geometry.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/icons.h"

@@ -78,18 +78,6 @@ static void drawSpotCones(const light *source)
     gl::popmatrix();
 }
 
-static void drawArea(light *source)
-{
-    switch (source->area ? source->areaType : VN_AREA_NOT_CHOSEN) {
-    case VN_AREA_RECTANGLE:
-        return vn_drawAreaRect(source);
-    case VN_AREA_SPHERE:
-        return vn_drawAreaSphere(source);
-    case VN_AREA_DISK:
-        return vn_drawAreaDisk(source);
-    }
-}
-
 static void drawInterest(const light *source, const __VN_GrafNode *node)
 {
     drawCross(source->interest);
@@ -116,7 +104,7 @@ void vn_drawLight(light *source, const __VN_GrafNode *node, int interest)
     } else {
         drawCross(source->position);
     }
-    drawArea(source);
+    vn_drawLightArea(source);
     if (isSpot && node && (node->selected ? VN_shwCon : VN_shwConUns))
         drawSpotCones(source);
 }

@@ -10,6 +10,7 @@
 #include "core/system/event.h"
 #include "core/system/matrix.h"
 #include "draw/over_picture.h"
+#include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "platform/gl/gl.h"
 

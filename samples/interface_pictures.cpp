@@ -12,11 +12,13 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
+#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/installation.h"
 #include "draw/graphic_start.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"

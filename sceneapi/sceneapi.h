@@ -27,6 +27,7 @@
 #include "core/model/model_types.h" // their types, and which geometry is meant
 #include "core/system/errors.h"     // numbers of failures, and who hears of them
 #include "core/system/scaling_method.h"
+#include "draw/geometry.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/camera_properties.h"
 #include "sceneapi/chain.h"

@@ -32,6 +32,7 @@
 #include "editor/database/setupfile.h"
 #include "editor/devices/tablet.h"
 #include "editor/effects/custom_effect.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"

@@ -11,7 +11,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/process.h"
 #include "core/system/told.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
 {

@@ -19,8 +19,6 @@
 #include "core/system/log.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
-#include "platform/gl/gl.h"
-#include "platform/gl/wake.h"
 
 namespace fs = std::filesystem;
 
@@ -135,17 +133,6 @@ class KeptPaths
   private:
     const std::string name, nameExt;
 };
-
-void vn_autosaveWhileIdle()
-{
-    if (!VN_backupActive || vn_saveUnderWay() || gl::qtest())
-        return;
-    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
-        if (vn_isPressed(button))
-            return;
-    vn_autosaveWhenDue();
-    gl::wakeAfter(double(VN_autosavetime + VN_autosaveperiode - time(nullptr)) + 0.1);
-}
 
 void vn_autosaveWhenDue()
 {

@@ -10,7 +10,4 @@ extern int64_t VN_autosavetime;    // of the last save
 
 void vn_autosaveWhenDue(); // after each event
 
-// Before the user is waited for, by modules and dialogs: saves when it is time, and ends the wait when the next save is due
-void vn_autosaveWhileIdle();
-
 int vn_saveUnderWay(); // its number, also while it asks the user something; 0: there is none

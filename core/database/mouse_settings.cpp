@@ -4,32 +4,10 @@
 #include <math.h>
 
 #include "core/database/setupfile/setup_sections.h"
-#include "core/system/status.h"
+#include "core/editor_calls.h"
 #include "core/system/tokens.h"
-#include "platform/gl/gl.h"
 
 vn_MouseSettings vn_mouse;
-
-// The window system takes two whole numbers, the second in sixteenths.
-int VN_mouseWarpSet(float threshold, float factor)
-{
-    const auto whole = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
-    const short values[] = {whole(threshold), whole(factor * 16)};
-    if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, 0, nullptr) >= 0)
-        return 1;
-    VN_displayStatusError("The window system refuses the speed of the mouse");
-    return 0;
-}
-
-int VN_mouseWarpGet(float *threshold, float *factor)
-{
-    short values[2];
-    if (gl::qcontrol(gl::QC_GETMOUSEWARP, 0, nullptr, 2, values) < 0)
-        return 0;
-    *threshold = values[0];
-    *factor = values[1] / 16.0f;
-    return 1;
-}
 
 // ---- In setup files ----
 
@@ -57,9 +35,7 @@ void vn_mouseSettingsRead(FILE *file)
         else
             break;
     }
-    if (hasThreshold && hasFactor)
-        VN_mouseWarpSet(float(vn_mouse.threshold), float(vn_mouse.factor));
-    gl::setbell(vn_mouse.bell);
+    vn_useMouseSettings(hasThreshold && hasFactor);
 }
 
 void vn_mouseSettingsWrite(FILE *file)

@@ -13,7 +13,3 @@ struct vn_MouseSettings {
     int32_t largeArrow; // not in setup files
 };
 extern vn_MouseSettings vn_mouse;
-
-// Of the display itself. 0: it refuses
-int VN_mouseWarpSet(float threshold, float factor);
-int VN_mouseWarpGet(float *threshold, float *factor);

@@ -53,7 +53,6 @@ int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Latt
 // one geometry or two of the same counts
 void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target);
 void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly);
-void VN_latticeDraw(VN_Lattice *lattice);
 void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model); // setup needs an active lattice
 int VN_isLatticeDeformed(__VN_Model *model);                        // 1 also for a branch lattice above
 void VN_latticeTouch(__VN_Model *model, int branch);

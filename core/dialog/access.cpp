@@ -7,9 +7,7 @@
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
-#include "core/system/hardware.h"
 #include "core/system/text.h"
-#include "platform/gl/gl.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
 {

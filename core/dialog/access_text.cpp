@@ -12,7 +12,6 @@
 #include "core/editor_calls.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "platform/gl/gl.h"
 
 void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
 {

@@ -11,6 +11,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/resource_text.h"
+#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"

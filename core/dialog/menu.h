@@ -61,7 +61,7 @@ struct VN_MenuEntry {
     int32_t shortcutCustom;  // learned by the user
 };
 
-// ---- Reading and placing ----
+// ---- Reading ----
 
 // new; lists: modules whose effects join, may be null; slot -1: in no table
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot);
@@ -71,9 +71,6 @@ void vn_popupFreeMenu(__VN_Menu *menu); // with submenus; null accepted
 // always new; mnemonic: one character
 int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, int *position,
                         VN_mnemonicsTypes *type);
-void vn_popupPrepared(__VN_Menu *menu, int x,
-                      int y); // its upper corner, with its submenus; it stays on the screen
-void vn_popupPosition(__VN_Menu *menu, int x, int y); // another name of vn_popupPrepared
 
 // ---- One menu ----
 

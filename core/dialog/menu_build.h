@@ -20,4 +20,3 @@ void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count); // not the clo
 void vn_menuFreeEntry(VN_MenuEntry *entry);
 
 const char *vn_menuEntryText(const VN_MenuEntry *entry); // what it shows
-void vn_menuFit(__VN_Menu *menu);                        // its size, and where the shortcuts stand

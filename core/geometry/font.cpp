@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/font/font_file.h"
 #include "core/geometry/spline.h"
@@ -16,7 +17,7 @@
 #include "core/system/alloc.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 namespace
 {
@@ -290,7 +291,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
     const float space = std::max(leastSpace, file.advance(file.glyphOf(' ')));
     const Style style = {isfinite(slant) ? tanf(slant) : 0, kind == VN_LETTERS_CURVES};
     VN_Vector pen = {};
-    for (int character; (character = nextCharacter(text)) >= 0 && !gl::getbutton(gl::MIDDLEMOUSE);) {
+    for (int character; (character = nextCharacter(text)) >= 0 && !vn_isPressed(gl::MIDDLEMOUSE);) {
         if (character == ' ') {
             pen.x += space;
             continue;

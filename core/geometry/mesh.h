@@ -288,7 +288,6 @@ VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // new, consistently oriented, not linked:
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
 VN_Mesh *vn_modelShownMesh(__VN_Model *model); // as deformed so far, in the space of latdep
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
-void VN_meshDraw(VN_Mesh *mesh); // GL lines
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
 bool vn_exceedsPolygonLimit(
     __VN_Model *model);                // its surface as a mesh: who makes one for the user asks first

@@ -140,6 +140,4 @@ int vn_lightChooseModel(light *light, __VN_Model *model, int in); // takes it in
 // Area lights
 void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix
 void VN_setAreaDisk(light *source);           // the disk's axis
-void vn_drawAreaRect(light *source);          // the outline in the current view; the colour is kept
-void vn_drawAreaSphere(light *source);
-void vn_drawAreaDisk(light *source);
+bool vn_areaFollowsSpot(const light *source); // its matrix counts in the spot's own axes

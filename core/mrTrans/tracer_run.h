@@ -130,5 +130,3 @@ int VN_mrfileIsValidExec(const char *path); // a regular file that may be execut
 
 // bounded copy, target may be source; always 1
 int VN_mrfileConvertToUnix(const char *source, char *target, int size);
-
-void vn_mrshowProgress(int batch, int severity, const char *text); // the caller holds the run's mutex

@@ -24,7 +24,6 @@
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
-#include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
@@ -38,7 +37,6 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "platform/gl/gl.h"
 
 void (*VN_pictureProgress)(float part);
 std::function<bool(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
@@ -265,10 +263,8 @@ struct Sequence {
             openTags();
 
         runScript(VN_ren.prescrpt, index, pass);
-        if (showsLabels) {
-            const int top = VN_ren.fborgy + vn_shownPicture(VN_ren).height;
-            VN_ren.onfields ? VN_showfield(frame, pass + 1, top) : VN_showframe(frame, top);
-        }
+        if (showsLabels)
+            vn_showFrameNumber(frame, VN_ren.onfields ? pass + 1 : 0);
         const float time = (float(frame) + 0.5f * float(pass)) / VN_frameRate;
         if (!VN_ren.resume || VN_ren.resmline >= 0)
             renderPicture(time);
@@ -279,7 +275,7 @@ struct Sequence {
             hasIcon = true;
         }
         if (VN_ren.dispfb)
-            gl::gflush();
+            vn_showDrawn();
         closeTags();
         runScript(VN_ren.pstscrpt, index, pass);
     }
@@ -319,7 +315,7 @@ static void leave(__VN_Model *models)
     VN_renExit(models, 1);
     vn_emptyRenderArena();
     if (!VN_standaloneRenderer)
-        gl::qreset();
+        vn_forgetInput();
 }
 
 // So that the picture can be looked at

@@ -5,7 +5,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/render/hiddenline/line_scene.h"
@@ -19,8 +18,6 @@
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
-#include "platform/irix/clock.h"
 
 // ---- What is looked at
 
@@ -70,59 +67,7 @@ class WireMode
     __VN_Grafport *view;
     const VN_DisplayType former;
 };
-
-class ViewDrawing
-{
-  public:
-    explicit ViewDrawing(const vn_LineView &look) : mask(gl::getwritemask()), colour(gl::getcolor())
-    {
-        const VN_Irect &area = look.view->viewport;
-        gl::pushmatrix();
-        gl::pushviewport();
-        gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
-        gl::ortho2(-1, 1, -1, 1);
-        gl::writemask(VN_gridWM);
-        gl::color(VN_unselectWM);
-        gl::clear();
-        vn_clearAll();
-        gl::writemask(VN_objectWM);
-        gl::color(VN_color1 + VN_select7WM);
-    }
-    ~ViewDrawing()
-    {
-        gl::color(colour);
-        gl::writemask(mask);
-        gl::popmatrix();
-        gl::popviewport();
-        gl::swapbuffers();
-    }
-    ViewDrawing(const ViewDrawing &) = delete;
-
-    static void draw(const vn_VisibleLine &line)
-    {
-        gl::bgnline();
-        gl::v2f(&line.from.x);
-        gl::v2f(&line.to.x);
-        gl::endline();
-    }
-
-  private:
-    const int mask, colour;
-};
 } // namespace
-
-// A click can be too short to be seen while it is held: then its press still waits.
-static void waitForButton()
-{
-    VN_displayStatus("Press a mouse button to continue...");
-    while (gl::inputPossible() && vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
-    while (gl::inputPossible() && !VN_mouseInterrupt() && !vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
-    VN_displayStatus("");
-}
 
 // ---- The drawing
 
@@ -191,13 +136,10 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
 
     const int done = file ? writeLines(file, look.half, lines) : 1;
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
-    if (isOnScreen) {
-        const ViewDrawing drawing(look);
-        for (const vn_VisibleLine &line : lines)
-            ViewDrawing::draw(line);
-    }
+    if (isOnScreen)
+        vn_drawVisibleLines(view, lines);
     if (view && wait && !isEmpty)
-        waitForButton();
+        vn_waitAtDrawing();
     if (isOnScreen && wait) {
         constexpr int all = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
         VN_refreshSystem(nullptr, nullptr, all | VN_REFRESH_SWAP);

@@ -1,5 +1,6 @@
 // The built-in render of a scene's frames.
 
+#include "core/render/sequence.h"
 #include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -8,11 +9,25 @@
 #include "core/model/instance.h"
 #include "core/render/driver.h"
 #include "core/render/render_scene.h"
-#include "core/render/render_window.h"
-#include "core/render/sequence.h"
+#include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+
+static void prepare(VN_RenControl *control)
+{
+    if (control->rndsbfrm || control->prvsbfrm)
+        VN_updateSubregionValues(control);
+    if (VN_standaloneRenderer)
+        control->dispfb = 0;
+    if (!control->dispfb && !control->outtofil)
+        return VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
+
+    control->renrect = {0, int16_t(control->xres - 1), 0, int16_t(control->yres - 1)};
+    control->renmode = 2;
+    if (control->dispfb)
+        VN_openRenderWindow(control);
+}
 
 void VN_sequenceRender()
 {
@@ -28,7 +43,7 @@ void VN_sequenceRender()
     VN_ren = VN_defaultControl;
     VN_ren.prvsbfrm = 0;
     VN_setRegisterInstMatArraysBool(1);
-    VN_openRenderWindow(&VN_ren);
+    prepare(&VN_ren);
 
     vn_RenderScene scene(vn_isShown);
     VN_image(camera, scene.lights, scene.models);

@@ -14,14 +14,13 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
 
 // The press that stops the frames means nothing else.
 static bool isStopped()
 {
     if (VN_standaloneRenderer || !VN_abortion())
         return false;
-    gl::qreset();
+    vn_forgetInput();
     return true;
 }
 

@@ -7,7 +7,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 #include "platform/irix/clock.h"
 
 static thread_local int depth = 0, finishing = 0;

@@ -6,7 +6,7 @@
 #include <string>
 #include <unistd.h>
 
-#include "platform/gl/gl.h"
+#include "core/editor_calls.h"
 #include "platform/irix/clock.h"
 
 int32_t VN_standaloneRenderer = 0;
@@ -79,7 +79,8 @@ void VN_pause(float seconds)
 {
     if (VN_standaloneRenderer || seconds * VN_pauseFactor <= 0)
         return;
-    gl::finish(); // what is to be seen meanwhile
+    vn_refreshNow(); // what is to be seen meanwhile
+    vn_showDrawn();
     irix::pause(seconds * VN_pauseFactor);
 }
 

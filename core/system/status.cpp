@@ -23,7 +23,6 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "core/system/told_troubles.h"
-#include "platform/gl/gl.h"
 
 char *VN_currentMsg = nullptr;
 int32_t VN_currentType = 0;
@@ -230,7 +229,7 @@ void vn_statusWork(const char *text)
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_BUSY);
     if (VN_sysid > 0)
-        gl::gflush(); // the work may not ask for input until it has ended
+        vn_showDrawn(); // the work may not ask for input until it has ended
 }
 
 vn_WorkPart::vn_WorkPart() : before(field.work) {}
@@ -303,7 +302,7 @@ void VN_statusDisplayMessage(const char *text, int kind)
     if (VN_sysid <= 0)
         fprintf(stderr, "%s\n", text);
     else if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
-        gl::ringbell();
+        vn_ringBell();
 
     if (kind == VN_SEVERITY_MODE)
         setPrompt(text);

@@ -8,6 +8,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
+#include "draw/geometry.h"
 #include "draw/icons.h"
 #include "platform/gl/gl.h"
 

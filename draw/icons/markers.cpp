@@ -2,6 +2,7 @@
 
 #include "core/model/graflist/colour.h"
 #include "core/system/vector.h"
+#include "draw/colours.h"
 #include "draw/icons.h"
 #include "draw/planes.h"
 #include "draw/scene_parts.h"

@@ -11,6 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
+#include "draw/colours.h"
 #include "draw/geometry.h"
 #include "draw/overlay/parts.h"
 #include "draw/overlay/segments.h"

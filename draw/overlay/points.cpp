@@ -17,6 +17,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
+#include "draw/colours.h"
 #include "draw/geometry.h"
 #include "draw/overlay.h"
 #include "draw/overlay/parts.h"

@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/system/genlist.h"
 #include "core/system/vector_operators.h"
+#include "draw/colours.h"
 #include "draw/geometry.h"
 #include "draw/icons.h"
 #include "draw/overlay/parts.h"

@@ -16,7 +16,6 @@
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "editor/devices/tablet.h"
 #include "editor/dopesheet.h"

@@ -8,6 +8,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/model/view/pick.h"
+#include "draw/colours.h"
 #include "draw/planes.h"
 #include "editor/fcurve_editor.h"
 #include "editor/view/pick.h"

@@ -15,8 +15,6 @@
 #include "core/picture/picture_edit.h"
 #include "core/picture/picture_fields.h"
 #include "core/picture/picture_planes.h"
-#include "core/render/render_window.h"
-#include "core/render/sampling/frame_buffer.h"
 #include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -24,6 +22,7 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "editor/devices/video_device.h"
+#include "editor/render/render_window.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 #include "plugin/panel/number_field.h"
@@ -83,7 +82,7 @@ void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
         gl::sboxi(x - 1, y - 1, x + shown.width, y + shown.height);
     }
     if (frame >= 0)
-        VN_showframe(frame, y + shown.height);
+        vn_writeAbovePicture(("frame " + std::to_string(frame)).c_str(), y + shown.height);
     vn_showPart(shown, x, y, {0, 0, picture.width, picture.height}, vn_pictureWords(picture).data());
     gl::gflush();
 }

@@ -17,14 +17,13 @@
 #include "core/matter/udf.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "editor/matter/udf.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/refresh.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 #include "sceneapi/painterly_effect.h"
 
 namespace

@@ -1,17 +1,16 @@
 // The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
 
-#include <vector>
-
+#include "editor/render/rgb_window.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
-#include "core/render/render_window.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "draw/over_picture.h"
-#include "editor/render/rgb_window.h"
+#include "editor/render/render_window.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/display_modes.h"
@@ -61,33 +60,6 @@ void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int b
         gl::sboxi(x, y, control.fborgx + shown.width, control.fborgy + shown.height + 1);
     else
         VN_sboxfi(x, y, control.fborgx + shown.width, control.fborgy + shown.height);
-}
-
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels)
-{
-    // Each pixel of the display shows the one below its lower left corner.
-    const auto firstAt = [](int pixel, int full, int shown) {
-        return int((int64_t(pixel) * shown + full - 1) / full);
-    };
-    const auto shownBy = [](int pixel, int full, int shown) { return int(int64_t(pixel) * full / shown); };
-    const int left = firstAt(part.left, picture.fullWidth, picture.fineWidth),
-              right = firstAt(part.left + part.width, picture.fullWidth, picture.fineWidth),
-              low = firstAt(part.low, picture.fullHeight, picture.fineHeight),
-              high = firstAt(part.low + part.height, picture.fullHeight, picture.fineHeight);
-    if (right <= left)
-        return;
-
-    const int detail = gl::detail(), fineX = x * detail, fineY = y * detail;
-    std::vector<uint32_t> row(size_t(right - left));
-    for (int line = low; line < high; ++line) {
-        const uint32_t *from =
-            pixels +
-            size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) * size_t(part.width);
-        for (int i = left; i < right; ++i)
-            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.fineWidth) - part.left];
-        gl::finewrite(fineX + left, fineY + line, fineX + right - 1, fineY + line, row.data());
-    }
 }
 
 void VN_resetRGBWin()

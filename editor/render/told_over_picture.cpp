@@ -8,6 +8,7 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "draw/boxes.h"
 #include "editor/devices/tablet.h"
 #include "platform/gl/gl.h"
 

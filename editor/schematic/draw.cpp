@@ -22,6 +22,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
+#include "draw/colours.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
 #include "editor/view/pick.h"

@@ -19,10 +19,11 @@
 #include "core/system/hardware.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
+#include "editor/system/mouse_speed.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/status.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 // ---- Mouse ----
@@ -38,12 +39,6 @@ static const vn_RecordField mouseFields[] = {{6, &vn_mouse.threshold},
                                              {18, &vn_mouse.largeArrow, VN_CHOICE, 0},
                                              {19, &vn_mouse.largeArrow, VN_CHOICE, 1}};
 
-static void applyMouse()
-{
-    VN_mouseWarpSet(float(vn_mouse.threshold), float(vn_mouse.factor));
-    gl::setbell(vn_mouse.bell);
-}
-
 void vn_mouseInit()
 {
     VN_mouseWarpGet(&VN_oldmouse1, &VN_oldmouse2);
@@ -53,14 +48,14 @@ void vn_mouseInit()
     vn_recordStore(dialog, mouseFields);
     if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == 2)
         vn_mouse.threshold = vn_mouse.factor = 3; // on a large screen the way is long
-    applyMouse();
+    vn_useMouseSettings(true);
 }
 
 void vn_dialogMouseWarp()
 {
     if (!vn_runRecordDialog(MOUSE_DIALOG, mouseFields))
         return;
-    applyMouse();
+    vn_useMouseSettings(true);
     VN_cursorChange(VN_CURSOR_NORMAL);
 }
 

@@ -70,3 +70,13 @@ void VN_stopActivity()
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
 }
+
+void vn_showDrawn()
+{
+    gl::gflush();
+}
+
+void vn_ringBell()
+{
+    gl::ringbell();
+}

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "core/system/alloc.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "platform/gl/gl.h"
 
 // An arrow at each end of a bar, between them the trough. Nothing lies in the square where the bars meet.

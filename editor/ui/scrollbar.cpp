@@ -9,7 +9,7 @@
 #include "core/model/view.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"

@@ -9,6 +9,8 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "draw/boxes.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/status.h"
 

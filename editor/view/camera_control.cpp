@@ -20,6 +20,7 @@
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "draw/boxes.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"

@@ -19,6 +19,7 @@
 #include "core/system/status.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
+#include "draw/planes.h"
 #include "editor/ui/menu.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"

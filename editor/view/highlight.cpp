@@ -6,6 +6,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/process.h"
+#include "draw/colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/view/draw_list.h"

@@ -11,6 +11,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "draw/colours.h"
 #include "draw/overlay.h"
 #include "draw/scene_parts.h"
 #include "editor/fcurve_editor.h"

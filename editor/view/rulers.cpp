@@ -13,6 +13,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "draw/boxes.h"
 #include "editor/dopesheet.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/view/view.h"

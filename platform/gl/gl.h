@@ -3,11 +3,12 @@
 #include <stddef.h>
 #include <stdint.h>
 
-#include <exception>
 #include <memory>
-#include <span>
-#include <utility>
 #include <vector>
+
+#include "platform/gl/devices.h"
+#include "platform/gl/no_input.h"
+#include "platform/gl/vertex_arrays.h"
 
 // Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
 // without a display. Callers write `using namespace gl;`.
@@ -189,32 +190,7 @@ void v3d(const double *point);
 void n3f(const float *normal); // holds until the next
 void t2f(const float *coordinates);
 
-// ---- Vertex arrays: many triangles in one call ----
-
-struct Arrays {
-    struct Vertex {
-        float place[3], normal[3], texture[2];
-        uint32_t colour;
-    };
-    std::span<const Vertex> vertices;
-    std::span<const uint32_t> corners; // three vertices for each triangle
-    float min[3] = {1}, max[3] = {-1}; // box round all: what lies beside the view costs nothing. Else unknown
-};
-
-// With the rows that they are made of, vectors of any kind
-template <class Vertices, class Corners>
-std::shared_ptr<Arrays> keepArrays(Vertices vertices, Corners corners)
-{
-    struct Kept {
-        Vertices vertices;
-        Corners corners;
-        Arrays arrays;
-    };
-    const auto kept = std::make_shared<Kept>(Kept{std::move(vertices), std::move(corners), {}});
-    kept->arrays.vertices = kept->vertices;
-    kept->arrays.corners = kept->corners;
-    return {kept, &kept->arrays};
-}
+// ---- Vertex arrays (vertex_arrays.h): many triangles in one call ----
 
 // Each vertex is lit and placed once, by all processors. That happens when pixels are due, in the state of this call: so
 // nobody may change the arrays any more.
@@ -418,10 +394,7 @@ void popname();
 // before what is seen is read
 void drawlater(void (*draw)());
 
-// Thrown by qread, and by loops that ask for ever, when nothing can come any more: without a display.
-struct NoInput : std::exception {
-    const char *what() const noexcept override { return "input is awaited where none can come"; }
-};
+// Those that wait throw NoInput (no_input.h) when nothing can come any more: without a display.
 bool inputPossible(); // ask before asking a person something; else take the harmless answer
 bool isFree(); // no call is under way: a signal handler that interrupted one would wait for it for ever
 
@@ -443,125 +416,5 @@ void setvaluator(int device, int value, int min, int max); // moves the pointer 
 void attachcursor(int valuator1, int valuator2);
 void setbell(int loudness); // 0 off
 void ringbell();
-
-enum : int {
-    RIGHTMOUSE = 101,
-    MIDDLEMOUSE = 102,
-    LEFTMOUSE = 103,
-    BPAD0 = 105,
-    BPAD1 = 106,
-    BPAD2 = 107,
-    BPAD3 = 108,
-    MOUSEX = 266,
-    MOUSEY = 267,
-    BPADX = 270,
-    BPADY = 271,
-
-    KEYBD = 513,       // value: a character; Backspace 8, Tab 9, Return 13, Esc 27, Delete 127
-    WAKEUP = 515,      // posted by callers
-    REDRAW = 528,      // value: a window that got another size from outside
-    INPUTCHANGE = 534, // value: the window now under the pointer, or 0
-    WINFREEZE = 539,
-    WINTHAW = 540,
-    REDRAWICONIC = 541,
-    WINQUIT = 542,
-    DRAWOVERLAY = 547
-};
-
-enum : int {
-    BREAKKEY = 1,
-    LEFTCTRLKEY = 3,
-    CAPSLOCKKEY = 4,
-    RIGHTSHIFTKEY = 5,
-    LEFTSHIFTKEY = 6,
-    ESCKEY = 7,
-    TABKEY = 9,
-    AKEY = 11,
-    BKEY = 36,
-    CKEY = 28,
-    DKEY = 18,
-    EKEY = 17,
-    FKEY = 19,
-    GKEY = 26,
-    HKEY = 27,
-    IKEY = 40,
-    JKEY = 34,
-    KKEY = 35,
-    LKEY = 42,
-    MKEY = 44,
-    NKEY = 37,
-    OKEY = 41,
-    PKEY = 48,
-    QKEY = 10,
-    RKEY = 24,
-    SKEY = 12,
-    TKEY = 25,
-    UKEY = 33,
-    VKEY = 29,
-    WKEY = 16,
-    XKEY = 21,
-    YKEY = 32,
-    ZKEY = 20,
-    ZEROKEY = 46,
-    ONEKEY = 8,
-    TWOKEY = 14,
-    THREEKEY = 15,
-    FOURKEY = 22,
-    FIVEKEY = 23,
-    SIXKEY = 30,
-    SEVENKEY = 31,
-    EIGHTKEY = 38,
-    NINEKEY = 39,
-    SEMICOLONKEY = 43,
-    COMMAKEY = 45,
-    MINUSKEY = 47,
-    LEFTBRACKETKEY = 49,
-    QUOTEKEY = 50,
-    RETKEY = 51,
-    PERIODKEY = 52,
-    VIRGULEKEY = 53,
-    EQUALKEY = 54,
-    ACCENTGRAVEKEY = 55,
-    RIGHTBRACKETKEY = 56,
-    BACKSLASHKEY = 57,
-    PAD0 = 59,
-    PAD1 = 58,
-    PAD2 = 64,
-    PAD3 = 65,
-    PAD4 = 63,
-    PAD5 = 69,
-    PAD6 = 70,
-    PAD7 = 67,
-    PAD8 = 68,
-    PAD9 = 75,
-    BACKSPACEKEY = 61,
-    DELKEY = 62,
-    PADPERIOD = 66,
-    LEFTARROWKEY = 73,
-    DOWNARROWKEY = 74,
-    PADMINUS = 76,
-    RIGHTARROWKEY = 80,
-    UPARROWKEY = 81,
-    PADENTER = 82,
-    SPACEKEY = 83,
-    LEFTALTKEY = 143,
-    RIGHTALTKEY = 144,
-    RIGHTCTRLKEY = 145,
-    F1KEY = 146,
-    F2KEY = 147,
-    F3KEY = 148,
-    F4KEY = 149,
-    F5KEY = 150,
-    F6KEY = 151,
-    F7KEY = 152,
-    F8KEY = 153,
-    F9KEY = 154,
-    F10KEY = 155,
-    F11KEY = 156,
-    F12KEY = 157,
-    PADVIRGULEKEY = 167,
-    PADASTERKEY = 168,
-    PADPLUSKEY = 169
-};
 
 } // namespace gl

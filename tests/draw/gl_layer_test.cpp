@@ -158,7 +158,6 @@ TEST_F(GlLayer, ModelsKeepTheirRecordedDrawing)
 {
     __VN_Model model = {};
     VN_Tmesh record = {};
-    record.glObject = -1;
     VN_glDeleteDispList(&model);
     model.tmesh = &record;
     VN_glDeleteDispList(&model);
@@ -172,5 +171,5 @@ TEST_F(GlLayer, ModelsKeepTheirRecordedDrawing)
     VN_glCallDispList(&model);
     EXPECT_EQ(0xff0000ffu, value(1, 1));
     VN_glDeleteDispList(&model);
-    EXPECT_EQ(-1, record.glObject);
+    EXPECT_FALSE(record.drawing);
 }

@@ -6,6 +6,7 @@
 #include "core/model/view.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/event.h"
+#include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "tests/gl/screen.h"
 

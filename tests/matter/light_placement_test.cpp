@@ -11,7 +11,6 @@
 #include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
-#include "platform/gl/gl_test.h"
 
 namespace
 {
@@ -78,26 +77,6 @@ TEST_F(LightPlacement, TakesItsAreaAlong)
     EXPECT_EQ(0, VN_lightValidateAreaType(spot));
     expectNear({-1, 0, 0}, corner(0)); // its axis
     EXPECT_EQ(1, spot->areaShape[3]);
-}
-
-TEST_F(LightPlacement, OutlinesLeaveTheViewAsItWas)
-{
-    gl::resetAll();
-    gl::canvas(20, 20);
-    for (auto *draw : {vn_drawAreaRect, vn_drawAreaSphere, vn_drawAreaDisk}) {
-        spot->areaSelected ^= 1;
-        const int colour = gl::getcolor();
-        const std::vector<std::string> calls = gl::record([&] { draw(spot); });
-        EXPECT_EQ(colour, gl::getcolor());
-        const auto count = [&](const char *name) {
-            return std::count_if(calls.begin(), calls.end(),
-                                 [=](const std::string &call) { return call.starts_with(name); });
-        };
-        EXPECT_EQ(1, count("pushmatrix"));
-        EXPECT_EQ(1, count("popmatrix"));
-        EXPECT_LT(0, count("circ") + count("v3f"));
-    }
-    gl::resetAll();
 }
 
 } // namespace

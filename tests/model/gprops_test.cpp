@@ -25,6 +25,14 @@ TEST(DisplayProperties, ModesSetWhatTheyImply)
     EXPECT_EQ(props.dispType, 0x1000);
 }
 
+TEST(DisplayProperties, KeepTheirBackgroundWithoutAPalette)
+{
+    const VN_RGBA background = VN_GPROPS.wireBg;
+    VN_gpropsSetPaletteEntries(nullptr, 1);
+    EXPECT_EQ(VN_GPROPS.wireBg.red, background.red);
+    EXPECT_EQ(VN_GPROPS.palette, nullptr);
+}
+
 TEST(DisplayProperties, EnvironmentSwitchesCountWhenSetToNothing)
 {
     VN_GraphicProps props = {};
@@ -41,23 +49,4 @@ TEST(DisplayProperties, EnvironmentSwitchesCountWhenSetToNothing)
     EXPECT_EQ(VN_useHiddenForMatte, 0);
     EXPECT_EQ(props.highlightWidth, 2.0f);
     EXPECT_EQ(props.glbVar, &VN_GPROPS);
-}
-
-TEST(PointColours, AreSetOnceUntilTheClassChangesOrIsForced)
-{
-    static int16_t palette[501][3] = {};
-    VN_GpropsGbl shared = VN_gpropsGblDef;
-    shared.palette = palette;
-    vn_pointColoursStart(&shared);
-
-    EXPECT_EQ(VN_changePointColor(5, 0), 1);
-    EXPECT_EQ(VN_changePointColor(5, 0), 0);
-    EXPECT_EQ(VN_changePointColor(5, 1), 1);
-    EXPECT_EQ(VN_changePointColor(9 + 700, 0), 1); // behind the palette: grey, and no read past its end
-
-    const VN_RGBA background = VN_GPROPS.wireBg;
-    VN_gpropsSetPaletteEntries(nullptr, 1);
-    EXPECT_EQ(VN_GPROPS.wireBg.red, background.red);
-    EXPECT_EQ(VN_GPROPS.palette, nullptr);
-    vn_pointColoursStart(nullptr);
 }

@@ -4,9 +4,7 @@
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"
-#include "core/system/event.h"
 #include "core/system/process.h"
-#include "platform/gl/gl.h"
 
 static void refreshAll(int nodes)
 {
@@ -14,15 +12,9 @@ static void refreshAll(int nodes)
     if (VN_standaloneRenderer)
         return VN_sceneUpdate(time);
 
-    const int window = gl::winget(), planes = gl::getdrawmode();
-    gl::winset(VN_sysid);
-    gl::drawmode(gl::NORMALDRAW);
     VN_sceneUpdate(
         time); // also where views show what was recorded: playing leaves the scene at another frame
     vn_showEvaluated(nodes);
-
-    gl::winset(window);
-    gl::drawmode(planes);
 }
 
 void VN_sceneRefresh()

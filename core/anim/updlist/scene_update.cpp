@@ -32,7 +32,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 int32_t vn_renderPass = 0;
 int32_t VN_updateSelection = 0;
@@ -288,7 +288,7 @@ static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
 // Both shift keys held
 static bool listIsWanted()
 {
-    return !VN_standaloneRenderer && gl::getbutton(6) && gl::getbutton(5);
+    return !VN_standaloneRenderer && vn_isKeyHeld(gl::LEFTSHIFTKEY) && vn_isKeyHeld(gl::RIGHTSHIFTKEY);
 }
 
 void VN_sceneUpdateTopolist()

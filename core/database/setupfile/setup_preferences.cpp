@@ -21,7 +21,6 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
-#include "platform/gl/gl.h"
 
 // A keyword with one number.
 struct NumberKey {

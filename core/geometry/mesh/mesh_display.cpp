@@ -4,7 +4,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
-#include "platform/gl/point_arrays.h"
 
 // Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
 static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
@@ -84,14 +83,4 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     void *fitted = VN_realloc(line, count * sizeof(int32_t));
     mesh->displayIndices = fitted ? static_cast<int32_t *>(fitted) : line;
     mesh->nbDisplayIndices = int32_t(count) - 1;
-}
-
-void VN_meshDraw(VN_Mesh *mesh)
-{
-    if (!mesh->displayIndices)
-        VN_meshOptimizeDisplay(mesh);
-
-    if (mesh->displayIndices && mesh->nbVertices > 0)
-        gl::drawlines({&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex)},
-                      mesh->displayIndices, size_t(mesh->nbDisplayIndices), vn_meshState(mesh));
 }

@@ -4,7 +4,6 @@
 #include "core/geometry/nurbs/nurbs_lines.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/alloc.h"
-#include "platform/gl/gl.h"
 
 // The display lines of a surface get their points: all, or those on the stretches that a moved control point has marked.
 

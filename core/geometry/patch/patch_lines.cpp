@@ -5,7 +5,6 @@
 #include "core/geometry/patch/patch_net.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
-#include "platform/gl/gl.h"
 
 static void allocateLines(const vn_PatchLines &family)
 {

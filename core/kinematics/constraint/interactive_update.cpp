@@ -10,6 +10,7 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/editor_calls.h"
 #include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -17,7 +18,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 // --- the list
 
@@ -177,7 +178,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
         return;
     VN_edGetSelectedElements(dict);
-    if (gl::getbutton(gl::LEFTALTKEY) && gl::getbutton(gl::LEFTCTRLKEY)) // who wonders why something moves
+    if (vn_isKeyHeld(gl::LEFTALTKEY) && vn_isKeyHeld(gl::LEFTCTRLKEY)) // who wonders why something moves
         VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
     if (!VN_glbManip.interactiveUpdate)
         return;

@@ -14,7 +14,7 @@
 #include "core/model/scaling.h"
 #include "core/system/event.h"
 #include "core/system/parallel.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 // The steps between two looks at who is near whom
 static constexpr int STRIDE = 8;

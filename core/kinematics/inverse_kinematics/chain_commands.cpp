@@ -15,7 +15,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 template <class Visit>
 static void eachSelectedModel(Visit visit)

@@ -11,7 +11,6 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
 
 char VN_renMessage[1024];
 
@@ -73,7 +72,7 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 
 int VN_voluntaryExit(int status, int useStatusLine)
 {
-    gl::qreset(); // the press that stops the render means nothing else
+    vn_forgetInput(); // the press that stops the render means nothing else
     if (VN_ren.renmode != 1) {
         if (!vn_userStops(useStatusLine))
             return 0;

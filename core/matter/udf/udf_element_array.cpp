@@ -21,7 +21,6 @@
 #include "core/model/placement.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
-#include "core/system/hardware.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -92,15 +91,6 @@ static std::string shaderName(VN_ElemDict *dict, const __VN_UDF *instance)
     const __VN_Elem *elem = VN_elemdictGetElem(dict, instance->chapterId, instance->elemIndex);
     const char *prefix = elem && elem->listNode ? elem->listNode->prefix : nullptr;
     return (prefix && *prefix ? std::string(prefix) + "-" : "") + (instance->name ? instance->name : "");
-}
-
-// Over another drawing layer a run of warnings would hide the views.
-static void showLine(const std::string &text, int kind)
-{
-    if (vn_IsQUORX())
-        VN_statusDisplayMessageToFileOnly(text.c_str(), kind);
-    else
-        VN_statusDisplayMessage(text.c_str(), kind);
 }
 
 static void warnWords(VN_ElemDict *dict, const __VN_UDF *instance, const std::string &symbol,
@@ -184,7 +174,7 @@ static std::vector<__VN_Elem *> elementsOf(VN_ElemDict *dict, int chapter, const
         const std::string name(word);
         const int index = VN_getElemId(name.c_str(), dict, chapter);
         if (index < 0) {
-            showLine("Error in array: <" + name + "> not in database", 3);
+            vn_printMessage(VN_SEVERITY_ERROR, "Error in array: <%s> not in database", name.c_str());
             complete = false;
         } else {
             elements.push_back(VN_elemdictGetElem(dict, chapter, index));
@@ -320,8 +310,8 @@ std::string vn_udfElementArray(VN_ElemDict *dict, __VN_UDF *instance, int chapte
             text += (text.empty() ? "" : separator) + vn_sceneQuoted(word);
     }
     if (text.empty()) {
-        showLine("Warning: array <" + symbol + "> of shader <" + shaderName(dict, instance) + "> is empty.",
-                 2);
+        vn_printMessage(VN_SEVERITY_WARNING, "Warning: array <%s> of shader <%s> is empty.", symbol.c_str(),
+                        shaderName(dict, instance).c_str());
         return "";
     }
 

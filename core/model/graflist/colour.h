@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-struct VN_DepthCue;
-
 // The colours of the interface, as indexes of the colour map, and the planes that share it.
 //
 // The screen has 12 colour planes. What lies in one group of planes is drawn and cleared through its write mask, and
@@ -42,10 +40,10 @@ extern int32_t VN_color1, VN_color2, VN_color3, VN_color4, VN_color5, VN_color6,
 extern int32_t VN_dopeDialogBack, VN_dopeDialog1, VN_dopeDialog2, VN_dopeDialog3, VN_dopeDialog4,
     VN_dopeDialog5, VN_dopeDialogFore, VN_dopeDialogHilite;
 
-// Write masks. VN_overplane is a draw mode
+// Write masks
 extern int32_t VN_systemWM, VN_unselectWM, VN_wholeSystemWM, VN_fullSystemWM, VN_objectWM, VN_select1WM,
     VN_select2WM, VN_select3WM, VN_select4WM, VN_select5WM, VN_select6WM, VN_select7WM, VN_selectStep,
-    VN_gridWM, VN_menu1WM, VN_menu2WM, VN_menu3WM, VN_shadowMask, VN_overplane;
+    VN_gridWM, VN_menu1WM, VN_menu2WM, VN_menu3WM, VN_shadowMask;
 
 // Colours of the pop-up planes
 extern int32_t VN_popupNull, VN_popupBackgrnd, VN_popupHtext, VN_popupText, VN_popupCntr, VN_popupHilite,
@@ -56,7 +54,7 @@ extern int32_t VN_colorSelect; // swatch 0 to 11 chosen in the colour box
 // Red, green, blue, 0 to 255, from the colour file
 extern int16_t VN_appcol[5][3];    // one for each canvas number
 extern int16_t VN_selectCol[7][3]; // selection colours
-extern int16_t VN_colorGet[12][3]; // user colours
+extern int16_t VN_colorGet[12][3]; // user colours, as VN_colorGetMap finds them
 
 // Dialog colours in RGB mode
 extern int16_t VN_rgbDialDarkR, VN_rgbDialDarkG, VN_rgbDialDarkB, VN_rgbDialGrayR, VN_rgbDialGrayG,
@@ -75,12 +73,6 @@ extern int32_t VN_ctrlWidth, VN_ctrlHeight, VN_ctrlCamSmallRay, VN_ctrlCamBigRay
     VN_ctrlZoneMarginX;
 extern int32_t VN_memoWidth, VN_memoHeight, VN_memoLeftOffset, VN_memoSpacing, VN_arrHOff, VN_arrWOff;
 void VN_colorInit(); // for the planes and the size of the screen that VN_checkHardware found
-
-void VN_winColour(int index); // current GL colour, as VN_currentDisplayType asks
-
-// What VN_winColour fades lines by; set while a DEPTH view is drawn
-extern const VN_DepthCue *vn_drawingDepthCue;
-void VN_colorGetMap();                                 // fills VN_colorGet from the colour map
 
 // Files keep an element's wire colour as two numbers
 int VN_mapIndexToWireColour(int index, int palette); // wire colour of two file numbers

@@ -154,7 +154,7 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
     for (size_t i = 0; i < made.size(); ++i)
         made[i]->tmesh = new VN_Tmesh{.shape = vn_shapeState(made[i]),
                                       .looks = {{sourceOf(made[i], shared), std::move(parts[i])}},
-                                      .glObject = -1};
+                                      .drawing = {}};
 }
 
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
@@ -193,7 +193,7 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
 
     collect(model, *props->glbVar);
     if (!model->tmesh)
-        model->tmesh = new VN_Tmesh{.shape = shape, .looks = {}, .glObject = -1};
+        model->tmesh = new VN_Tmesh{.shape = shape, .looks = {}, .drawing = {}};
     constexpr size_t MOST_LOOKS = 8;
     std::vector<VN_Tmesh::Look> &looks = model->tmesh->looks;
     looks.insert(looks.begin(), {source, vn_displayParts(model, *props->glbVar)});
@@ -206,8 +206,6 @@ void VN_mdlRemoveTmesh(__VN_Model *model)
     if (!model || !model->tmesh)
         return;
 
-    if (const int32_t object = model->tmesh->glObject; object != -1)
-        gl::delobj(object);
     delete model->tmesh;
     model->tmesh = nullptr;
 }

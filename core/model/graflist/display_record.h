@@ -3,7 +3,7 @@
 #include <stdint.h>
 #include <vector>
 
-#include "platform/gl/gl.h"
+#include "platform/gl/vertex_arrays.h"
 
 struct __VN_LclMap;
 struct __VN_Material;
@@ -26,5 +26,5 @@ struct VN_Tmesh {
 
     uint64_t shape = 0;      // vn_shapeState (core/matter/render/rendertri.h)
     std::vector<Look> looks; // the present one first
-    int32_t glObject = -1;   // recorded drawing (gl_layer.h), -1 none
+    std::shared_ptr<const int32_t> drawing; // recorded (gl_layer.h); null: none
 };

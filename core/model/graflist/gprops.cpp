@@ -4,7 +4,6 @@
 
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
-#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 // One table of defaults for the shared part and for those who keep one of their own.
@@ -165,55 +164,4 @@ int VN_stopFunction()
 {
     constexpr double patience = 0.5;
     return irix::now() - drawnSince > patience && vn_wantsToInterrupt();
-}
-
-// The colour of a point by its class
-
-static constexpr int NO_COLOUR = 8, FIRST_INDEX = 9;
-static int lastPointColour = NO_COLOUR;
-static const int16_t (*pointPalette)[3] = nullptr;
-
-void vn_pointColoursStart(const VN_GpropsGbl *shared)
-{
-    pointPalette = shared ? shared->palette : nullptr;
-    VN_changePointColor(NO_COLOUR, 1);
-}
-
-static void setPaletteColour(int index)
-{
-    static constexpr int SELECTED = 0x80, PALETTE_COLOURS = 497;
-    float colour[4] = {0.5f, 0.5f, 0.5f, 1.0f};
-
-    // Behind the last colour lie those of the pop-up planes, and behind these nothing.
-    const int16_t *entry = nullptr;
-    if (index == SELECTED)
-        entry = VN_selectCol[1];
-    else if (index >= 0 && index < PALETTE_COLOURS && pointPalette)
-        entry = pointPalette[index];
-    if (entry && pointPalette)
-        for (int i = 0; i < 3; ++i)
-            colour[i] = float(entry[i] / 255.0);
-
-    gl::c4f(colour);
-}
-
-int VN_changePointColor(int code, int force)
-{
-    if (code == lastPointColour && !force)
-        return 0;
-
-    static const int32_t *const classes[8] = {&VN_select1WM, &VN_select2WM, &VN_select3WM, nullptr,
-                                              &VN_select5WM, &VN_select6WM, &VN_select4WM, &VN_select6WM};
-    static constexpr int BLACK = 3;
-    static constexpr float black[4] = {0.0f, 0.0f, 0.0f, 1.0f};
-
-    if (code == BLACK)
-        gl::c4f(black);
-    else if (code >= FIRST_INDEX)
-        setPaletteColour(code - FIRST_INDEX);
-    else if (code >= 0 && code < NO_COLOUR)
-        setPaletteColour(*classes[code]);
-
-    lastPointColour = code;
-    return 1;
 }

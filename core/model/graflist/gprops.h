@@ -85,11 +85,6 @@ void VN_gpropsSetWireBackground(int red, int green, int blue, int on); // 0 to 2
 void VN_gpropsSetPaletteEntries(const int16_t (*entries)[3], int on);
 void VN_setPatchLod(int lod, VN_GpropsGbl *shared);
 
-// GL colour of a point by its class: 0 to 2 and 4 to 7 selection colours, 3 black, 8 none set, from 9 on
-// colour index less 9. 0: it was that of the last call and nothing was done, unless forced
-int VN_changePointColor(int code, int force);
-void vn_pointColoursStart(const VN_GpropsGbl *shared); // before a draw: its palette, and no colour yet
-
 // asks the user, or whoever else may end a long draw
 inline bool vn_drawStopped(const VN_GraphicProps *props)
 {

@@ -7,7 +7,6 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
-#include "platform/gl/gl.h"
 
 int32_t VN_currentDisplayType = VN_DISPLAY_WIRE;
 
@@ -30,7 +29,7 @@ int32_t VN_dopeDialogBack, VN_dopeDialog1, VN_dopeDialog2, VN_dopeDialog3, VN_do
 
 int32_t VN_systemWM, VN_unselectWM, VN_wholeSystemWM, VN_fullSystemWM, VN_objectWM, VN_select1WM,
     VN_select2WM, VN_select3WM, VN_select4WM, VN_select5WM, VN_select6WM, VN_select7WM, VN_selectStep,
-    VN_gridWM, VN_menu1WM, VN_menu2WM, VN_menu3WM, VN_shadowMask, VN_overplane;
+    VN_gridWM, VN_menu1WM, VN_menu2WM, VN_menu3WM, VN_shadowMask;
 
 int32_t VN_popupNull = 0, VN_popupBackgrnd = 1, VN_popupHtext = 1, VN_popupText = 2, VN_popupCntr = 2,
         VN_popupHilite = 2, VN_popupShadow = 3;
@@ -48,8 +47,6 @@ int32_t VN_texheight, VN_titleHeight = 17, vn_titleSetup = 120, vn_titleLayout, 
                       VN_ctrlHeight, VN_ctrlCamSmallRay = 5, VN_ctrlCamBigRay;
 int32_t VN_ctrlResetHeight, VN_ctrlZoneMarginX, VN_memoWidth, VN_memoHeight,
     VN_memoLeftOffset = 115, VN_memoSpacing, VN_arrHOff, VN_arrWOff;
-
-const VN_DepthCue *vn_drawingDepthCue = nullptr;
 
 // A screen of 12 planes has room for a colour for each part. One of 8 planes keeps three planes for what is selected:
 // there the parts share what is left.
@@ -167,7 +164,6 @@ void VN_colorInit()
 {
     for (const auto &c : colours)
         *c.colour = VN_bitPlanes == 8 ? c.on8Planes : c.on12Planes;
-    VN_overplane = VN_olbitPlanes > 0 && VN_olbitPlanes < 8 ? gl::PUPDRAW : gl::OVERDRAW;
 
     const int screen = VN_screenRes >= 0 && VN_screenRes < 3 ? VN_screenRes : 0;
     for (const auto &s : sizes)
@@ -176,57 +172,3 @@ void VN_colorInit()
 
 // Scenes are read and drawn without a screen too, and files hold colours.
 [[maybe_unused]] static const bool knownFromTheStart = (VN_colorInit(), true);
-
-void VN_colorGetMap()
-{
-    for (int i = 0; i < std::min(VN_colorNB, 12); ++i)
-        gl::getmcolor(VN_colorFirst + i, &VN_colorGet[i][0], &VN_colorGet[i][1], &VN_colorGet[i][2]);
-}
-
-// The overlay planes have a colour for what is selected and one for all else.
-static int overlayColour(int index)
-{
-    constexpr int marked = 3;
-    if (VN_bitPlanes == 8)
-        return index >= VN_select1WM && index <= VN_select7WM && index % VN_selectStep == 0 ? marked : 0;
-    return index < VN_viewField4 ? 0 : marked;
-}
-
-static const int16_t *colourOfPlanes(int index)
-{
-    if (const int selection = index >> 6 & 7)
-        return VN_selectCol[selection - 1];
-    return VN_colorGet[std::min(((index & VN_unselectWM) - VN_color1) & 15, 11)];
-}
-
-static void setDepthCuedColour(const int16_t *colour)
-{
-    if (!vn_drawingDepthCue)
-        return;
-
-    static constexpr int16_t cyan[3] = {0, 255, 255};
-    if (colour == VN_colorGet[0])
-        colour = cyan;
-    const VN_DepthCue &cue = *vn_drawingDepthCue;
-    gl::lRGBrange(cue.dcRed, cue.dcGreen, cue.dcBlue, colour[0], colour[1], colour[2], cue.dcNear, cue.dcFar);
-}
-
-void VN_winColour(int index)
-{
-    index &= 0xFFFF;
-    switch (VN_currentDisplayType) {
-    case VN_DISPLAY_WIRE:
-        return gl::color(index);
-    case VN_DISPLAY_ROTO_W:
-    case VN_DISPLAY_ROTO_SH:
-        return gl::color(overlayColour(index));
-    case VN_DISPLAY_GHOST: {
-        const int16_t *colour = colourOfPlanes(index);
-        return gl::RGBcolor(colour[0], colour[1], colour[2]);
-    }
-    case VN_DISPLAY_DEPTH:
-        return setDepthCuedColour(colourOfPlanes(index));
-    default: // over a shaded scene
-        VN_changePointColor(9 + index, 1);
-    }
-}

@@ -10,7 +10,6 @@
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
-#include "platform/gl/gl.h"
 
 static __VN_Elem *sceneOf(VN_ElemDict *dict)
 {

@@ -23,7 +23,6 @@
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
-#include "platform/gl/gl.h"
 
 using Trees = std::vector<vn_SchematicTree>;
 

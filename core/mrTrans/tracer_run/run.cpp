@@ -26,10 +26,8 @@
 #include "core/mrTrans/tracer_run/tile_window.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "platform/gl/gl.h"
 
 using namespace std::chrono_literals;
 
@@ -125,7 +123,7 @@ bool Run::startTracer()
 void Run::show(const std::string &line)
 {
     const vn_RunLock lock(parms);
-    vn_mrshowProgress(parms->batch, VN_SEVERITY_MESSAGE, line.c_str());
+    VN_displayStatusMessage(line.c_str());
 }
 
 void Run::relayMessages()
@@ -170,13 +168,10 @@ bool Run::mustStop()
         return false;
 
     const vn_RunLock lock(parms);
-    const int before = gl::winget();
-    gl::winset(VN_sysid);
     const bool isLost = display.valid() && display.wait_for(0s) == std::future_status::ready &&
                         display.get() == VN_TRACER_LOST;
     isStopped = isStopped || isLost || VN_abortion();
-    gl::qreset();
-    gl::winset(before);
+    vn_forgetInput();
     return isStopped;
 }
 
@@ -246,7 +241,7 @@ Run::~Run()
         display.wait();
     if (window && window->isOpen()) {
         if (parms->waitAtEnd && !isStopped)
-            window->waitForUser();
+            vn_waitAtTracedPicture();
         VN_menuwindow(nullptr);
     }
     VN_pipeioDestroy(&parms->sceneOutput);

@@ -11,7 +11,6 @@
 
 #include "core/matter/udf.h"
 #include "core/mrTrans/tracer_run.h"
-#include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -85,12 +84,4 @@ void vn_mrAddShaderWords(std::vector<std::string> *words)
         generate(&found, &count);
     words->insert(words->end(), found, found + count);
     VN_strListDestroy(found, count);
-}
-
-void vn_mrshowProgress(int batch, int severity, const char *text)
-{
-    if (!batch && vn_IsQUORX())
-        VN_statusDisplayMessageToFileOnly(text, severity);
-    else
-        VN_statusDisplayMessage(text, severity);
 }

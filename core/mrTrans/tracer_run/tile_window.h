@@ -2,11 +2,7 @@
 
 #include <stdint.h>
 
-#include <string>
-#include <vector>
-
 #include "core/mrTrans/tracer_run.h"
-#include "core/render/render_window.h"
 
 class PipeReader;
 
@@ -19,7 +15,7 @@ struct vn_TileRecord {
     int32_t xMin, xMax, yMin, yMax; // pixels of the picture, both included
 };
 
-// The window in which a run shows its pictures while they are traced. Drawing is done under the run's mutex.
+// What a run shows of its pictures while they are traced. The editor draws it, under the run's mutex.
 class vn_TileWindow
 {
   public:
@@ -28,22 +24,15 @@ class vn_TileWindow
     // Shows all that comes. VN_TRACER_DONE at its end; VN_TRACER_LOST: what came makes no sense
     VN_TracerStatus show(PipeReader *tiles);
 
-    bool isOpen() const { return window > 0; }
-    void waitForUser(); // tells that the picture is done, and stays until a mouse button or Escape is pressed
+    bool isOpen() const { return isShown; }
 
   private:
-    void open();
     void beginPicture();
     void nextPicture();
-    void dim();
-    void drawLabel() const;
-    void draw(const vn_TileRecord &tile, const std::vector<uint32_t> &pixels) const;
 
     VN_renderExecuteParms *parms;
-    int window = -1;
-    vn_ShownPicture picture;
-    int x, y;          // on the screen
-    int left, bottom;  // first pixel of the picture that is shown
+    int left, bottom, width, height; // the part of the picture that is traced
+    bool isShown = false;
     int frame, field;  // 0: whole frames
     bool isNew = true; // nothing of the present picture was drawn
 };

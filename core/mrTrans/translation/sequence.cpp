@@ -258,7 +258,7 @@ void Sequence::writeFrame(const Place &place)
         progress += "  Field " + std::to_string(place.field + 1);
     {
         const vn_RunLock locked(parms);
-        vn_mrshowProgress(parms->batch, VN_SEVERITY_STATUS, progress.c_str());
+        VN_displayStatus(progress.c_str());
     }
 
     evaluate(place);
@@ -288,7 +288,7 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
     NewFile target(file.c_str());
     if (!target.file()) {
         const vn_RunLock locked(parms);
-        vn_mrshowProgress(parms->batch, VN_SEVERITY_ERROR, ("Cannot open mi file <" + file + ">").c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot open mi file <%s>", file.c_str());
         return;
     }
     {
@@ -409,8 +409,7 @@ void Sequence::translate()
         file.emplace(name);
         if (!file->file()) {
             const vn_RunLock locked(parms);
-            vn_mrshowProgress(parms->batch, VN_SEVERITY_ERROR,
-                              ("Cannot open mi file <" + std::string(name) + ">").c_str());
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot open mi file <%s>", name);
             throw vn_TranslationEnd{VN_TRACER_FAULT};
         }
         descriptor = fileno(file->file());

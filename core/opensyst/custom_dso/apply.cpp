@@ -29,7 +29,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static int operatorOf(const custom_effect_list_struct *effect)
 {

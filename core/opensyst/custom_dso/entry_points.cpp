@@ -13,7 +13,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 
 using ContextFunc = int (*)(const __VN_CustomContext *);
 using ListFunc = int (*)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,

@@ -8,7 +8,6 @@
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/matrix.h"
-#include "platform/gl/gl.h"
 #include "platform/gl/matrix.h"
 
 using gl::Matrix;
@@ -127,11 +126,6 @@ void vn_softlookat(float ex, float ey, float ez, float rx, float ry, float rz, f
 void vn_softgetmatrix(float matrix[4][4])
 {
     std::memcpy(matrix, stack.back().m, sizeof stack.back().m);
-}
-
-void vn_softLoadPerspHard()
-{
-    gl::loadmatrix(stack.back().m);
 }
 
 void vn_softxfpt(float point[4])

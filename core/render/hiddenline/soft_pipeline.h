@@ -47,7 +47,6 @@ void vn_softtranslate(float x, float y, float z);
 void vn_softrotate(float angle, char axis); // 'x', 'y', 'z'; another changes nothing
 void vn_softlookat(float ex, float ey, float ez, float rx, float ry, float rz, float twist);
 void vn_softgetmatrix(float matrix[4][4]);
-void vn_softLoadPerspHard();      // into the current window
 void vn_softxfpt(float point[4]); // x, y, z, w through the matrix, in place
 
 void VN_softmove(float x, float y,

@@ -21,7 +21,7 @@
 #include "core/system/temporary.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static constexpr float inch = 72; // points
 

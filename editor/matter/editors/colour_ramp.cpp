@@ -10,6 +10,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"

@@ -10,6 +10,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 

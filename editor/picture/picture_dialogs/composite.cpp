@@ -14,16 +14,15 @@
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/text_rows.h"
-#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 using Radio = std::initializer_list<int>;

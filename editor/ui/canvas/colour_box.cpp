@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "core/model/graflist/colour.h"
+#include "draw/boxes.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"

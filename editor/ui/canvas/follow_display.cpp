@@ -11,6 +11,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"

@@ -6,6 +6,7 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/resource_text.h"
+#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"

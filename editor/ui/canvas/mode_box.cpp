@@ -15,6 +15,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "draw/boxes.h"
 #include "editor/matter/current_texture.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"

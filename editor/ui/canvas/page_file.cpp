@@ -11,6 +11,7 @@
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
 #include "core/system/tokens.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/menu.h"
 

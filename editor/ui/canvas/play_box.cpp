@@ -15,6 +15,7 @@
 #include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
+#include "draw/boxes.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"

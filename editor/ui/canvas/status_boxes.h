@@ -4,6 +4,7 @@
 
 #include "core/system/hardware.h"
 #include "core/system/vector.h"
+#include "editor/system/hardware.h"
 
 // The boxes round the status area: at the left colours, at the right the mode box, the frame slider and the play box
 // (play_box.h).

@@ -10,7 +10,7 @@
 #include "core/matter/matter_start.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/palette/palette_dialog.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"

@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

@@ -9,6 +9,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "core/system/textlist.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 

@@ -4,7 +4,7 @@
 
 #include "core/editor_calls.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

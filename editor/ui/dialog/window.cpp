@@ -15,6 +15,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "draw/boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

@@ -8,7 +8,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/log.h"
 #include "draw/colour_map.h"
 #include "draw/over_picture.h"

@@ -14,7 +14,9 @@
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/told.h"
+#include "editor/database/idle_autosave.h"
 #include "editor/devices/tablet.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -371,6 +373,16 @@ int VN_mouseInterrupt()
     }
     putBack(kept);
     return pressed;
+}
+
+bool vn_isKeyHeld(int key)
+{
+    return gl::getbutton(key);
+}
+
+void vn_forgetInput()
+{
+    gl::qreset();
 }
 
 bool vn_wasPressed(int key)

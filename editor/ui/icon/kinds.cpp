@@ -9,9 +9,9 @@
 #include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/system/alloc.h"
-#include "core/system/hardware.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "draw/boxes.h"
 #include "editor/ui/icon/environment.h"
 
 using namespace gl;

@@ -11,7 +11,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"

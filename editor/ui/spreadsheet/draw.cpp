@@ -8,6 +8,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/scrollbar.h"
 #include "editor/ui/spreadsheet.h"

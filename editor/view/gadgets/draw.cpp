@@ -5,6 +5,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "draw/over_picture.h"
 #include "editor/devices/tablet.h"
 #include "editor/schematic.h"

@@ -20,6 +20,7 @@
 #include "core/system/hardware.h"
 #include "core/system/tokens.h"
 #include "editor/matter/camera.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/module.h"
 #include "editor/view/camera_control.h"

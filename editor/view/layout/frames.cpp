@@ -4,7 +4,7 @@
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"

@@ -12,7 +12,7 @@
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/check.h"
-#include "core/system/hardware.h"
+#include "draw/boxes.h"
 #include "draw/over_picture.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"

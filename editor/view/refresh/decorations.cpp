@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/vector_operators.h"
+#include "draw/colours.h"
 #include "draw/grid_plane.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"

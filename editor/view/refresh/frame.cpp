@@ -18,10 +18,15 @@
 
 void vn_showEvaluated(int nodes)
 {
+    const int window = gl::winget(), planes = gl::getdrawmode();
+    gl::winset(VN_sysid);
+    gl::drawmode(gl::NORMALDRAW);
     vn_refreshObjects(nodes);
     VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
+    gl::winset(window);
+    gl::drawmode(planes);
 }
 
 // What the scene's camera sees moves with it.

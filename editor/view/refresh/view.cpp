@@ -8,6 +8,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "draw/colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/dopesheet.h"

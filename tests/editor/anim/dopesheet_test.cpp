@@ -11,7 +11,6 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "editor/dopesheet/draw.h"
 #include "platform/gl/gl_test.h"

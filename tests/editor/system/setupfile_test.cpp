@@ -26,6 +26,7 @@
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "draw/view_projection.h"
+#include "editor/system/mouse_speed.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
 

@@ -9,6 +9,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/graphic_start.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/system/hardware.h"
 #include "draw/graphic_start.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "core/dialog/menu.h"
+#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"

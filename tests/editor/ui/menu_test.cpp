@@ -12,6 +12,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"

@@ -11,7 +11,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
-#include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "editor/ui/canvas.h"
 #include "tests/editor/module_pages.h"

@@ -18,6 +18,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/graphic_start.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"

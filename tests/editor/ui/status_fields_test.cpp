@@ -10,6 +10,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/gl_test.h"

@@ -7,6 +7,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
+#include "draw/planes.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"

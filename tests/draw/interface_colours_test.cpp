@@ -6,6 +6,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/colour_map.h"
+#include "draw/colours.h"
 #include "tests/gl/screen.h"
 
 struct InterfaceColours : Screen {
@@ -109,4 +110,18 @@ TEST_F(InterfaceColours, StayWhenAFileIsDamaged)
         EXPECT_NE("", testing::internal::GetCapturedStderr());
         EXPECT_EQ((std::vector<int>{7, 7, 7}), mapEntry(0));
     }
+}
+
+TEST(PointColours, AreSetOnceUntilTheClassChangesOrIsForced)
+{
+    static int16_t palette[501][3] = {};
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    shared.palette = palette;
+    vn_pointColoursStart(&shared);
+
+    EXPECT_EQ(VN_changePointColor(5, 0), 1);
+    EXPECT_EQ(VN_changePointColor(5, 0), 0);
+    EXPECT_EQ(VN_changePointColor(5, 1), 1);
+    EXPECT_EQ(VN_changePointColor(9 + 700, 0), 1); // behind the palette: grey, and no read past its end
+    vn_pointColoursStart(nullptr);
 }

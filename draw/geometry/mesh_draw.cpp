@@ -1,0 +1,13 @@
+#include "core/geometry/mesh.h"
+#include "draw/geometry.h"
+#include "platform/gl/point_arrays.h"
+
+void VN_meshDraw(VN_Mesh *mesh)
+{
+    if (!mesh->displayIndices)
+        VN_meshOptimizeDisplay(mesh);
+
+    if (mesh->displayIndices && mesh->nbVertices > 0)
+        gl::drawlines({&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex)},
+                      mesh->displayIndices, size_t(mesh->nbDisplayIndices), vn_meshState(mesh));
+}

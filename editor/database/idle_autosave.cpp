@@ -1,0 +1,19 @@
+#include "editor/database/idle_autosave.h"
+
+#include <time.h>
+
+#include "core/database/autosave.h"
+#include "core/editor_calls.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/wake.h"
+
+void vn_autosaveWhileIdle()
+{
+    if (!VN_backupActive || vn_saveUnderWay() || gl::qtest())
+        return;
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (vn_isPressed(button))
+            return;
+    vn_autosaveWhenDue();
+    gl::wakeAfter(double(VN_autosavetime + VN_autosaveperiode - time(nullptr)) + 0.1);
+}

@@ -1,0 +1,50 @@
+// The lines that a scene's surfaces don't hide, in a view
+
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/view.h"
+#include "core/render/hiddenline/visible_lines.h"
+#include "core/system/status.h"
+#include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
+
+void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines)
+{
+    const int mask = gl::getwritemask(), colour = gl::getcolor();
+    const VN_Irect &area = view->viewport;
+    gl::pushmatrix();
+    gl::pushviewport();
+    gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
+    gl::ortho2(-1, 1, -1, 1);
+    gl::writemask(VN_gridWM);
+    gl::color(VN_unselectWM);
+    gl::clear();
+    vn_clearAll();
+    gl::writemask(VN_objectWM);
+    gl::color(VN_color1 + VN_select7WM);
+    for (const vn_VisibleLine &line : lines) {
+        gl::bgnline();
+        gl::v2f(&line.from.x);
+        gl::v2f(&line.to.x);
+        gl::endline();
+    }
+
+    gl::color(colour);
+    gl::writemask(mask);
+    gl::popmatrix();
+    gl::popviewport();
+    gl::swapbuffers();
+}
+
+// A click can be too short to be seen while it is held: then its press still waits.
+void vn_waitAtDrawing()
+{
+    VN_displayStatus("Press a mouse button to continue...");
+    while (gl::inputPossible() && vn_buttonHeld())
+        irix::pause(0.01);
+    gl::qreset();
+    while (gl::inputPossible() && !VN_mouseInterrupt() && !vn_buttonHeld())
+        irix::pause(0.01);
+    gl::qreset();
+    VN_displayStatus("");
+}

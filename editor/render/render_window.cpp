@@ -1,0 +1,137 @@
+// Where the renderer shows its pictures: in the middle of the screen, when they fit.
+
+#include "editor/render/render_window.h"
+
+#include <algorithm>
+#include <stdio.h>
+#include <utility>
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
+#include "draw/boxes.h"
+#include "platform/gl/detail.h"
+#include "platform/gl/gl.h"
+
+static bool isOpen;
+
+void vn_tellIfReduced(const VN_RenControl &control)
+{
+    if (vn_shownPicture(control).isReduced())
+        VN_statusDisplayMessage("Image too large for screen. It was shown smaller.", VN_SEVERITY_WARNING);
+}
+
+void VN_openRenderWindow(VN_RenControl *control)
+{
+    const vn_ShownPicture shown = vn_shownPicture(*control);
+    control->fborgx = int16_t((VN_xmaxscreen - shown.width) / 2);
+    control->fborgy = int16_t((VN_ymaxscreen - shown.height) / 2);
+
+    VN_rgbwindow();
+    const int more = control->rndsbfrm || control->prvsbfrm ? 2 : 1;
+    gl::RGBcolor(100, 100, 100);
+    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + shown.width + more,
+              control->fborgy + shown.height + more);
+    isOpen = true;
+}
+
+void VN_closeRenderWindow(const VN_RenControl *control)
+{
+    if (!std::exchange(isOpen, false))
+        return;
+    VN_menuwindow(nullptr);
+    vn_tellIfReduced(*control);
+}
+
+// ---- The picture in it
+
+vn_ShownPicture vn_shownPicture(int width, int height)
+{
+    const int detail = gl::detail();
+    const int64_t mostWide = (VN_xmaxscreen + 1) * detail, mostHigh = (VN_ymaxscreen + 1) * detail;
+    int64_t fineWidth = width, fineHeight = height;
+    if (width > mostWide || height > mostHigh) {
+        const bool isWide = width * mostHigh >= height * mostWide;
+        fineWidth = isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1);
+        fineHeight = isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh;
+    }
+    return {int(fineWidth + detail - 1) / detail,
+            int(fineHeight + detail - 1) / detail,
+            int(fineWidth),
+            int(fineHeight),
+            width,
+            height};
+}
+
+vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
+{
+    const bool isPart = control.rndsbfrm || control.prvsbfrm;
+    return isPart ? vn_shownPicture(control.sfoxres, control.sfoyres)
+                  : vn_shownPicture(control.xres, control.yres);
+}
+
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels)
+{
+    // Each pixel of the display shows the one below its lower left corner.
+    const auto firstAt = [](int pixel, int full, int shown) {
+        return int((int64_t(pixel) * shown + full - 1) / full);
+    };
+    const auto shownBy = [](int pixel, int full, int shown) { return int(int64_t(pixel) * full / shown); };
+    const int left = firstAt(part.left, picture.fullWidth, picture.fineWidth),
+              right = firstAt(part.left + part.width, picture.fullWidth, picture.fineWidth),
+              low = firstAt(part.low, picture.fullHeight, picture.fineHeight),
+              high = firstAt(part.low + part.height, picture.fullHeight, picture.fineHeight);
+    if (right <= left)
+        return;
+
+    const int detail = gl::detail(), fineX = x * detail, fineY = y * detail;
+    std::vector<uint32_t> row(size_t(right - left));
+    for (int line = low; line < high; ++line) {
+        const uint32_t *from =
+            pixels +
+            size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) * size_t(part.width);
+        for (int i = left; i < right; ++i)
+            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.fineWidth) - part.left];
+        gl::finewrite(fineX + left, fineY + line, fineX + right - 1, fineY + line, row.data());
+    }
+}
+
+void vn_showRow(int row, const std::vector<uint32_t> &pixels)
+{
+    int originX = 0, originY = 0;
+    gl::getorigin(&originX, &originY);
+    const int x = VN_ren.fborgx - originX, y = VN_ren.fborgy - originY;
+    const vn_ShownPicture shown = vn_shownPicture(VN_ren);
+    vn_showPart(shown, x, y, {0, row, int(pixels.size()), 1}, pixels.data());
+
+    // Black lines run ahead of what is done.
+    const int shownRow = int(int64_t(row) * shown.height / shown.fullHeight);
+    if (shownRow > 2) {
+        gl::cpack(0);
+        gl::rectf(float(x), float(y + shownRow - 2), float(x + shown.width - 1), float(y + shownRow - 1));
+    }
+}
+
+void vn_writeAbovePicture(const char *text, int top)
+{
+    gl::font(VN_irisf);
+    int width = 0, height = 0;
+    gl::getsize(&width, &height);
+    const int length = gl::strwidth(text), x = (width - length) / 2, base = top + 30;
+    gl::RGBcolor(100, 100, 100);
+    gl::rectf(float(x - 2), float(base - 5), float(x + length + 3), float(base + 15));
+    gl::RGBcolor(0, 0, 0);
+    gl::cmov2i(x, base);
+    gl::charstr(text);
+}
+
+void vn_showFrameNumber(int frame, int field)
+{
+    char text[32];
+    snprintf(text, sizeof text, field ? "frame %d.%d" : "frame %d", frame, field);
+    vn_writeAbovePicture(text, VN_ren.fborgy + vn_shownPicture(VN_ren).height);
+}

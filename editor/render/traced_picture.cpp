@@ -1,0 +1,83 @@
+// The window in which the external ray tracer shows its pictures, one over the other
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "core/editor_calls.h"
+#include "core/system/hardware.h"
+#include "core/system/vector.h"
+#include "editor/render/render_window.h"
+#include "platform/gl/gl.h"
+
+// One thread shows what comes, another one waits for the user.
+static struct {
+    int window;
+    vn_ShownPicture picture;
+    int x, y; // on the screen
+} traced;
+
+void vn_openTracedPicture(int width, int height)
+{
+    const vn_ShownPicture picture = vn_shownPicture(width, height);
+    const int x = (VN_xmaxscreen - picture.width) / 2, y = (VN_ymaxscreen - picture.height) / 2;
+    traced = {VN_rgbwindow(), picture, x, y};
+    gl::RGBcolor(100, 100, 100);
+    gl::sboxi(x - 1, y - 1, x + picture.width + 2, y + picture.height + 2);
+    gl::gflush();
+}
+
+// A third of its brightness is left, in some of its rows.
+void vn_dimTracedPicture()
+{
+    const int x = traced.x, width = traced.picture.width, height = traced.picture.height;
+    std::vector<uint32_t> row(size_t(std::max(width, 0)));
+    for (int line = traced.y; line < traced.y + height; line += height / 200 + 1) {
+        if (gl::lrectread(x, line, x + width - 1, line, row.data()) != width)
+            return;
+        for (uint32_t &pixel : row)
+            pixel = (pixel & 0xff) / 3 | ((pixel >> 8 & 0xff) / 3) << 8 | ((pixel >> 16 & 0xff) / 3) << 16 |
+                    ((pixel >> 24) / 3) << 24;
+        gl::lrectwrite(x, line, x + width - 1, line, row.data());
+    }
+}
+
+void vn_labelTracedPicture(int frame, int field)
+{
+    const std::string text = "Frame: " + std::to_string(frame) + (field ? "." + std::to_string(field) : "");
+    vn_writeAbovePicture(text.c_str(), traced.y + traced.picture.height);
+}
+
+void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels)
+{
+    vn_showPart(traced.picture, traced.x, traced.y,
+                {part.xmin, part.ymin, part.xmax - part.xmin + 1, part.ymax - part.ymin + 1}, pixels);
+    gl::gflush();
+}
+
+void vn_waitAtTracedPicture()
+{
+    static const char text[] = "Done. Press middle mouse button.";
+    gl::winset(traced.window);
+    const bool isDouble = gl::getdisplaymode() > 1;
+    if (isDouble) {
+        gl::pushviewport();
+        gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    }
+    gl::frontbuffer(1);
+    const auto draw = [](short red, short green, short blue) {
+        gl::RGBcolor(red, green, blue);
+        gl::cmov2i(VN_xmaxscreen / 2 - gl::strwidth(text) / 2, VN_screenRes == 1 ? 60 : 80);
+        gl::charstr(text);
+        gl::gflush();
+    };
+    draw(255, 0, 0);
+    while (gl::inputPossible() && !VN_abortion())
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    draw(0, 0, 1);
+    gl::frontbuffer(0);
+    if (isDouble)
+        gl::popviewport();
+}

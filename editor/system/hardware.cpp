@@ -1,0 +1,62 @@
+#include "editor/system/hardware.h"
+
+#include <algorithm>
+#include <errno.h>
+#include <string.h>
+#include <sys/utsname.h>
+
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
+#include "core/system/tokens.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/screen_size.h"
+
+// The least size for each kind of letters and boxes
+static constexpr struct {
+    int width, height;
+} normalScreen = {1280, 1024}, smallScreen = {1024, 768}, largeScreen = {1600, 1200};
+
+vn_ScreenGrowth vn_screenGrowth()
+{
+    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
+    return {VN_xmaxscreen + 1 - least.width, VN_ymaxscreen + 1 - least.height};
+}
+
+void vn_screenResized()
+{
+    VN_xmaxscreen = gl::getgdesc(gl::GD_XPMAX) - 1;
+    VN_ymaxscreen = gl::getgdesc(gl::GD_YPMAX) - 1;
+}
+
+static void fitScreen(int width, int height)
+{
+    const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
+    VN_screenRes = holds(largeScreen) ? 2 : holds(normalScreen) ? 0 : 1;
+    VN_xmaxscreen = std::max(width, smallScreen.width) - 1;
+    VN_ymaxscreen = std::max(height, smallScreen.height) - 1;
+    VN_irisf = VN_screenRes == 1 ? 12 : 1;
+    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
+    gl::leastscreen(least.width, least.height); // these letters stay
+}
+
+int VN_checkHardware()
+{
+    utsname system;
+    if (uname(&system) == 0) {
+        VN_operSys = vn_textToFloat(system.release);
+    } else {
+        vn_printMessage(VN_SEVERITY_ERROR, "uname call error (%s)", strerror(errno));
+        VN_operSys = 0.0f;
+    }
+
+    fitScreen(gl::getgdesc(gl::GD_XPMAX), gl::getgdesc(gl::GD_YPMAX));
+    VN_bitPlanes = gl::getgdesc(gl::GD_BITS_NORM_SNG_CMODE);
+    VN_olbitPlanes = gl::getgdesc(gl::GD_BITS_OVER_SNG_CMODE);
+    if (VN_olbitPlanes == 4)
+        VN_olbitPlanes = 2;
+    VN_twoSide = gl::getgdesc(gl::GD_LIGHTING_TWOSIDE);
+    VN_zbuffer = gl::getgdesc(gl::GD_BITS_NORM_ZBUFFER);
+    VN_zbufferMax = gl::getgdesc(gl::GD_ZMAX);
+    return 1;
+}

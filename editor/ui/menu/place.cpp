@@ -1,0 +1,79 @@
+// How large menus are, and where they lie
+
+#include <algorithm>
+
+#include "core/dialog/menu.h"
+#include "core/dialog/menu_build.h"
+#include "core/editor_calls.h"
+#include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
+#include "platform/gl/gl.h"
+
+static int textWidth(const char *text)
+{
+    return text ? gl::strwidth(text) : 0;
+}
+
+void vn_menuFit(__VN_Menu *menu)
+{
+    const int font = gl::getfont();
+    gl::font(VN_irisf);
+    int text = 0, keys = 0;
+    for (int i = 0; i < menu->count; ++i) {
+        text = std::max(text, textWidth(vn_menuEntryText(&menu->entries[i])));
+        keys = std::max(keys, textWidth(menu->entries[i].shortcut));
+    }
+    menu->shortcutColumn = text + VN_margin;
+    menu->width = text + 2 * VN_margin + (keys > 0 ? 3 * textWidth("W") + keys : 0);
+    menu->height = menu->count * VN_baseline;
+    gl::font(font);
+}
+
+// A menu that no part of the screen shows could not be left.
+static void keepOnScreen(__VN_Menu *menu)
+{
+    const int right = std::min(VN_xmaxscreen + 1 - menu->x2, 0);
+    const int across = menu->x1 + right < 0 ? -menu->x1 : right;
+    const int up = std::max(-menu->y1, 0);
+    menu->x1 += across;
+    menu->x2 += across;
+    menu->y1 += up;
+    menu->y2 += up;
+}
+
+static void placeSubmenus(const __VN_Menu *parent)
+{
+    for (int i = 0; i < parent->count; ++i) {
+        __VN_Menu *menu = parent->entries[i].submenu;
+        if (!menu)
+            continue;
+
+        // It lies a little over its parent, and throws its shadow there.
+        vn_menuFit(menu);
+        menu->x1 = menu->direction ? parent->x2 - 6 : parent->x1 + 6 - menu->width;
+        menu->x2 = menu->x1 + menu->width;
+        menu->y2 = parent->y2 - i * VN_baseline - 6;
+        menu->y1 = menu->y2 - menu->height;
+        keepOnScreen(menu);
+
+        menu->bridge.xmin = menu->direction ? menu->x1 - 4 : parent->x1;
+        menu->bridge.xmax = menu->direction ? parent->x2 : menu->x2 + 4;
+        menu->bridge.ymin = menu->y1 < parent->y1 ? parent->y1 : menu->y1 - 3;
+        menu->bridge.ymax = menu->y2 - 3;
+        placeSubmenus(menu);
+    }
+}
+
+void vn_popupPrepared(__VN_Menu *menu, int x, int y)
+{
+    if (!menu)
+        return;
+
+    vn_menuFit(menu);
+    menu->x1 = menu->direction ? x : x - menu->width;
+    menu->x2 = menu->x1 + menu->width;
+    menu->y1 = y - menu->height;
+    menu->y2 = y;
+    keepOnScreen(menu);
+    placeSubmenus(menu);
+}
