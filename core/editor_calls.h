@@ -42,8 +42,8 @@ struct VN_Textlist;
 // ---- The user is asked
 
 // A question or notice: the buttons come first in each of these dialogs, then the lines, of which the last may be typed.
-// returnCancels: Return means the button that changes nothing. The pressed button from 0, -1 not shown. core/dialog/dialog.h has
-// functions for the usual ones
+// returnCancels: Return means the button that changes nothing. The pressed button from 0, -1 not shown. core/system/question.h
+// has functions for the usual ones
 int vn_ask(int dialog, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
 
@@ -126,7 +126,7 @@ void VN_refreshAll(int ghostSelected);      // all nodes
 void VN_refreshView(int full, int unused);  // with grid and axes; full 0 does nothing
 void VN_refreshSelected(int ghostSelected);
 void VN_refreshSelectedBothBuffers(int ghostSelected); // another name of VN_refreshSelected
-void VN_backSelected(int unused, int unused2);         // likewise
+void VN_backSelected(int unused, int unused2);         // unselects everything, too, and draws all nodes
 void VN_refreshFcurve(int unused);          // views of f-curves
 void vn_camRefreshViews(VN_Camera *camera); // that show it
 

@@ -18,8 +18,6 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-__VN_Model *VN_cameraIcon = nullptr;
-
 static void drawCross(const VN_Vector &at)
 {
     gl::pushmatrix();

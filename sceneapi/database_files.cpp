@@ -11,6 +11,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"

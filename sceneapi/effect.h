@@ -16,6 +16,8 @@
 #include "core/model/model_types.h"
 #include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/system/manipulation.h"
+#include "core/system/question.h"
 #include "editor/ui/dialog.h"
 #include "sceneapi/context.h"
 #include "sceneapi/element.h"

@@ -2,8 +2,8 @@
 #include <stdlib.h>
 
 #include "core/database/dbdir.h"
-#include "core/dialog/dialog.h"
 #include "core/model/unsaved.h"
+#include "core/system/question.h"
 #include "editor/system/emergency.h"
 #include "editor/ui/module.h"
 #include "editor/view/refresh.h"

@@ -10,12 +10,12 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 // ---- Names and colours

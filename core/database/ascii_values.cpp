@@ -1,11 +1,12 @@
-#include "core/system/errors.h"
-#include "core/system/tokens.h"
+#include "core/database/ascii_values.h"
 
 #include <initializer_list>
 #include <stdlib.h>
 
 #include "core/anim/fcurve.h"
+#include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/tokens.h"
 
 int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Model **, void *, VN_GrafType,
                             fcurve **, fcurve **, fcurve **)

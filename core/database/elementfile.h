@@ -90,3 +90,9 @@ int VN_fcurveBinaryRead(FILE *file, fcurve **curve, void *owner);
 int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version = VN_versionOutput); // 0 for null
 int VN_staticvalBinaryRead(FILE *file, VN_HaStaticVal **value);                        // always 1; new
 int VN_staticvalBinaryWrite(FILE *file, VN_HaStaticVal *value);                        // always 1
+
+// --- settings of model files
+
+extern int32_t VN_saveTriMesh;  // 1 writes surfaces as triangles
+extern int32_t VN_saveCurrGeom; // 1 writes the deformed geometry in place of the stored one
+extern char *VN_objectPath;     // cut from names of models read and written, or null

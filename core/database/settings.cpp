@@ -10,6 +10,7 @@
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
+#include "core/system/long_work.h"
 
 // ---- Start values ----
 
@@ -254,6 +255,6 @@ void vn_showPart(VN_ShownPart part, int on)
 // ---- State of the editor that the scene reads. Without an editor it stays as it is here. ----
 
 int32_t VN_active = VN_MODULE_MODEL;
-int32_t VN_rgbActive = 0;
+int32_t VN_rgbActive = 0, VN_rgbmode = 0;
 int32_t VN_clearSelectedFcv = 1;
 __VN_Grafport *VN_mdlPers = nullptr;

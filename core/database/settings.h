@@ -2,41 +2,10 @@
 
 #include <stdint.h>
 
-struct __VN_GrafNode;
+#include "core/system/manipulation.h"
 
 // The user's working settings: read everywhere, changed by the preferences menu, its dialogs and the setup
 // file. A value behind "=" is the one at the start.
-
-enum VN_InputKind : int32_t {
-    VN_INPUT_STEP_UP,
-    VN_INPUT_STEP_DOWN,
-    VN_INPUT_MOUSE,
-    VN_INPUT_TYPED,
-    VN_INPUT_DRAG
-};
-
-// How the mouse and the panel transform what is selected
-struct VN_Manipulation {
-    int32_t scalingMethod;  // VN_ScalingMethod
-    int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
-    int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN
-    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG
-    int32_t target;         // 0 OBJ, 1 TAG, 2 CTR, 3 TXT, 4 POL
-    int32_t inputKind;      // = 4; VN_InputKind
-    __VN_GrafNode *refNode; // reference object of the REF modes
-    int32_t multiNode;
-    int32_t hierarchyManip;       // selected children follow a transformed father
-    int32_t continuousRotation;   // = 1
-    int32_t modellingRelation;    // keep results live
-    int32_t interactiveUpdate;    // = 1; preferences item 3
-    int32_t interactiveFcvUpdate; // = 1; 0 when VN_NO_INTERACTIVE_FCV_UPD is set
-    int32_t autoClusterCtr;       // remembered by the set-cluster dialog
-    int32_t scalingChanged;       // scene's scaling method differs from the current one
-    int32_t oldJointRoll;         // 1 when VN_IK_OLD_JOINT_ROLL is set
-};
-
-extern const VN_Manipulation vn_manipulationStart;
-extern VN_Manipulation VN_glbManip;
 
 // animation settings and the marks of a running evaluation; VN_animationInfoInit
 struct VN_AnimSettings {
@@ -135,7 +104,7 @@ struct VN_SchemSettings {
 extern VN_SchemSettings VN_glbSchem;
 
 // Single flags. Those with a check mark are set by the functions at the end, which keep the mark in step.
-extern int32_t VN_busyCursor, VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
+extern int32_t VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
 extern int32_t VN_hrchCpst; // = 1; cut and parented models keep their place
 extern int32_t VN_zoomONCursor;
 // What views draw, in the order of VN_ShownPart

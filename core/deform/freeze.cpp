@@ -6,12 +6,12 @@
 #include "core/deform/lattice.h"
 #include "core/deform/selected_model.h"
 #include "core/deform/wave.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 
 // ---- Shapes
 

@@ -14,7 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/dialog/dialog.h"
+#include "core/system/question.h"
 
 struct vn_KeySeriesKind {
     VN_ChapKind chapter;

@@ -123,8 +123,6 @@ void VN_metaballTraversePnts(VN_Metaball *ball, float matrix[4][4], int full, VN
                              void **data);
 void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4][4], VN_PointFunc visit,
                                     void **data);
-void VN_softMetaballDraw(VN_Metaball *ball);
-void VN_softMetaSystemDraw(VN_MetaSystem *system);
 void VN_readRuzaVaze(const char *path);              // without ".med", as the file box gives it
 VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null without memory
 VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller sets it

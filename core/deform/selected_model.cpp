@@ -1,10 +1,10 @@
 #include "core/deform/selected_model.h"
 
-#include "core/dialog/dialog.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 __VN_GrafNode *vn_nodeToDeform(const char *purpose)

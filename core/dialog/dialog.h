@@ -165,26 +165,6 @@ void VN_dialogDispose(__VN_Dialog *dialog);
 void vn_dialCopy(const __VN_Dialog *source, __VN_Dialog *target);
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog); // one definition into a zeroed record
 
-// waits for the button
-void VN_dialogRequest(const char *line1, const char *line2, const char *line3, const char *button);
-void VN_dialogRequestLong(const char *line1, const char *line2, const char *line3, const char *line4,
-                          const char *line5, const char *button);
-
-// The button that was pressed, from 0; -1 not shown: test == 0 or == 1, never truth
-int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
-                      const char *button2);
-int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
-                      const char *button2, const char *button3);
-int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
-                       const char *button2, const char *button3, const char *button4);
-
-// 1 the first button, 0 the second or not shown
-int request2states(const char *line1, const char *line2, const char *line3, const char *button1,
-                   const char *button2);
-
-// 1 "Ok", 0 "Cancel" or not shown
-int VN_systemWarning(const char *line1, const char *line2, const char *line3);
-void VN_systemNotice(const char *line1, const char *line2, const char *line3);
 void VN_setTitle(__VN_Dialog *dialog, const char *title);               // dialog may be null; no redraw
 void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // another name of VN_setTitle
 void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title); // a long one loses its beginning

@@ -8,10 +8,10 @@
 #include <string>
 #include <utility>
 
-#include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/system/alloc.h"
+#include "core/system/question.h"
 
 int32_t VN_nbPolMax = 60000;
 

@@ -16,6 +16,3 @@ struct VN_Jitter {
 struct VN_PowEntry {
     float value, slope;
 };
-
-// table of count entries in the frame's arena, from `amount`
-void vn_initJitter(int count, VN_Jitter *jitter);

@@ -12,7 +12,6 @@
 #include <string_view>
 #include <utility>
 
-#include "core/mrTrans/tracer_run.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/pipeio.h"

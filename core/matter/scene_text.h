@@ -27,10 +27,21 @@ struct vn_MiText {
 };
 extern vn_MiText vn_miText;
 
+// How runs and their threads stand or ended
+enum VN_TracerStatus : int32_t {
+    VN_TRACER_DONE,
+    VN_TRACER_TRANSLATING,
+    VN_TRACER_STOPPED,
+    VN_TRACER_BROKEN_PIPE, // or what came through it couldn't be read
+    VN_TRACER_LOST,        // the records of a pipe make no sense any more
+    VN_TRACER_FAULT = 6,
+    VN_TRACER_NO_MEMORY
+};
+
 // Thrown where a translation can't go on: the run was stopped, the tracer has gone, or sfatal has told why. Whoever
 // starts a translation catches it; the writers leave no lock and no block behind.
 struct vn_TranslationEnd {
-    int32_t status; // of the run; VN_TracerStatus: stopped, broken pipe or fault
+    int32_t status; // VN_TracerStatus: stopped, broken pipe or fault
 };
 
 // ---- Where the text goes
@@ -78,6 +89,9 @@ enum VN_miDefParmType : int32_t {
     VN_MIPARM_DISPLACEMENT_LIST
 };
 void VN_mentalPrintDefaultDeclare(VN_miDefParmType kind); // their declaration, without a line end
+
+// A path as a name of a file: bounded copy, target may be source; always 1
+int VN_mrfileConvertToUnix(const char *source, char *target, int size);
 
 // ---- Messages, with the name of the model being written
 

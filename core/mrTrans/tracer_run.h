@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/matter/render/rencontrol.h"
+#include "core/matter/scene_text.h"
 #include "core/system/thread.h"
 
 class ChildProcess;
@@ -56,41 +57,6 @@ enum VN_TracerMode : int32_t {
     VN_TRACER_SCENE_FILE // the text alone; no tracer runs
 };
 
-// How runs and their threads stand or ended
-enum VN_TracerStatus : int32_t {
-    VN_TRACER_DONE,
-    VN_TRACER_TRANSLATING,
-    VN_TRACER_STOPPED,
-    VN_TRACER_BROKEN_PIPE, // or what came through it couldn't be read
-    VN_TRACER_LOST,        // the records of a pipe make no sense any more
-    VN_TRACER_FAULT = 6,
-    VN_TRACER_NO_MEMORY
-};
-
-// the message thread's and the tile thread's record, kept by VN_mentalRunTracer; buffers freed by
-// vn_mrmsgProcCleanup, vn_mrtileProcCleanup
-struct VN_mrthreadParms {
-    int32_t status; // VN_TracerStatus
-    int32_t thread; // id of VN_mrthreadCreate
-    VN_ProcData procData;
-    int32_t fd;    // = -1; read end of the message or image pipe
-    int32_t mutex; // = -1
-    int32_t mutexHeld, catchFaults;
-    std::atomic<int32_t> stop;
-    void (*callback)(char *line); // message thread
-    char *buffer;                 // line buffer of 1024 bytes, or the largest tile so far
-    int64_t bufferSize;
-    int32_t count;                           // bytes in the line buffer
-    int32_t window;                          // = -1; GL window
-    int32_t imageX, imageY;                  // screen position of image pixel
-    int32_t windowX, windowY, width, height; // screen pixels
-    int32_t windowWanted, frameLabel, dimFrames;
-    char *rowBuffer; // one row, for dimming
-    int32_t rowSize;
-    int32_t frame, field; // shown in the label
-    int32_t firstFrame, lastFrame, step;
-};
-
 // Image pipe record, FIXED, host byte order: int32_t type, x min, x max, y min, y max; type 2 =
 // rectangle, followed by its pixels (bytes red, green, blue, alpha; rows upward), 4 = frame or
 // field done, 3 and 5 ignored. The preview's record is another: int32_t block size n, x min, y min,
@@ -127,6 +93,3 @@ bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words);
 // What the shaders in use give its compiler and linker. They come last: nobody can tell where a list of such words ends
 void vn_mrAddShaderWords(std::vector<std::string> *words);
 int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed
-
-// bounded copy, target may be source; always 1
-int VN_mrfileConvertToUnix(const char *source, char *target, int size);

@@ -26,7 +26,7 @@ enum VN_CustomValueType : int32_t {
 };
 
 // one parameter of an effect or shader instance, in chains. Made by the dialog reader and
-// vn_customValueCopy; freed by vn_customValueDispose, vn_cusValueDelete (both with the curves)
+// vn_customValueListCopy; freed by vn_customValueListDispose
 struct custom_value_struct {
     char *name;   // symbol; a shader's may end in ".R", ".X" ..
     int32_t type; // VN_CustomValueType

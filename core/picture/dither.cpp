@@ -4,10 +4,10 @@
 #include <math.h>
 #include <vector>
 
-#include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
-#include "core/render/sample.h"
+#include "core/picture/sample_colour.h"
 #include "core/system/alloc.h"
+#include "core/system/vector.h"
 
 // The error that rows hand down, with a pixel more at each end for what falls off the picture.
 using ErrorRow = std::vector<VN_RGB>;
@@ -73,12 +73,11 @@ static float grain()
 void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,
                      unsigned char *a, float *z)
 {
-    constexpr float background = -100000;
     const size_t width = frame.row.size();
     for (size_t i = 0; i < width; ++i) {
         VN_RGB &colour = frame.row[i];
         colour = {255 * row[i].r, 255 * row[i].g, 255 * row[i].b};
-        if (frame.noise != 0 && row[i].z != background) {
+        if (frame.noise != 0 && row[i].z != vn_noDistance) {
             colour.red += grain();
             colour.green += grain();
             colour.blue += grain();

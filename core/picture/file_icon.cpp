@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 
+#include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"

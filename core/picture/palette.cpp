@@ -6,7 +6,6 @@
 #include <memory>
 #include <utility>
 
-#include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"

@@ -73,6 +73,11 @@ struct VN_PictChunk {
 static_assert(offsetof(VN_PictChunk, height) == 2 && offsetof(VN_PictChunk, ratio) == 4);
 static_assert(offsetof(VN_PictChunk, fields) == 8 && sizeof(VN_PictChunk) == 12);
 
+// As those of system/byteorder.h
+size_t VN_PictChunk_fread(VN_PictChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_PictChunk_fwrite(const VN_PictChunk *items, size_t size, size_t count, FILE *file);
+void VN_fix_VN_PictChunk(VN_PictChunk *chunk);
+
 // --- opening
 
 // Opens NAME + SUFFIX, for reading only if there is such a file, else NAME; frames may have four digits there,
@@ -186,25 +191,20 @@ VN_PictureRGBA *VN_cropPic(VN_PictureRGBA *picture, VN_Irect rect);
 VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width,
                              int height); // nearest pixel; below 0 mirrors
 
-// Two copies, side by side or one above the other by the texture's enlarge direction
-VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture);
-
 void VN_picRgbaBorder(VN_PictureRGBA *picture);   // outermost pixels 0
 void VN_picRgbaSwapBits(VN_PictureRGBA *picture); // reverses the bytes of each pixel
 void VN_picRgbSwapBits(VN_PictureRGBA *picture);  // of pictures with 3 bytes a pixel
 
-// The same of colour-index pictures. Results share the source's palette and go with VN_pictureDisposeCI (those with
-// their own palette and mask: VN_dgPictureDispose)
+// The same of colour-index pictures. Results share the source's palette, which VN_pictureDisposeCI leaves alone, as
+// a mask
 void VN_pictureDisposeCI(DG_Picture **picture); // slot
 DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
 DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height);
-DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture); // side by side only
 
-// A texture's picture as graphics hardware wants it: cropped, sides powers of two (at most 256, or
-// VN_SHADE_TEXSIZE_LIMIT). border: outermost pixels 0; swap: bytes of a pixel reversed; tile: with its repeats; rgb:
-// 3 bytes a pixel, blue first. New, or null. props keeps prepared pictures; null: none kept
-VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
-                               VN_GraphicProps *props);
+// Two copies, side by side or one above the other. The second begins where `part` of the width would leave a gap; above 1 they
+// overlap
+VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float part, bool above);
+DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above);
 
 // --- video frames, sizes, fields
 

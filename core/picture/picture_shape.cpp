@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "core/matter/texture2d.h"
 #include "core/picture/colour_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
+#include "core/system/vector.h"
 
 // Packed and colour-index pictures have the same shape operations; only their pixels differ.
 
@@ -186,17 +186,17 @@ DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height)
     return resize(picture, width, height);
 }
 
-// --- two copies, so that a texture closes without a seam
+// --- two copies
 
-// The gap comes from the width in both directions. A texture's fraction above 1 lets the copies overlap.
+// The gap comes from the width in both directions.
 template <class Picture>
-static Picture *enlarge(const __VN_LclMap *texture, const Picture *picture, bool above)
+static Picture *twice(const Picture *picture, float part, bool above)
 {
-    if (!texture || !picture || !picture->pixels)
+    if (!picture || !picture->pixels)
         return nullptr;
 
     const int width = picture->width, height = picture->height, side = above ? height : width;
-    const float gap = rintf(width * (1 - texture->uScale));
+    const float gap = rintf(width * (1 - part));
     if (!(gap <= INT16_MAX))
         return nullptr;
     const int second = side + std::max(int(gap), -side);
@@ -210,14 +210,14 @@ static Picture *enlarge(const __VN_LclMap *texture, const Picture *picture, bool
     return made;
 }
 
-VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture)
+VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float part, bool above)
 {
-    return enlarge(texture, picture, texture && texture->uvSwap == 1);
+    return twice(picture, part, above);
 }
 
-DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture)
+DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above)
 {
-    return enlarge(texture, picture, false);
+    return twice(picture, part, above);
 }
 
 // --- many smaller copies

@@ -2,6 +2,7 @@
 
 struct __VN_Model;
 struct VN_ElemDict;
+struct VN_Jitter;
 struct VN_Pspoint;
 struct VN_Vector;
 
@@ -28,6 +29,8 @@ void VN_camera();           // matrices of the render camera; vn_fatal when it p
 void VN_materials();        // render fields of all materials
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
+// table of count entries in the frame's arena, from `amount`
+void vn_initJitter(int count, VN_Jitter *jitter);
 void vn_lights(); // render fields and depth maps of the lights; renders, so it saves VN_database
 
 // transformations of expanded instances, before the next

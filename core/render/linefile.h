@@ -36,6 +36,15 @@ struct VN_IbndChunk {
 static_assert(offsetof(VN_IbndChunk, xmax) == 4 && offsetof(VN_IbndChunk, ymin) == 8);
 static_assert(offsetof(VN_IbndChunk, ymax) == 12 && sizeof(VN_IbndChunk) == 16);
 
+// As those of system/byteorder.h
+size_t VN_LineChunk_fread(VN_LineChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_LineChunk_fwrite(const VN_LineChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_FbndChunk_fread(VN_FbndChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_FbndChunk_fwrite(const VN_FbndChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_IbndChunk_fread(VN_IbndChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_IbndChunk_fwrite(const VN_IbndChunk *items, size_t size, size_t count, FILE *file);
+void vn_fix_LineChunk(VN_LineChunk *chunk);
+
 // ---- Writing: vn_linInit, pen moves, vn_linClose; one file at a time. The functions fit vn_softginit
 
 // The drawing fills -x to x and -y to y. ".lin" is added, "-" is standard output; 0 and a message: can't be written

@@ -28,8 +28,6 @@
 #include "core/render/shading/inherited_appearance.h"
 #include "core/system/text.h"
 
-VN_PreviewStructure VN_prevStruct;
-
 void VN_initializePreviewStruct(VN_PreviewStructure *preview)
 {
     if (preview)

@@ -11,8 +11,7 @@
 #include <bit>
 #include <memory>
 
-#include "core/picture/picture.h"
-#include "core/render/linefile.h"
+#include "core/system/byteorder_records.h"
 #include "core/system/fileheader.h"
 
 namespace
@@ -99,7 +98,9 @@ bool isNumber(size_t width)
     return !hostIsFileOrder && (width == 2 || width == 4 || width == 8);
 }
 
-size_t readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file)
+} // namespace
+
+size_t vn_readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file)
 {
     size_t bytes;
     if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
@@ -119,7 +120,7 @@ size_t readNumbers(void *items, size_t width, size_t size, size_t count, FILE *f
     return done / size;
 }
 
-size_t writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file)
+size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file)
 {
     size_t bytes;
     if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
@@ -147,6 +148,8 @@ size_t writeNumbers(const void *items, size_t width, size_t size, size_t count, 
     return done / size;
 }
 
+namespace
+{
 ssize_t readDescriptor(int descriptor, void *items, size_t width, size_t size, size_t count)
 {
     size_t bytes;
@@ -159,63 +162,28 @@ ssize_t readDescriptor(int descriptor, void *items, size_t width, size_t size, s
 
     return got;
 }
-
-// Records of mixed widths: a header is one record, so there is nothing to gain from whole arrays.
-template <class Record>
-size_t readRecords(Record *items, size_t size, size_t count, FILE *file, void (*fix)(Record *))
-{
-    const size_t got = fread(items, size, count, file);
-    if (size == sizeof(Record))
-        std::for_each(items, items + got, [fix](Record &record) { fix(&record); });
-
-    return got;
-}
-
-template <class Record>
-size_t writeRecords(const Record *items, size_t size, size_t count, FILE *file, void (*fix)(Record *))
-{
-    if (size != sizeof(Record))
-        return fwrite(items, size, count, file);
-
-    size_t done = 0;
-    for (; done < count; ++done) {
-        Record record = items[done];
-        fix(&record);
-        if (fwrite(&record, size, 1, file) != 1)
-            break;
-    }
-
-    return done;
-}
-
-template <class Number>
-void fixNumber(Number &number)
-{
-    if (!hostIsFileOrder)
-        turnNumbers(&number, &number, sizeof number, sizeof number);
-}
 } // namespace
 
 size_t VN_byteswap_fread(void *items, size_t size, size_t count, FILE *file)
 {
-    return readNumbers(items, size, size, count, file);
+    return vn_readNumbers(items, size, size, count, file);
 }
 
 size_t VN_byteswap_fwrite(const void *items, size_t size, size_t count, FILE *file)
 {
-    return writeNumbers(items, size, size, count, file);
+    return vn_writeNumbers(items, size, size, count, file);
 }
 
 // The typed readers and writers differ only in the numbers that their items consist of.
 #define READS(name, Item, width)                                                                             \
     size_t name(Item *items, size_t size, size_t count, FILE *file)                                          \
     {                                                                                                        \
-        return readNumbers(items, width, size, count, file);                                                 \
+        return vn_readNumbers(items, width, size, count, file);                                              \
     }
 #define WRITES(name, Item, width)                                                                            \
     size_t name(const Item *items, size_t size, size_t count, FILE *file)                                    \
     {                                                                                                        \
-        return writeNumbers(items, width, size, count, file);                                                \
+        return vn_writeNumbers(items, width, size, count, file);                                             \
     }
 
 using Matrix = float[4][4];
@@ -229,8 +197,6 @@ READS(VN_RGB_fread, VN_RGB, 4)
 READS(VN_RGBA_fread, VN_RGBA, 4)
 READS(VN_Matrix_fread, Matrix, 4)
 READS(VN_Fcoor2D_fread, VN_Fcoor2D, 4)
-READS(VN_FbndChunk_fread, VN_FbndChunk, 4)
-READS(VN_IbndChunk_fread, VN_IbndChunk, 4)
 
 WRITES(VN_Vector_fwrite, VN_Vector, 4)
 WRITES(VN_3doubles_fwrite, VN_Dvector, 8)
@@ -239,22 +205,8 @@ WRITES(VN_RGB_fwrite, VN_RGB, 4)
 WRITES(VN_RGBA_fwrite, VN_RGBA, 4)
 WRITES(VN_Matrix_fwrite, Matrix, 4)
 WRITES(VN_Fcoor2D_fwrite, VN_Fcoor2D, 4)
-WRITES(VN_FbndChunk_fwrite, VN_FbndChunk, 4)
-WRITES(VN_IbndChunk_fwrite, VN_IbndChunk, 4)
-
-#define MOVES_RECORDS(Record, fix)                                                                           \
-    size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
-    {                                                                                                        \
-        return readRecords(items, size, count, file, fix);                                                   \
-    }                                                                                                        \
-    size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                       \
-    {                                                                                                        \
-        return writeRecords(items, size, count, file, fix);                                                  \
-    }
 
 MOVES_RECORDS(VN_FileChunk, VN_fix_VN_FileChunk)
-MOVES_RECORDS(VN_PictChunk, VN_fix_VN_PictChunk)
-MOVES_RECORDS(VN_LineChunk, vn_fix_LineChunk)
 
 ssize_t VN_byteswap_read(int descriptor, void *items, size_t size, size_t count)
 {
@@ -273,22 +225,8 @@ ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count)
 
 void VN_fix_VN_FileChunk(VN_FileChunk *chunk)
 {
-    fixNumber(chunk->magic);
-    fixNumber(chunk->version);
-}
-
-void VN_fix_VN_PictChunk(VN_PictChunk *chunk)
-{
-    fixNumber(chunk->width);
-    fixNumber(chunk->height);
-    fixNumber(chunk->ratio);
-    fixNumber(chunk->fields);
-    fixNumber(chunk->pad);
-}
-
-void vn_fix_LineChunk(VN_LineChunk *chunk)
-{
-    fixNumber(chunk->tag);
+    vn_turnNumber(chunk->magic);
+    vn_turnNumber(chunk->version);
 }
 
 void VN_swap2byte(void *value)

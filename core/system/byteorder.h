@@ -5,11 +5,7 @@
 
 #include "core/system/vector.h"
 
-struct VN_FbndChunk;
 struct VN_FileChunk;
-struct VN_IbndChunk;
-struct VN_LineChunk;
-struct VN_PictChunk;
 
 // Numbers in binary files are big-endian, floats IEEE 754. All of them go through here (element files through
 // binary_file.h, which stands on this). The arguments and the result are those of fread and fwrite: `size` is
@@ -39,17 +35,9 @@ size_t VN_Matrix_fwrite(const float (*items)[4][4], size_t size, size_t count, F
 size_t VN_Fcoor2D_fread(VN_Fcoor2D *items, size_t size, size_t count, FILE *file);
 size_t VN_Fcoor2D_fwrite(const VN_Fcoor2D *items, size_t size, size_t count, FILE *file);
 
-// Records of file headers
+// The header of all files. What follows it in some kinds goes with byteorder_records.h
 size_t VN_FileChunk_fread(VN_FileChunk *items, size_t size, size_t count, FILE *file);
 size_t VN_FileChunk_fwrite(const VN_FileChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_PictChunk_fread(VN_PictChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_PictChunk_fwrite(const VN_PictChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_LineChunk_fread(VN_LineChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_LineChunk_fwrite(const VN_LineChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_FbndChunk_fread(VN_FbndChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_FbndChunk_fwrite(const VN_FbndChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_IbndChunk_fread(VN_IbndChunk *items, size_t size, size_t count, FILE *file);
-size_t VN_IbndChunk_fwrite(const VN_IbndChunk *items, size_t size, size_t count, FILE *file);
 
 // From a descriptor: one `read`, and its result, which is BYTES, 0 at the end, -1 on failure.
 ssize_t VN_byteswap_read(int descriptor, void *items, size_t size, size_t count);
@@ -58,8 +46,6 @@ ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count)
 
 // Turns one record that was read raw into host order, and back before it is written raw.
 void VN_fix_VN_FileChunk(VN_FileChunk *chunk);
-void VN_fix_VN_PictChunk(VN_PictChunk *chunk);
-void vn_fix_LineChunk(VN_LineChunk *chunk);
 
 // Reverse the bytes in place, whatever the host: for the headers of foreign picture formats.
 void VN_swap2byte(void *value);

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/vector.h"
 

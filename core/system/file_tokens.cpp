@@ -161,3 +161,8 @@ int VN_floatRead(FILE *file, float *value)
         *value = read;
     return 1;
 }
+
+int VN_emptyString(const char *text)
+{
+    return !text || text[strspn(text, " \n\b\t")] == 0;
+}

@@ -4,10 +4,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// What every element file begins with: the header, which tells the kind of file and the version of its writer,
-// and in binary files of records the table of their fields (records.h).
-
-// --- headers
+// What every element file begins with: the header, which tells the kind of file and the version of its writer.
 
 // The header of all binary files, pictures and line files too. In the file 88 bytes in this order.
 struct VN_FileChunk {
@@ -63,27 +60,3 @@ using VN_VersionCheckHook = int (*)(); // 0 refuses the scene
 void VN_sceneversioncheckInstall(VN_VersionCheckHook hook); // null removes it
 int VN_sceneversioncheckExists();
 int VN_sceneversioncheckExec(); // the hook's answer, 0 without one
-
-// --- the table of field codes
-
-// Which fields the records of a file have, in which order. Made by vn_prototypeAllocate, read from the "PROT"
-// block behind the header.
-struct vn_Prototypes {
-    uint16_t *codes[32]; // by record kind, each list ends with 0; null = the file has none
-};
-
-vn_Prototypes *vn_prototypeAllocate(); // empty
-int vn_prototypeBinaryRead(FILE *file,
-                           vn_Prototypes *table); // after the tag; 0 when the file ended within it
-void vn_prototypeDispose(vn_Prototypes **table);  // nulls the pointer
-
-void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // with the tag
-
-// Passes over the data of a field, by the size in its code. 0: the code tells none, nothing was read.
-int vn_fileSkipField(FILE *file, int code);
-
-// --- settings of model files
-
-extern int32_t VN_saveTriMesh;  // 1 writes surfaces as triangles
-extern int32_t VN_saveCurrGeom; // 1 writes the deformed geometry in place of the stored one
-extern char *VN_objectPath;     // cut from names of models read and written, or null

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <exception>
+#include <stdint.h>
 
 // Work of a command that may take long. While one of these lives, the status line tells of it and the cursor turns, and
 // Escape gives the work up: loops call vn_leaveIfGivenUp(), and the module's client, where that ends, takes back what the
@@ -37,3 +38,5 @@ struct vn_GivenUp : std::exception {
 void vn_leaveIfGivenUp();
 bool vn_isGivenUp();  // for loops that have to leave by themselves
 bool vn_wasGivenUp(); // since the last time that somebody asked: for who ends the command
+
+extern int32_t VN_busyCursor; // = 1; a setting: the cursor shows that the program works

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/database/settings.h"
+#include "core/system/manipulation.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 

@@ -3,7 +3,6 @@
 #include <initializer_list>
 #include <string>
 
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "core/dialog/dialog.h"
+#include "core/system/question.h"
 
 static vn_NewFiles::const_iterator firstOld(const vn_NewFiles &files)
 {

@@ -15,11 +15,11 @@
 #include <unistd.h>
 #include <utility>
 
-#include "core/database/settings.h"
-#include "core/dialog/dialog.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "core/system/told_troubles.h"

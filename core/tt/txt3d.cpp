@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/matter/texture3d.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"

@@ -10,7 +10,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
@@ -18,6 +17,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 

@@ -25,6 +25,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/deform/stretch_commands.h"
 #include "editor/deform/stretch_models.h"

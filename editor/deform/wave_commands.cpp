@@ -27,6 +27,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/deform/wave_commands.h"

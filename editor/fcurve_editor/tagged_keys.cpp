@@ -1,5 +1,5 @@
 #include "core/anim/fcurve.h"
-#include "core/dialog/dialog.h"
+#include "core/system/question.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 

@@ -9,6 +9,7 @@
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/transform.h"
+#include "core/system/question.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/dialog.h"

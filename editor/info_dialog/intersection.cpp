@@ -14,6 +14,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"

@@ -10,6 +10,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/scenefile.h"

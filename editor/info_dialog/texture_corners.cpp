@@ -16,6 +16,7 @@
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_picture.h"
 #include "core/matter/texture_seam.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
@@ -31,9 +32,9 @@
 #include "draw/overlay.h"
 #include "editor/database/scenefile.h"
 #include "editor/info_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
-#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

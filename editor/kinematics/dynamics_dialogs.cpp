@@ -18,6 +18,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"

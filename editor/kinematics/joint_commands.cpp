@@ -22,6 +22,7 @@
 #include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "core/system/vector_operators.h"

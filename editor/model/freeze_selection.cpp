@@ -25,6 +25,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/commands.h"

@@ -14,6 +14,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/picture/file_icon.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"

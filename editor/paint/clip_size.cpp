@@ -11,6 +11,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"

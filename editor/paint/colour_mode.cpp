@@ -6,6 +6,7 @@
 #include "core/picture/picture.h"
 #include "core/picture/reduce_colours.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/effects.h"

@@ -9,6 +9,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_picture.h"
 #include "core/matter/texture_seam.h"
 #include "core/matter/users.h"
 #include "core/model/model.h"

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/system/question.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/shown_progress.h"
 #include "editor/ui/dialog/run_dialog.h"

@@ -9,10 +9,11 @@
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/textlist.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
-#include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
 namespace

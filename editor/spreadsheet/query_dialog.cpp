@@ -16,6 +16,7 @@
 #include "core/database/spreadsheet/query.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "editor/anim/expression.h"
 #include "editor/database/scenefile.h"

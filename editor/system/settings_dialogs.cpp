@@ -18,6 +18,7 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/system/mouse_speed.h"
 #include "editor/ui/dialog.h"

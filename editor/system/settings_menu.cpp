@@ -5,6 +5,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "editor/model/transform.h"

@@ -7,6 +7,7 @@
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"

@@ -20,11 +20,12 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/ui/file_view.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/file_view.h"
 #include "editor/ui/icon.h"
 #include "platform/gl/gl.h"
 

@@ -10,6 +10,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/system/alloc.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"

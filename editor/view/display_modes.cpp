@@ -32,7 +32,7 @@
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 
-int32_t VN_rgbmode = 0, VN_optionRotoscopy = 1;
+int32_t VN_optionRotoscopy = 1;
 
 static constexpr int PICTURE_WINDOW = 4; // single-buffered, for a picture behind lines
 

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "core/anim/fcurve.h"
+#include "core/database/ascii_values.h"
 #include "core/system/tokens.h"
 
 namespace

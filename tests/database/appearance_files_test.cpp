@@ -6,6 +6,7 @@
 
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/records.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"

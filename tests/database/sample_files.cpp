@@ -4,10 +4,11 @@
 #include <string.h>
 
 #include "core/anim/fcurve.h"
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
-#include "core/database/hieranim.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
+#include "core/database/elementfile/records.h"
+#include "core/database/hieranim.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/model/model.h"

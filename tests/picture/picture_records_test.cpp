@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_picture.h"
 #include "core/picture/colour_picture.h"
 #include "core/picture/picture.h"
 #include "tests/folder.h"

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 #include <string>
 
+#include "core/database/ascii_values.h"
 #include "core/system/tokens.h"
 
 namespace

@@ -8,10 +8,10 @@
 
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 // Keys enter a curve, change their times in it and are found. Two keys never share a frame: they lie further apart

@@ -8,7 +8,6 @@
 #include "core/anim/savekey/keying.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -18,6 +17,7 @@
 #include "core/model/placement.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 namespace

@@ -8,6 +8,7 @@
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 char vn_dbMLine[1024], vn_dbMText[512];

@@ -3,6 +3,7 @@
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/records.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"

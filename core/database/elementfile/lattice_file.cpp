@@ -4,6 +4,7 @@
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/records.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/lattice.h"
 #include "core/model/model.h"

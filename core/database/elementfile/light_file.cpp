@@ -4,6 +4,7 @@
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/records.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/udf.h"

@@ -6,6 +6,7 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/model_node.h"
+#include "core/database/elementfile/records.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"

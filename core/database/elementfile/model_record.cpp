@@ -16,6 +16,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
+#include "core/database/elementfile/records.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"

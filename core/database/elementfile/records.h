@@ -56,6 +56,22 @@ enum RecordKind {
     RECORD_COMPOSITE_CURVE
 };
 
+// Which fields the records of a file have, in which order. Made by vn_prototypeAllocate, read from the "PROT"
+// block behind the header.
+struct vn_Prototypes {
+    uint16_t *codes[32]; // by record kind, each list ends with 0; null = the file has none
+};
+
+vn_Prototypes *vn_prototypeAllocate(); // empty
+int vn_prototypeBinaryRead(FILE *file,
+                           vn_Prototypes *table); // after the tag; 0 when the file ended within it
+void vn_prototypeDispose(vn_Prototypes **table);  // nulls the pointer
+
+void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // with the tag
+
+// Passes over the data of a field, by the size in its code. 0: the code tells none, nothing was read.
+int vn_fileSkipField(FILE *file, int code);
+
 struct RecordReader : BinaryReader {
     const vn_Prototypes *table = nullptr; // null: every record has its codes in the file
 

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/records.h"
 #include "core/matter/udf.h"
 
 // Some versions had another form, of which nothing is of use.

@@ -1,5 +1,6 @@
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/records.h"
 
 enum Form : uint16_t { FORM_NUMBERS = 1, FORM_CURVES };
 

@@ -17,10 +17,10 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 
 namespace

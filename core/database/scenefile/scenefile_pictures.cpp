@@ -15,7 +15,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/selected_scene.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
@@ -24,6 +23,7 @@
 #include "core/model/model_types.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 

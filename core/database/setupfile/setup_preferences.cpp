@@ -17,6 +17,7 @@
 #include "core/model/model_types.h"
 #include "core/system/errors.h"
 #include "core/system/log.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"

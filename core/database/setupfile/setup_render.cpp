@@ -6,6 +6,7 @@
 #include <string.h>
 #include <string>
 
+#include "core/database/ascii_values.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"

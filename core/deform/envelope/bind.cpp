@@ -18,7 +18,6 @@
 #include "core/deform/envelope/bounds.h"
 #include "core/deform/envelope/pose.h"
 #include "core/deform/envelope/records.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -29,6 +28,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 

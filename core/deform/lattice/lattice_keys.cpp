@@ -16,9 +16,9 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
-#include "core/dialog/dialog.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 static int curveRelation(int branch)

@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "core/database/settings.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/system/long_work.h"
+#include "core/system/question.h"
 #include "core/system/vector_operators.h"
 
 enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };

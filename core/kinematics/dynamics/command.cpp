@@ -6,7 +6,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"

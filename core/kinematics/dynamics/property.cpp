@@ -1,7 +1,6 @@
 // Where physical properties may be: on a root of joints and its joints, or on a solid and the solids below it.
 
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"

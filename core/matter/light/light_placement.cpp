@@ -9,7 +9,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-__VN_Model *VN_lightIcon, *VN_bulbIcon;
+__VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
 
 void vn_lightPlacementMatrix(const light *lig, float matrix[4][4])
 {

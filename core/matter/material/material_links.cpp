@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
@@ -20,6 +19,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).

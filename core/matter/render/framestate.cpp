@@ -15,6 +15,7 @@ VN_RenControl VN_ren;
 VN_ChunkBuffer *VN_renChunk;
 char *VN_picturePath;
 int32_t VN_previewSelectionCall;
+VN_PreviewStructure VN_prevStruct;
 int32_t vn_renNoSpecAlpha;
 int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;

@@ -4,6 +4,7 @@
 
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
+#include "core/picture/sample_colour.h"
 
 struct __VN_Model;
 struct glb_map;
@@ -14,16 +15,6 @@ struct VN_ChunkBuffer;
 struct vn_FiledSpans;
 struct VN_TagImage;
 struct vn_TriangleRun;
-
-// The z and o of a place where nothing is seen
-constexpr float vn_noDistance = -100000;
-
-// A colour of the picture
-struct VN_RGBAZO {
-    float r, g, b, a; // 0 to 1
-    float z;          // depth in camera space: negative, the larger the nearer
-    float o;          // how far out of focus: above 0 before what is sharp, below 0 behind
-};
 
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
 // render of its own, which saves it and puts it back whole. While samples are taken nobody writes it.

@@ -117,11 +117,6 @@ char *VN_getRenderImgSuffix(int format)
     return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }
 
-int VN_emptyString(const char *text)
-{
-    return !text || text[strspn(text, " \n\b\t")] == 0;
-}
-
 // By its first line, or a program. Scripts without either were always for csh, whether they may be executed or not.
 static bool runsByItself(const std::string &file)
 {

@@ -13,7 +13,6 @@
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/mrTrans/tracer_run.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"

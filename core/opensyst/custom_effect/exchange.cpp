@@ -24,6 +24,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/records.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"

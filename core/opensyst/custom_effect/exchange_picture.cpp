@@ -9,7 +9,6 @@
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/exchange_streams.h"
 #include "core/picture/picture.h"
-#include "core/render/sample.h"
 #include "core/system/binary_file.h"
 
 vn_CusPicture vn_cusPicture;

@@ -13,7 +13,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -26,6 +25,7 @@
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 // ---- Which effect it is: the one of that name, or a later version

@@ -8,6 +8,8 @@ struct __VN_Grafport;
 struct __VN_Model;
 struct VN_Camera;
 struct VN_GrafList;
+struct VN_Metaball;
+struct VN_MetaSystem;
 
 // 3D lines turned into 2D output without a window: matrices, a camera and a viewport as the drawing layer has
 // them, and lines clipped and handed to the functions of the caller, who writes a file, a page or a cache.
@@ -60,3 +62,5 @@ void vn_softline(int from, int to);
 
 void vn_softrefresh(VN_GrafList *list); // every shown node as wire
 void vn_softdrawmodel(__VN_Model *model);
+void VN_softMetaballDraw(VN_Metaball *ball);
+void VN_softMetaSystemDraw(VN_MetaSystem *system);

@@ -31,6 +31,7 @@
 #include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"

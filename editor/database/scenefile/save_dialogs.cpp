@@ -18,6 +18,7 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"

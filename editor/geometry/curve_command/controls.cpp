@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"

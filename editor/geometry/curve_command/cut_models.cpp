@@ -24,6 +24,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"

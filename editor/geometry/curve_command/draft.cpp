@@ -21,6 +21,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/curve_command.h"

@@ -19,6 +19,7 @@
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/geometry/curve_command.h"
@@ -27,8 +28,8 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/event.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/event.h"
 #include "editor/view/view.h"
 
 // ---- Settings of drawn NURBS curves ----

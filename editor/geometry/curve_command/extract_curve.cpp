@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "core/database/reldata.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/face.h"
@@ -12,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"

@@ -6,7 +6,6 @@
 
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/spline.h"
@@ -17,6 +16,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"

@@ -5,7 +5,6 @@
 #include <functional>
 
 #include "core/deform/point_remap.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/model_command/frame.h"
@@ -20,6 +19,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "draw/view_projection.h"

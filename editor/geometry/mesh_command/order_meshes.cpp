@@ -1,7 +1,6 @@
 #include "core/system/long_work.h"
 #include "editor/geometry/mesh_command.h"
 
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -10,6 +9,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 
 // What bends the model goes on bending what is ordered here.

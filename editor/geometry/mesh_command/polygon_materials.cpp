@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/database/sceneelem.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
@@ -14,6 +13,7 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"

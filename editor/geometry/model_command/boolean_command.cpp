@@ -18,6 +18,7 @@
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"

@@ -29,6 +29,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/model_command/convert_face.h"

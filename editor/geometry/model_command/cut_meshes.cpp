@@ -16,6 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"

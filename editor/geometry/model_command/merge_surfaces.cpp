@@ -19,6 +19,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "draw/geometry.h"
@@ -26,10 +27,10 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/model/commands.h"
 #include "editor/ui/dialog/record_dialog.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
-#include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {

@@ -13,6 +13,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/nurbs_command.h"

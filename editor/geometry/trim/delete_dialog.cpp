@@ -12,6 +12,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "draw/geometry.h"
 #include "editor/geometry/trim/drawn_curves.h"

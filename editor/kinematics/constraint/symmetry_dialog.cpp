@@ -22,6 +22,7 @@
 #include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/matter/pick_command.h"

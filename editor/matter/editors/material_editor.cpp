@@ -29,6 +29,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"

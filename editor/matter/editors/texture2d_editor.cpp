@@ -23,6 +23,7 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/matter/editors.h"

@@ -13,6 +13,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light/locations.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "editor/matter/light.h"
 #include "editor/ui/dialog.h"

@@ -13,7 +13,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/dialog/dialog.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -30,6 +29,7 @@
 #include "core/model/view.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "editor/model/duplicate.h"
 #include "editor/ui/keymode/keys.h"
 

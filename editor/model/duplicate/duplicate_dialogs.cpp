@@ -16,6 +16,7 @@
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"

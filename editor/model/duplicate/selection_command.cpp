@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/database/settings.h"
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command/frame.h"
@@ -21,6 +20,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/model/duplicate.h"

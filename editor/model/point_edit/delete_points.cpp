@@ -22,6 +22,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "draw/overlay.h"
 #include "editor/geometry/mesh_command.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/model_command/frame.h"
@@ -21,6 +20,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "draw/overlay.h"
 #include "editor/model/point_edit.h"

@@ -1,6 +1,6 @@
 // The pointer follows the mouse or a digitising tablet.
 
-#include "core/dialog/dialog.h"
+#include "core/system/question.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 

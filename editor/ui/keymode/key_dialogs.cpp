@@ -8,6 +8,7 @@
 #include "core/dialog/dialog.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"

@@ -14,6 +14,7 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/anim/dialogs.h"

@@ -21,6 +21,7 @@
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/told.h"

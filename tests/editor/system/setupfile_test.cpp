@@ -23,6 +23,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/log.h"
+#include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "draw/view_projection.h"

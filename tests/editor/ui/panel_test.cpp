@@ -19,6 +19,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/question.h"
 #include "core/system/thread.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"

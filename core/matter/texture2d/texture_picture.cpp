@@ -7,13 +7,25 @@
 
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_picture.h"
 #include "core/matter/texture_seam.h"
 #include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
-#include "core/picture/txtcache.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+
+// --- two copies, so that it closes without a seam
+
+VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture)
+{
+    return texture ? vn_pictureTwice(picture, texture->uScale, texture->uvSwap == 1) : nullptr;
+}
+
+DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture)
+{
+    return texture ? vn_pictureTwice(picture, texture->uScale, false) : nullptr;
+}
 
 // --- size
 

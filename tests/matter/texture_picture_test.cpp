@@ -5,17 +5,17 @@
 
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_picture.h"
 #include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
-#include "core/picture/txtcache.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "tests/folder.h"
 
-class TexturePicture : public FolderTest
+class LaidOutPicture : public FolderTest
 {
   protected:
-    TexturePicture()
+    LaidOutPicture()
     {
         texture.uScale = 1;
         texture.uRepeat = texture.vRepeat = 1;
@@ -23,7 +23,7 @@ class TexturePicture : public FolderTest
         save("wall", 4, 4, 0xFF010203);
     }
 
-    ~TexturePicture() override
+    ~LaidOutPicture() override
     {
         VN_pictureDisposeRGBA(&made);
         VN_strSet(&texture.picName, nullptr);
@@ -53,7 +53,7 @@ class TexturePicture : public FolderTest
 };
 
 // The limit is read once for a process, so each case has its own.
-TEST_F(TexturePicture, HasPowersOfTwoUpToTheLimit)
+TEST_F(LaidOutPicture, HasPowersOfTwoUpToTheLimit)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     save("large", 1000, 600, 0);
@@ -73,7 +73,7 @@ TEST_F(TexturePicture, HasPowersOfTwoUpToTheLimit)
     }
 }
 
-TEST_F(TexturePicture, HasThePixelsAsHardwareWantsThem)
+TEST_F(LaidOutPicture, HasThePixelsAsHardwareWantsThem)
 {
     EXPECT_EQ(0xFF010204, prepare().pixels[1]);
     EXPECT_EQ(0x040201FF, prepare(0, 1).pixels[1]);
@@ -88,7 +88,7 @@ TEST_F(TexturePicture, HasThePixelsAsHardwareWantsThem)
 }
 
 // Rows of the crop count from the top, one more than those of the picture.
-TEST_F(TexturePicture, IsCroppedAndDoubled)
+TEST_F(LaidOutPicture, IsCroppedAndDoubled)
 {
     texture.cropOn = 1;
     texture.cropU[0] = 1, texture.cropU[1] = 2;
@@ -105,7 +105,7 @@ TEST_F(TexturePicture, IsCroppedAndDoubled)
     EXPECT_EQ(0xFF010203, made->pixels[4]);
 }
 
-TEST_F(TexturePicture, IsReadOnceForEachPreparation)
+TEST_F(LaidOutPicture, IsReadOnceForEachPreparation)
 {
     VN_TxtCacheEntry entries[2] = {};
     VN_GraphicProps props{};
@@ -133,7 +133,7 @@ TEST_F(TexturePicture, IsReadOnceForEachPreparation)
 }
 
 // The stand-in of the resource directory: without it a texture whose picture is lost would end a render.
-TEST_F(TexturePicture, OfAScriptHasAStandIn)
+TEST_F(LaidOutPicture, OfAScriptHasAStandIn)
 {
     char *const before = VN_resdir;
     char resources[] = "rsrc";

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <bit>
+
+// What byteorder.h has no function for. Items of numbers that are all so many bytes wide:
+size_t vn_readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file);
+size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file);
+
+// Headers of binary files: records whose numbers have mixed widths. A function turns each number of one, between the order of files
+// and that of the processor, both ways.
+
+template <class Number>
+void vn_turnNumber(Number &number)
+{
+    char *bytes = reinterpret_cast<char *>(&number);
+    if (std::endian::native != std::endian::big)
+        std::reverse(bytes, bytes + sizeof number);
+}
+
+// A header is one record, so there is nothing to gain from whole arrays.
+template <class Record>
+size_t vn_readRecords(Record *items, size_t size, size_t count, FILE *file, void (*turn)(Record *))
+{
+    const size_t got = fread(items, size, count, file);
+    if (size == sizeof(Record))
+        std::for_each(items, items + got, [turn](Record &record) { turn(&record); });
+
+    return got;
+}
+
+template <class Record>
+size_t vn_writeRecords(const Record *items, size_t size, size_t count, FILE *file, void (*turn)(Record *))
+{
+    if (size != sizeof(Record))
+        return fwrite(items, size, count, file);
+
+    size_t done = 0;
+    for (; done < count; ++done) {
+        Record record = items[done];
+        turn(&record);
+        if (fwrite(&record, size, 1, file) != 1)
+            break;
+    }
+
+    return done;
+}
+
+#define MOVES_RECORDS(Record, turn)                                                                          \
+    size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
+    {                                                                                                        \
+        return vn_readRecords(items, size, count, file, turn);                                               \
+    }                                                                                                        \
+    size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                       \
+    {                                                                                                        \
+        return vn_writeRecords(items, size, count, file, turn);                                              \
+    }
