@@ -11,7 +11,6 @@ enable_testing()
 add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME layers COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_layers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
-add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>)
 
 # Each layer links with those below it alone, so a call upwards ends the build and names itself. What the core calls of the
 # editor comes from core/no_editor.cpp here, as in any program without one.
@@ -32,7 +31,9 @@ foreach(layer platform system picture scene render draw sceneapi)
     target_link_libraries(${layer}_open PUBLIC ${below} Threads::Threads X11::xcb ${XCB_SHM} TIFF::TIFF ${DEFLATE} ${CMAKE_DL_LIBS})
     target_link_options(${layer}_open PRIVATE -Wl,--no-undefined)
     list(APPEND below ${layer}_open)
+    list(APPEND FLOORS $<TARGET_FILE:${layer}_open>)
 endforeach()
+add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open> ${FLOORS})
 
 # Tests are compiled often and run briefly: the test framework is read once, nothing is optimised, and the
 # sanitizers watch the core alone. So the sanitized build compiles them with the same words as the release, and finds
