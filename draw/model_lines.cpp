@@ -174,7 +174,8 @@ void vn_modelDrawLines(__VN_Model *model, int surfaces)
     switch (model->type) {
     case VN_MODELTYPE_PATCH: {
         auto *patch = static_cast<VN_Patch *>(shape);
-        return (VN_shwSrf && !(patch->surfFlags & 0x1) ? VN_patchDraw : VN_patchDrawControlMesh)(patch);
+        return (VN_shwSrf && !(patch->surfFlags & VN_SURFACE_NOT_COMPUTED) ? VN_patchDraw
+                                                                           : VN_patchDrawControlMesh)(patch);
     }
     case VN_MODELTYPE_FACE:
         return VN_faceDraw(static_cast<VN_Face *>(shape));

@@ -6,6 +6,7 @@
 #include <string.h>
 #include <tuple>
 
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
@@ -152,7 +153,7 @@ void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repea
 {
     const size_t count = nbPoints(*lattice);
     for (size_t i = 0; i < count; ++i) {
-        if (taggedOnly && !(lattice->flags[i] & 0x1))
+        if (taggedOnly && !(lattice->flags[i] & VN_POINT_TAGGED))
             continue;
         VN_Vector &point = lattice->points[i];
         for (int time = 0; time < repeats; ++time) {

@@ -23,7 +23,7 @@ struct VN_Lattice {
     VN_LatInterp interpY;
     VN_LatInterp interpZ;
     VN_Vector *points;              // owned: point (i, j, k) at (i ny + j) nz + k; in the file
-    uint16_t *flags;                // owned, one a point: 0x1 tagged, 0x2 moved or set by a client
+    uint16_t *flags;                // owned, one a point: VN_PointFlag
     VN_Vector boxMin, boxMax, cell; // of the undeformed grid; in the file
     float keyValue; // the owner lacks it; whole part = pair of keys, rest = blend; only entry 0's counts
 };

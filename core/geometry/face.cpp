@@ -5,6 +5,7 @@
 
 #include "core/geometry/face/face_curves.h"
 #include "core/geometry/jitter.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 
 VN_Face *VN_faceAllocate()
@@ -112,13 +113,13 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
 {
     vn_eachFaceSpline(face, [&](VN_Spline *spline) {
         for (int i = 0; i < spline->nbKey; ++i)
-            if (!taggedOnly || spline->keys[i].flags & 0x1)
+            if (!taggedOnly || spline->keys[i].flags & VN_POINT_TAGGED)
                 vn_shake(spline->keys[i].position, *amplitude, passes);
         VN_splineTouch(spline);
     });
     vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
         for (int i = 0; i < curve->dir.noPoints; ++i)
-            if (!taggedOnly || curve->points[i].flags & 0x1)
+            if (!taggedOnly || curve->points[i].flags & VN_POINT_TAGGED)
                 vn_shake(curve->points[i], *amplitude, passes);
         // Knots that follow the distances of the points
         if (curve->uniformity == 3 || curve->uniformity == 4)

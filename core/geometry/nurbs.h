@@ -39,7 +39,8 @@ enum VN_NurbsPointFlag : uint32_t {
     VN_NURBSPT_ENVELOPE = 0x0F00, // the colour of its joint
     VN_NURBSPT_AT_KNOT = 0x10000, // a sample; with the next one where several knots lie
     VN_NURBSPT_AT_MULTIPLE_KNOT = 0x100000,
-    VN_NURBSPT_ZIP_MARK = 0x200000
+    VN_NURBSPT_ZIP_MARK = 0x200000,
+    VN_NURBSPT_MOVED = 0x80000000
 };
 
 // `flags` of curves and surfaces

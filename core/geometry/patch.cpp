@@ -6,6 +6,7 @@
 
 #include "core/geometry/jitter.h"
 #include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 
@@ -151,7 +152,7 @@ void VN_patchTransform(VN_Patch *patch, const float matrix[4][4])
 void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, int taggedOnly)
 {
     for (int i = patch->points ? patch->uNbPoints * patch->vNbPoints - 1 : -1; i >= 0; --i)
-        if (!taggedOnly || (patch->pointFlags && patch->pointFlags[i] & 0x1))
+        if (!taggedOnly || (patch->pointFlags && patch->pointFlags[i] & VN_POINT_TAGGED))
             vn_shake(patch->points[i], *amplitude, passes);
     VN_patchComputeSurface(patch, taggedOnly ? 2 : 0);
 }

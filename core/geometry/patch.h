@@ -11,6 +11,8 @@ struct VN_NurbsSrf;
 struct VN_Spline;
 struct VN_Vector;
 
+enum VN_SurfaceFlag : uint32_t { VN_SURFACE_NOT_COMPUTED = 0x1 }; // the control hull is drawn instead
+
 // A bicubic surface, model type 1: a grid of control points, of which each row and each column is read as an
 // expanded spline (VN_splineNbSegmentStep). The parameters u and v count segments. In the views it is a net of
 // lines, sampled once after a change; for rendering a finer grid of points and normals is made when first asked for.
@@ -33,7 +35,7 @@ struct VN_Patch {
     // = identity; all six matrices by VN_patchUpdateMatrix
     float vLinesUDiff[4][4], uLinesVDiff[4][4], vLinesVDiffT[4][4], uLinesUDiffT[4][4];
     VN_Hvector *points;   // owned; (u, v) at u x vNbPoints + v
-    uint16_t *pointFlags; // owned, as points: 0x1 tagged; 0x2 zip mark; 0x0F00 envelope colour; 0x8000 moved
+    uint16_t *pointFlags; // owned, as points: VN_PointFlag
     int32_t curPoint;     // the moved point, for partial updates
     VN_Vector *uLines;    // owned samples, line after line. They run along U, the first at v = 0
     int32_t uLinePoints, nbULines;
@@ -45,7 +47,7 @@ struct VN_Patch {
     int16_t hiddenLineFlag;                         // mesh flag 0x2 in the hidden-line renderer
     uint16_t *uLineFlags, *vLineFlags;              // owned, one a sample, not 0 = modified
     int32_t partialUpdate;                          // 1 = only the samples with a flag were computed
-    uint32_t surfFlags; // 0x1: surface not computed, the control hull is drawn instead
+    uint32_t surfFlags;                             // VN_SurfaceFlag
     int16_t approxView;
     float approxLength;   // = 5
     float approxDistance; // = 0.1

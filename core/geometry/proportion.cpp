@@ -7,6 +7,7 @@
 #include "core/deform/envelope.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
@@ -165,7 +166,7 @@ static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline
         VN_SplineKey &key = spline->keys[i];
         if (records[i].flags & VN_PROPORTION_FOLLOWS) {
             const float side = records[i].flags & VN_PROPORTION_ODD ? -1.0f : 1.0f;
-            if (key.flags & 0xF01 && side != lastSide) {
+            if (key.flags & (VN_POINT_TAGGED | VN_POINT_MIRRORS) && side != lastSide) {
                 lastSide = side;
                 ++halfCycles;
             }

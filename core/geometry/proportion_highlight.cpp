@@ -7,11 +7,10 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/proportion.h"
 #include "core/geometry/spline.h"
 #include "core/model/model_types.h"
-
-static constexpr uint16_t KEY_MODIFIED = 0x20, POINT_MODIFIED = 0x20;
 
 static bool follows(const VN_Proportion &record)
 {
@@ -21,7 +20,7 @@ static bool follows(const VN_Proportion &record)
 static void unmarkKeys(VN_Spline *spline)
 {
     for (int i = 0; i < spline->nbKey; ++i)
-        spline->keys[i].flags &= decltype(spline->keys[i].flags)(~KEY_MODIFIED);
+        spline->keys[i].flags &= decltype(spline->keys[i].flags)(~VN_POINT_MODIFIED);
 }
 
 static void markKeys(VN_Spline *spline, const VN_Proportion *records)
@@ -31,7 +30,7 @@ static void markKeys(VN_Spline *spline, const VN_Proportion *records)
     unmarkKeys(spline);
     for (int i = 0; i < spline->nbKey; ++i)
         for (int j = 0; follows(records[i]) && j < (windowed ? 4 : 1); ++j)
-            spline->keys[(i + j) % spline->nbKey].flags |= KEY_MODIFIED;
+            spline->keys[(i + j) % spline->nbKey].flags |= VN_POINT_MODIFIED;
 }
 
 static void markEdges(VN_Mesh *mesh, const VN_Proportion *records)
@@ -82,7 +81,8 @@ void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void
             records += contour->nbKey;
         }
         eachNurbsPoint(face, [&](VN_NurbsPoint &point) {
-            point.flags = follows(*records++) ? point.flags | POINT_MODIFIED : point.flags & ~POINT_MODIFIED;
+            point.flags =
+                follows(*records++) ? point.flags | VN_NURBSPT_MODIFIED : point.flags & ~VN_NURBSPT_MODIFIED;
         });
     }
 }
@@ -100,6 +100,6 @@ void vn_endHighlight(VN_ModelType type, void *geometry)
         auto *face = static_cast<VN_Face *>(geometry);
         for (int i = -1; face->isSpline && i < face->nbHoles; ++i)
             unmarkKeys(vn_faceSpline(face, i));
-        eachNurbsPoint(face, [](VN_NurbsPoint &point) { point.flags &= ~POINT_MODIFIED; });
+        eachNurbsPoint(face, [](VN_NurbsPoint &point) { point.flags &= ~VN_POINT_MODIFIED; });
     }
 }

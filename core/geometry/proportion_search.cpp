@@ -11,6 +11,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
@@ -193,9 +194,10 @@ void Search::mark(int point)
         return;
     char *word = run.flags + size_t(point - firsts[size_t(contour)]) * run.flagStride;
     if (run.rational)
-        *reinterpret_cast<uint32_t *>(word) |= 0x80000000;
+        *reinterpret_cast<uint32_t *>(word) |= VN_NURBSPT_MOVED;
     else
-        *reinterpret_cast<uint16_t *>(word) |= model->type == VN_MODELTYPE_MESH ? 0x20 : 0x8000;
+        *reinterpret_cast<uint16_t *>(word) |=
+            model->type == VN_MODELTYPE_MESH ? uint16_t(VN_VERTEX_MOVED) : uint16_t(VN_POINT_MOVED);
 }
 
 void Search::reach(int point, float distance)
@@ -205,21 +207,19 @@ void Search::reach(int point, float distance)
     record.flags |= VN_PROPORTION_FOLLOWS;
 }
 
-static constexpr uint32_t keyMirrors = 0x700, keyIsOdd = 0x800;
-
 void Search::copyMirror(int from, int to)
 {
     if (model->type != VN_MODELTYPE_SPLINE)
         return;
     const uint32_t key = flagsOf(from);
     uint16_t &flags = records[size_t(to)].flags;
-    if (key & 0x100)
+    if (key & VN_POINT_MIRRORS_0)
         flags |= VN_PROPORTION_MIRROR_0;
-    else if (key & 0x200)
+    else if (key & VN_POINT_MIRRORS_1)
         flags |= VN_PROPORTION_MIRROR_1;
-    else if (key & 0x400)
+    else if (key & VN_POINT_MIRRORS_2)
         flags |= VN_PROPORTION_MIRROR_2;
-    if (key & keyIsOdd)
+    if (key & VN_POINT_MIRRORS_ODD)
         flags |= VN_PROPORTION_ODD;
 }
 
@@ -333,8 +333,8 @@ void Search::fromTagged()
     const NearestPoint tree(places, tagged);
     VN_parallelFor(int64_t(places.size()), 4096, [&](int64_t first, int64_t last) {
         for (int i = int(first); i < int(last); ++i) {
-            const bool isSource =
-                flagsOf(i) & 1 || (model->type == VN_MODELTYPE_SPLINE && flagsOf(i) & keyMirrors);
+            const bool isSource = flagsOf(i) & VN_POINT_TAGGED ||
+                                  (model->type == VN_MODELTYPE_SPLINE && flagsOf(i) & VN_POINT_MIRRORS);
             const NearestPoint::Hit hit =
                 isSource ? NearestPoint::Hit{i, 0} : tree.find(places[size_t(i)], vn_proportion.limit);
             if (hit.point < 0)

@@ -8,6 +8,7 @@
 #include "core/anim/path.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/curve_users.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 
 const char *const VN_splName[4] = {"LINEAR", "BEZIER", "BSPLINE", "CARDINAL"};
@@ -41,7 +42,7 @@ VN_Spline *VN_splineAllocate()
 void VN_splineInit(VN_Spline *spline)
 {
     *spline = {};
-    spline->flags = 0x10;
+    spline->flags = VN_SPLINE_CHANGED;
     spline->step = 10;
     spline->defConstraint = 2;
     spline->defSegment = 1;
@@ -201,7 +202,7 @@ int VN_splineDeleteSelection(VN_Spline *spline)
 {
     int kept = 0;
     for (int i = 0; i < spline->nbKey; ++i) {
-        if (spline->keys[i].flags & 0x1) {
+        if (spline->keys[i].flags & VN_POINT_TAGGED) {
             renumber(i, -1);
             if (spline->path == 1)
                 vn_pathPointDeleted(spline, pathPoint(spline, kept));
@@ -223,7 +224,7 @@ int VN_splineDeleteSelection(VN_Spline *spline)
 void VN_splineTouch(VN_Spline *spline)
 {
     VN_splineSetDummy(spline);
-    spline->flags |= 0x10;
+    spline->flags |= VN_SPLINE_CHANGED;
     free(spline->lengths);
     spline->lengths = nullptr;
     vn_curveUsersTouch(spline);

@@ -39,9 +39,11 @@ enum VN_HandleConstraint : int16_t {
 // The segment that arrives at a bezier key
 enum VN_SegmentShape : int16_t { VN_SEGMENT_CURVED = 1, VN_SEGMENT_STRAIGHT };
 
+enum VN_SplineFlag : uint16_t { VN_SPLINE_CHANGED = 0x10 };
+
 struct VN_Spline {
     char *name;      // owned, null in faces
-    uint16_t flags;  // = 0x10 changed
+    uint16_t flags;  // = VN_SPLINE_CHANGED
     int16_t phantom; // the end keys follow their neighbours
     int16_t closed;
     VN_SplineType type;
@@ -65,9 +67,7 @@ struct VN_SplineKey {
     VN_Vector outHandle;
     int16_t constraint; // VN_HandleConstraint
     int16_t segment;    // VN_SegmentShape
-    // 0x1 tagged; 0x20 modified, drawn highlighted; 0x0F00 envelope colour, or 0x100, 0x200, 0x400
-    // mirrors a tagged key across plane 0, 1, 2 and 0x800 in an odd half cycle; 0x8000 moved
-    uint16_t flags;
+    uint16_t flags;     // VN_PointFlag
 };
 static_assert(offsetof(VN_SplineKey, position) == offsetof(VN_SplineKey, inHandle) + 12);
 static_assert(offsetof(VN_SplineKey, outHandle) == offsetof(VN_SplineKey, position) + 12);

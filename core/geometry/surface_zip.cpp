@@ -18,6 +18,7 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
@@ -418,7 +419,7 @@ void vn_zipMarkPoints(__VN_Model *model)
         if (model->type == VN_MODELTYPE_PATCH) {
             auto *patch = static_cast<VN_Patch *>(model->data[i]);
             for (int k = 0; patch->pointFlags && k < patch->uNbPoints * patch->vNbPoints; ++k)
-                mark(patch->pointFlags[k], 0x2, k);
+                mark(patch->pointFlags[k], VN_POINT_ZIPPED, k);
         } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
             auto *srf = static_cast<VN_NurbsSrf *>(model->data[i]);
             for (int k = 0; k < srf->noPoints; ++k)

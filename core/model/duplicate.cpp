@@ -29,6 +29,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
@@ -178,7 +179,7 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
         const auto *patch = static_cast<VN_Patch *>(copy->definition);
         const size_t count = patch->pointFlags ? size_t(patch->uNbPoints) * patch->vNbPoints : 0;
         for (size_t i = 0; i < count; ++i)
-            patch->pointFlags[i] &= ~uint16_t(0x2);
+            patch->pointFlags[i] &= uint16_t(~VN_POINT_ZIPPED);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/geometry/point_flag.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
@@ -57,8 +58,8 @@ void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOp
     if (VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
             if (chosen[i])
-                lattice->flags[i] =
-                    uint16_t((lattice->flags[i] & ~1) | int(changed(lattice->flags[i] & 1, oper)));
+                lattice->flags[i] = uint16_t((lattice->flags[i] & ~VN_POINT_TAGGED) |
+                                             uint32_t(changed(lattice->flags[i] & VN_POINT_TAGGED, oper)));
     } else {
         int next = 0;
         while (void *geometry = VN_modelNextDefGet(model, &next))

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/geometry/cubic.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "draw/geometry.h"
 #include "draw/pick_piece.h"
@@ -72,7 +73,7 @@ void VN_splineDraw(VN_Spline *spline)
 static bool isModified(const VN_Spline *spline, int segment)
 {
     const auto marked = [&](int offset) {
-        return (spline->keys[(segment + offset) % spline->nbKey].flags & 0x20) != 0;
+        return (spline->keys[(segment + offset) % spline->nbKey].flags & VN_POINT_MODIFIED) != 0;
     };
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
     return windowed ? marked(3) : marked(0) || marked(1);

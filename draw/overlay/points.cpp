@@ -11,6 +11,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/model/control_points.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -311,7 +312,8 @@ void vn_drawPoints(const __VN_GrafNode &node, const VN_Lattice &lattice)
     const Marks marks;
     const int count = int(lattice.nx) * lattice.ny * lattice.nz;
     for (int i = 0; i < count; ++i) {
-        (selected ? drawSelectedPoint : drawUnselectedPoint)(lattice.points[i], lattice.flags[i] & 0x1);
+        (selected ? drawSelectedPoint : drawUnselectedPoint)(lattice.points[i],
+                                                             lattice.flags[i] & VN_POINT_TAGGED);
         if (dragging && i == VN_mdlPnt)
             highlightPoint(lattice.points[i]);
     }

@@ -8,6 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -46,7 +47,7 @@ static void eachKeyPoint(const VN_Spline &spline, int firstKey, Visit visit)
     for (int i = 0; i < spline.nbKey; ++i) {
         const VN_SplineKey &key = spline.keys[i];
         const int number = 3 * (firstKey + i);
-        const bool tagged = key.flags & 0x1;
+        const bool tagged = key.flags & VN_POINT_TAGGED;
         if (spline.type == VN_SPLINETYPE_BEZIER)
             visit(number, key.inHandle, tagged);
         visit(number + 1, key.position, tagged);
@@ -62,7 +63,7 @@ static void eachPoint(__VN_Model *model, Visit visit)
 {
     if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < int(lattice->nx) * lattice->ny * lattice->nz; ++i)
-            visit(i, lattice->points[i], lattice->flags[i] & 0x1);
+            visit(i, lattice->points[i], lattice->flags[i] & VN_POINT_TAGGED);
         return;
     }
 

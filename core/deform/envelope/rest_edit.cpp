@@ -6,6 +6,7 @@
 #include "core/deform/envelope/skin.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/model/control_points.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -17,9 +18,9 @@ static uint32_t moveMark(VN_ModelType type)
         return VN_VERTEX_MOVED;
     case VN_MODELTYPE_NURBS_CURVE:
     case VN_MODELTYPE_NURBS_SURFACE:
-        return 0x80000000;
+        return VN_NURBSPT_MOVED;
     default:
-        return 0x8000;
+        return VN_POINT_MOVED;
     }
 }
 
@@ -29,10 +30,10 @@ static bool takeEdit(const vn_PointRun &run, int point, uint32_t mark)
     char *flags = run.flags + size_t(point) * run.flagStride;
     if (run.rational) {
         auto *bits = reinterpret_cast<uint32_t *>(flags);
-        return std::exchange(*bits, *bits & ~mark) & (mark | 0x1);
+        return std::exchange(*bits, *bits & ~mark) & (mark | VN_POINT_TAGGED);
     }
     auto *bits = reinterpret_cast<uint16_t *>(flags);
-    return std::exchange(*bits, uint16_t(*bits & ~mark)) & (mark | 0x1);
+    return std::exchange(*bits, uint16_t(*bits & ~mark)) & (mark | VN_POINT_TAGGED);
 }
 
 void vn_envelopMarkMoved(__VN_Model *skin, int point)

@@ -172,7 +172,7 @@ static void renewSurface(__VN_Model *skin)
     if (skin->type == VN_MODELTYPE_PATCH) {
         auto *patch = static_cast<VN_Patch *>(skin->definition);
         if (VN_interactive && VN_fastIntenv)
-            patch->surfFlags |= 0x1;
+            patch->surfFlags |= VN_SURFACE_NOT_COMPUTED;
         VN_patchComputeSurface(patch, 0);
     } else if (skin->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(skin->definition);
@@ -207,7 +207,8 @@ void VN_envelopCopyDef(__VN_Model *model, int updateSurface)
     auto *patch = model->type == VN_MODELTYPE_PATCH && !updateSurface
                       ? static_cast<VN_Patch *>(model->data[0])
                       : nullptr;
-    const uint32_t flags = patch ? std::exchange(patch->surfFlags, patch->surfFlags | 0x1) : 0;
+    const uint32_t flags =
+        patch ? std::exchange(patch->surfFlags, patch->surfFlags | VN_SURFACE_NOT_COMPUTED) : 0;
     VN_modelCheckCreateDefinition(model);
     if (patch) {
         patch->surfFlags = flags;

@@ -5,6 +5,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -60,7 +61,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
         for (int point = 0; point < pointsOf(face, curve, 0); ++point) {
             const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
                                                   : face->nurbsCurves[curve].points[point].flags;
-            if (taggedOnly && !(flags & 0x1))
+            if (taggedOnly && !(flags & VN_POINT_TAGGED))
                 continue;
             if (!countOnly) {
                 (*pairs)[2 * found] = curve;

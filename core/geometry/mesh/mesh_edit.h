@@ -151,8 +151,7 @@ int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 
 // ---- Selected polygons
 
-// Gives 0x400 to the polygons whose vertices all have one of these flags, and takes it from the others. 1: some have
-// it
+// Marks the polygons whose vertices all have one of these flags as changed, and no others. 1: there are some
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
 int meshSelectPolygonByVertex(
     VN_Mesh *mesh); // selects those whose vertices are all tagged; the others stay. 1: some
@@ -176,11 +175,11 @@ void VN_meshCopyPolygonLists(VN_Mesh *from, VN_Mesh *to);
 // x along the first edge, the normal, z, the centroid
 void getPolyCoordSystem(VN_Polygon *polygon, VN_Mesh *mesh, float frame[4][4]);
 
-// New list of the polygons that share a vertex with this one and have neither mark, 0x4 nor 0x8, and gives them
-// 0x8
+// New list of the polygons that share a vertex with this one and are neither walked nor reached yet. They are
+// reached now
 __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly);
 
-// adds all that hang together with it through shared vertices, itself first; marks them 0x4
+// adds all that hang together with it through shared vertices, itself first: walked
 void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group);
 void clearTagMark(__VN_MeshListNode *list); // takes both marks off
 
@@ -206,7 +205,7 @@ uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last);
 
 // Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
-void VN_meshUpdateTagged(VN_Mesh *mesh); // around those that carry 0x400, which they lose
+void VN_meshUpdateTagged(VN_Mesh *mesh); // around the changed ones, which forget it
 
 void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
 VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then

@@ -3,6 +3,7 @@
 
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/patch/patch_net.h"
+#include "core/geometry/point_flag.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
@@ -61,7 +62,8 @@ static LineRange movedLines(const VN_Patch *patch, int mode, const vn_PatchLines
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
             const int point = family.across.at(i, row) + family.along.at(j, column);
-            if (mode == 1 ? point != patch->curPoint : !(patch->pointFlags && patch->pointFlags[point] & 0x1))
+            if (mode == 1 ? point != patch->curPoint
+                          : !(patch->pointFlags && patch->pointFlags[point] & VN_POINT_TAGGED))
                 continue;
             lowest = std::min(lowest, row);
             highest = row;
@@ -117,7 +119,7 @@ static void sampleLines(const VN_Patch *patch, int mode, const vn_PatchLines &fa
 
 void VN_patchComputeSurface(VN_Patch *patch, int mode)
 {
-    if (patch->surfFlags & 0x1)
+    if (patch->surfFlags & VN_SURFACE_NOT_COMPUTED)
         return;
     patch->subdivDone = 0;
 

@@ -1,13 +1,12 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 
 // Patches become NURBS surfaces. The normal of a patch is dS/dv x dS/du, that of a NURBS surface dS/du x dS/dv: so
 // U runs the other way.
-
-static constexpr uint32_t TAGGED = 0x1;
 
 namespace
 {
@@ -37,7 +36,7 @@ static Side vSide(const VN_Patch *patch)
 static VN_NurbsPoint pointOf(const VN_Patch *patch, int i)
 {
     const VN_Hvector &from = patch->points[i];
-    return {from.x, from.y, from.z, 1.0, patch->pointFlags ? patch->pointFlags[i] & TAGGED : 0};
+    return {from.x, from.y, from.z, 1.0, patch->pointFlags ? patch->pointFlags[i] & VN_POINT_TAGGED : 0};
 }
 
 static void setSide(VN_Patch *patch, bool u, const Side &side, VN_SplineType type, int count)

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline/spline_walk.h"
 #include "core/system/vector_operators.h"
 
@@ -95,7 +96,7 @@ VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, f
 
 static bool isTagged(const VN_SplineKey &key)
 {
-    return key.flags & 0x1;
+    return key.flags & VN_POINT_TAGGED;
 }
 
 void VN_splineCleanup(VN_Spline *spline)
@@ -106,7 +107,7 @@ void VN_splineCleanup(VN_Spline *spline)
 
     VN_SplineKey *keys = spline->keys;
     for (int i = 0; i < count; ++i)
-        keys[i].flags &= ~0x1;
+        keys[i].flags &= uint16_t(~VN_POINT_TAGGED);
 
     // A closed curve that runs to and fro on one line would lose all its keys.
     int left = count;
@@ -115,7 +116,7 @@ void VN_splineCleanup(VN_Spline *spline)
         if (left <= fewest ||
             !VN_pointsColinear(&keys[key].position, &keys[before].position, &keys[next].position))
             return;
-        keys[key].flags |= 0x1;
+        keys[key].flags |= VN_POINT_TAGGED;
         --left;
     };
 

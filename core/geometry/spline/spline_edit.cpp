@@ -3,6 +3,7 @@
 #include "core/anim/path.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/jitter.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
 
@@ -76,7 +77,7 @@ void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passe
 {
     for (int i = 0; i < spline->nbKey; ++i) {
         VN_SplineKey &key = spline->keys[i];
-        if (taggedOnly && !(key.flags & 0x1))
+        if (taggedOnly && !(key.flags & VN_POINT_TAGGED))
             continue;
 
         // Seeded alike, a curve is shaken alike: the order of the draws must stay.

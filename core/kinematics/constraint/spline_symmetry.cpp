@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "core/database/sceneelem.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
-
-static constexpr uint16_t TAGGED = 0x1, MIRRORS = 0x0F00, ACROSS_XY = 0x100, IN_ODD_HALF = 0x800;
 
 // Null: no such spline
 static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
@@ -35,7 +34,7 @@ void VN_symmetryCheckTagPropagation(__VN_Model *model)
         return;
 
     for (int i = 0; i < spline->nbKey; ++i)
-        spline->keys[i].flags &= uint16_t(~MIRRORS);
+        spline->keys[i].flags &= uint16_t(~VN_POINT_MIRRORS);
     const VN_RelSymmData *data = ownSymmetry(model);
     if (!data)
         return;
@@ -44,16 +43,16 @@ void VN_symmetryCheckTagPropagation(__VN_Model *model)
     const int64_t half = data->hcLen, start = data->fStrt;
     const int64_t end = std::min<int64_t>(start + half * (data->fDurn + int64_t(1)), spline->nbKey);
     const auto across =
-        uint16_t(ACROSS_XY << std::clamp(data->plane, int32_t(VN_MIRROR_XY), int32_t(VN_MIRROR_YZ)));
+        uint16_t(VN_POINT_MIRRORS_0 << std::clamp(data->plane, int32_t(VN_MIRROR_XY), int32_t(VN_MIRROR_YZ)));
     for (int tagged = 0; tagged < spline->nbKey; ++tagged) {
-        if (!(spline->keys[tagged].flags & TAGGED))
+        if (!(spline->keys[tagged].flags & VN_POINT_TAGGED))
             continue;
         int64_t key = start + (tagged - start) % half;
         if (key < 0)
             key += (-key + half - 1) / half * half;
         for (; key < end; key += half)
-            if (uint16_t &flags = spline->keys[key].flags; !(flags & TAGGED))
-                flags |= isInOddHalf(*data, key) ? across | IN_ODD_HALF : across;
+            if (uint16_t &flags = spline->keys[key].flags; !(flags & VN_POINT_TAGGED))
+                flags |= isInOddHalf(*data, key) ? across | VN_POINT_MIRRORS_ODD : across;
     }
 }
 
@@ -72,7 +71,7 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
         return;
 
     int firstTagged = 0;
-    while (firstTagged < spline->nbKey && !(spline->keys[firstTagged].flags & TAGGED))
+    while (firstTagged < spline->nbKey && !(spline->keys[firstTagged].flags & VN_POINT_TAGGED))
         ++firstTagged;
     if (firstTagged == spline->nbKey)
         firstTagged = 0;
@@ -83,9 +82,9 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
     bool odd = isInOddHalf(*data, firstTagged), seen = false;
     for (int i = 0; i < spline->nbKey; ++i) {
         VN_SplineKey &key = spline->keys[i];
-        if (key.flags & TAGGED) {
+        if (key.flags & VN_POINT_TAGGED) {
             seen = true;
-        } else if (key.flags & MIRRORS) {
+        } else if (key.flags & VN_POINT_MIRRORS) {
             if (isInOddHalf(*data, i) != odd) {
                 odd = !odd;
                 if (data->plane == VN_MIRROR_XY) {

@@ -9,6 +9,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
@@ -82,7 +83,7 @@ int VN_objectIsTagged(__VN_Model *model)
         return 0;
     if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr))
         return std::any_of(lattice->flags, lattice->flags + int(lattice->nx) * lattice->ny * lattice->nz,
-                           [](uint16_t flags) { return flags & 0x1; });
+                           [](uint16_t flags) { return flags & VN_POINT_TAGGED; });
 
     vn_PointRun run;
     void *shape = model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;

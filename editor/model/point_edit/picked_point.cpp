@@ -5,6 +5,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
 #include "core/model/graflist.h"
@@ -78,7 +79,7 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &to)
 {
     if (point.lattice) {
         point.lattice->points[point.number] = to;
-        point.lattice->flags[point.number] |= 0x2; // moved
+        point.lattice->flags[point.number] |= VN_POINT_SET;
         VN_latticeTouch(point.model, point.branch);
         return;
     }

@@ -380,8 +380,8 @@ static bool finishPatches()
         if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
             continue;
         auto *patch = static_cast<VN_Patch *>(model->definition);
-        if (patch->surfFlags & 0x1) {
-            patch->surfFlags &= ~0x1u;
+        if (patch->surfFlags & VN_SURFACE_NOT_COMPUTED) {
+            patch->surfFlags &= ~VN_SURFACE_NOT_COMPUTED;
             VN_patchComputeSurface(patch, 0);
             isAny = true;
         }

@@ -17,6 +17,7 @@
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/proportion.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
@@ -158,9 +159,9 @@ static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lat
         pass.kind == TRANSLATION ? VN_Vector{} : 0.5f * (lattice->boxMin + lattice->boxMax);
     const int count = int(lattice->nx) * lattice->ny * lattice->nz;
     for (int i = 0; i < count; ++i)
-        if (lattice->flags[i] & 0x1) {
+        if (lattice->flags[i] & VN_POINT_TAGGED) {
             lattice->points[i] = change(lattice->points[i] - centre) + centre;
-            lattice->flags[i] |= 0x2;
+            lattice->flags[i] |= VN_POINT_SET;
         }
     VN_latticeTouch(model, branch);
 }
