@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/database/elemdict.h"
-#include "core/geometry/model_command/closing.h"
-#include "core/geometry/model_command/frame.h"
+#include "core/geometry/closing.h"
 #include "core/geometry/spline.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "sceneapi/model_properties.h"
 #include "sceneapi/new_geometry.h"

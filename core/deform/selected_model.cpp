@@ -1,7 +1,7 @@
 #include "core/deform/selected_model.h"
 
-#include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/question.h"

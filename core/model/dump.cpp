@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/long_work.h"

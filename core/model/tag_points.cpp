@@ -6,11 +6,11 @@
 
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 

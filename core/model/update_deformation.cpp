@@ -1,7 +1,7 @@
 #include "core/deform/metaball.h"
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 
 void VN_updateDeformation()

@@ -10,10 +10,10 @@
 #include <vector>
 
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"

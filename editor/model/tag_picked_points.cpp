@@ -6,12 +6,12 @@
 
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/tag_points.h"

@@ -6,10 +6,10 @@
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/geometry/boolean.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/system/status.h"
 #include "tests/geometry/curve_scene.h"
 

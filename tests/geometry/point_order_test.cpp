@@ -1,4 +1,4 @@
-#include "core/geometry/model_command/point_order.h"
+#include "core/geometry/point_order.h"
 
 #include <gtest/gtest.h>
 

@@ -11,10 +11,10 @@
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

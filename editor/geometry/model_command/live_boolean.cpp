@@ -14,8 +14,8 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -25,8 +25,8 @@
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/status.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 
 enum Item {
     OPERATIONS = 2,

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "core/editor_calls.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/matter/camera.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"

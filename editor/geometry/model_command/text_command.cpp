@@ -15,7 +15,7 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/geometry/font.h"
-#include "core/geometry/model_command/frame.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"

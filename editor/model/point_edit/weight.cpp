@@ -5,10 +5,10 @@
 
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"

@@ -1,13 +1,13 @@
-#include "core/geometry/solid_command/solid_command.h"
+#include "editor/geometry/solid_command.h"
 
 #include "core/anim/element_anim.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/model_command/frame.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 

@@ -5,9 +5,9 @@
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
-#include "core/geometry/solid_command/solid_command.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
+#include "editor/geometry/solid_command.h"
 #include "tests/geometry/curve_scene.h"
 
 // Extrusions and revolutions as models of a scene, which follow their curves.

@@ -1,4 +1,4 @@
-#include "core/geometry/model_command/frame.h"
+#include "core/model/edited_models.h"
 
 #include <algorithm>
 #include <cmath>

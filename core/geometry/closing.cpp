@@ -1,4 +1,4 @@
-#include "core/geometry/model_command/closing.h"
+#include "core/geometry/closing.h"
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/nurbs.h"
