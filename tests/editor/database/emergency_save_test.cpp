@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <iterator>
-#include <thread>
 #include <utility>
 
 #include "core/model/unsaved.h"
@@ -32,8 +31,10 @@ class EmergencySave : public SavedScene
         SavedScene::TearDown();
     }
 
-    // An application that dies of that; the signal that its starter sees
-    static int endOf(void (*end)())
+    // An application that dies of that; the signal that its starter sees. No thread may do what happens meanwhile: one that
+    // allocates while the process is copied leaves the copy a lock that nobody opens.
+    static int endOf(
+        void (*end)(), const std::function<void()> &meanwhile = [] {})
     {
         const pid_t application = fork();
         if (application == 0) {
@@ -45,6 +46,7 @@ class EmergencySave : public SavedScene
             end();
             _exit(0);
         }
+        meanwhile();
         int status = 0;
         waitpid(application, &status, 0);
         return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
@@ -147,13 +149,12 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
         std::filesystem::remove_all(wanted); // what the copy before has left
         if (isThere)
             std::filesystem::create_directories(wanted);
-        std::thread loser([&] {
+        const auto loseOnceBegun = [&] {
             for (int i = 0; isThere && i < 100000 && !hasBegun(); ++i)
                 usleep(100);
             lose();
-        });
-        EXPECT_EQ(endOf([] { raise(SIGSEGV); }), SIGSEGV);
-        loser.join();
+        };
+        EXPECT_EQ(endOf([] { raise(SIGSEGV); }, loseOnceBegun), SIGSEGV);
 
         char *saved = VN_lastCrashLog(0);
         ASSERT_NE(saved, nullptr);
