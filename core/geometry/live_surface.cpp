@@ -192,8 +192,6 @@ static void forget(__VN_Model *surface, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
     for (const int id : {relation, int(VN_REL_INVERTED_MODEL)}) {
-        if (vn_historyClusterIsOpen())
-            vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), surface, VN_GRAF_MODEL), id);
         for (VN_UpdList *list : {VN_updListGetCurrent(), &dict->updList, &dict->localUpdList})
             for (int i = 0; list && i < list->count; ++i)
                 if (VN_UpdNode &node = list->nodes[i]; node.object == surface && node.relation == id) {

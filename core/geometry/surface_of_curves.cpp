@@ -20,7 +20,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -130,11 +129,6 @@ void vn_surfaceForgetCurve(__VN_Model *curve, int relation)
     if (!elem)
         return;
 
-    if (vn_historyClusterIsOpen())
-        for (const __VN_Elem *made :
-             vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS]))
-            for (const int id : {relation, int(VN_REL_INVERTED_MODEL)})
-                vn_modelSaveHistoryRelations(made->grafNode, id);
     for (VN_UpdList *list : {VN_updListGetCurrent(), &dict->updList, &dict->localUpdList})
         for (int i = 0; list && i < list->count; ++i) {
             VN_UpdNode &node = list->nodes[i];

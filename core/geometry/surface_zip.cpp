@@ -23,7 +23,6 @@
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/alloc.h"
@@ -394,13 +393,6 @@ bool vn_surfaceIsZipped(const __VN_Model *model)
                     vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0);
 }
 
-static void saveHistory(__VN_Model *zipped)
-{
-    if (vn_historyClusterIsOpen())
-        vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), zipped, VN_GRAF_MODEL),
-                                     VN_REL_SURFACE_ZIP);
-}
-
 // Older versions find the points of a zip by these, also in files.
 void vn_zipMarkPoints(__VN_Model *model)
 {
@@ -434,7 +426,6 @@ static void endZip(const Zip ended)
     for (const Zip &zip : zipsOf(ended.zipped))
         if (zip.support == ended.support && zip.relation != ended.relation)
             kept.push_back(zip.band());
-    saveHistory(ended.zipped);
     VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, vn_edModelIndex(ended.zipped),
                                   vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1, 0);
     for (const VN_RelZipData &band : kept)
@@ -458,9 +449,6 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
     };
     std::vector<Zip> zips = allZipsOf(model);
     for (const Zip &zip : zips)
-        if (numbers(indexOf(zip)) != indexOf(zip))
-            saveHistory(zip.zipped);
-    for (const Zip &zip : zips)
         indexOf(zip) = numbers(indexOf(zip));
 
     // Each one that ends may make others anew.
@@ -479,7 +467,6 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
 void vn_zipsTurn(__VN_Model *model, bool inU)
 {
     for (const Zip &zip : allZipsOf(model)) {
-        saveHistory(zip.zipped);
         int32_t &flag = zip.zipped == model ? zip.band().zipFlag : zip.band().supFlag;
         flag ^= !(flag & VN_ZIP_ROWS_ALONG_V) == inU ? VN_ZIP_ROWS_TURNED : VN_ZIP_POINTS_TURNED;
     }

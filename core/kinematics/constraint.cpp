@@ -16,7 +16,6 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -152,7 +151,6 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
     if (!item || !reference || !VN_ikValidConstraint(item, type, reference, referenceType))
         return 0;
 
-    vn_itemSaveHistoryConstraints(item, type);
     auto *model = vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(item) : nullptr;
     auto *other = vn_graftypeIsModel(referenceType) ? static_cast<__VN_Model *>(reference) : nullptr;
     const bool isJoint = model && model->type == VN_MODELTYPE_JOINT;

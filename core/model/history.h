@@ -75,9 +75,6 @@ int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 // cut 0: they are joined. What skins and skeletons are bound to by it, or lose with it, comes along
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut);
 
-// before a command makes, ends or changes what the model is tied to by relations of that type
-int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id);
-
 // before lattices, curve or surface deformations of a model come, go or are switched, which then come back with their keys
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
 
@@ -94,10 +91,7 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 
-// The next two are called where all such changes pass, and save only for a command whose step is open
-
-// before an object gets a constraint or loses some, which moves it
-void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
+// Called where all such changes pass: it saves only for a command whose step is open
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
 
 void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key comes, changes or goes; once for each step
@@ -105,8 +99,7 @@ void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its 
 void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices go or change
 void vn_modelSaveHistoryBlending(__VN_Model *model);      // of its shapes
 void vn_modelSaveHistorySkeleton(
-    __VN_Model *model); // before its branch becomes a skeleton, or ceases to be one
-void vn_modelSaveHistoryDynamics(__VN_GrafNode *node); // before it gets matter, or other
+    __VN_Model *model);                          // before its branch becomes a skeleton, or ceases to be one
 void vn_nselectionSaveHistory(const char *name); // before there is one of that name, or it changes or goes
 void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before it gets a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another

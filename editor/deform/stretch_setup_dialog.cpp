@@ -21,7 +21,6 @@
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/event.h"
@@ -203,8 +202,6 @@ bool StretchDialog::run()
 
 static void stretch(__VN_Model *model, const VN_RelQSData &settings)
 {
-    vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                 VN_REL_QUICK_STRETCH);
     if (!model->kineInfo)
         model->kineInfo = VN_modelKineStateAllocate();
     if (VN_RelQSData *own = settingsOf(model)) {

@@ -271,7 +271,6 @@ void vn_patchZip(VN_Event *)
     if (askExtents(support.model(), zipped.model(), &band)) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryGeometry(zipped.node, VN_GEOTARGET_GEOMETRY);
-        vn_modelSaveHistoryRelations(zipped.node, VN_REL_SURFACE_ZIP);
         vn_zipSurfaces(support.model(), zipped.model(), band);
         if (opened)
             VN_historyCloseCluster();

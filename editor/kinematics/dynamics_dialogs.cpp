@@ -258,7 +258,6 @@ static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
     bool areSound = true;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
-        vn_modelSaveHistoryDynamics(node);
         const bool isNew = !model->chnVars && !model->phyProps;
         areSound = areSound && vn_dynaConfigurationCheck(model);
         if (isNew && (model->chnVars || model->phyProps))

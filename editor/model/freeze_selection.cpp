@@ -179,14 +179,10 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
     for (__VN_Model *model : made) {
         if (!VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
             continue;
-        const auto freeze = [=](int id, int withGenerators) {
-            vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL), id);
-            VN_edFreezeConstructFromModel(model, id, withGenerators);
-        };
         for (const int id : vn_madeFromOthers)
-            freeze(id, deletesGenerators);
-        freeze(VN_REL_INVERTED_MODEL, 0);
-        freeze(VN_REL_SURFACE_ZIP, 0);
+            VN_edFreezeConstructFromModel(model, id, deletesGenerators);
+        VN_edFreezeConstructFromModel(model, VN_REL_INVERTED_MODEL, 0);
+        VN_edFreezeConstructFromModel(model, VN_REL_SURFACE_ZIP, 0);
         shapesChanged |= VN_modelValidateShape(model) != 0;
     }
     if (shapesChanged)

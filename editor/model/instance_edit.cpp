@@ -224,7 +224,6 @@ void edSwapMaster(__VN_Model *former, __VN_Model *master)
          vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0, VN_RELGR_CUSTOM,
                          VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
         auto *instance = static_cast<__VN_Model *>(elem->data);
-        vn_modelSaveHistoryRelations(nodeOf(instance), VN_REL_INSTANCE_MASTER);
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
         VN_instSetRelation(instance, master);
     }

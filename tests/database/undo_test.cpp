@@ -306,10 +306,8 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
         solids.push_back(solid);
     }
     const auto giveMatter = [&](const std::vector<__VN_Model *> &models) {
-        for (__VN_Model *model : models) {
-            vn_modelSaveHistoryDynamics(nodeOf(model));
+        for (__VN_Model *model : models)
             EXPECT_TRUE(vn_dynaConfigurationCheck(model));
-        }
     };
     evaluate();
     expectUndone({{"a chain with its joints", [&] { giveMatter({root, joints[0], joints[1]}); }}});

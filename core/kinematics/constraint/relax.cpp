@@ -14,7 +14,6 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 
 static constexpr int modelConstraints[] = {VN_REL_POSITION_CONSTRAINT,
@@ -39,7 +38,6 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type)
 {
     if (!item)
         return;
-    vn_itemSaveHistoryConstraints(item, type);
     if (!vn_graftypeIsModel(type)) {
         for (const int id : {VN_REL_POSITION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT})
             VN_edElementRelaxConstraint(item, type, id);
@@ -89,7 +87,6 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
     if (!elem || !VN_elemdictFindTrueElemFromGrafNode(reference, &otherChapter, &otherIndex))
         return;
 
-    vn_itemSaveHistoryConstraints(node->data, node->type);
     for (const int id : constraintsOf(node->type)) {
         const VN_ARelation *rel =
             only < 0 || only == id

@@ -10,7 +10,6 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
@@ -120,7 +119,6 @@ int VN_symmetryRelax()
         const __VN_Elem *holder =
             VN_symmetryGetElem(static_cast<__VN_Model *>(node->data), nullptr, nullptr, 0, 1);
         if (auto *mirrored = holder ? static_cast<__VN_Model *>(holder->data) : nullptr) {
-            vn_itemSaveHistoryConstraints(mirrored, VN_GRAF_MODEL);
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);
             relaxed = 1;

@@ -49,6 +49,7 @@ static bool isKept(const VN_ARelation &relation)
     case VN_REL_BRANCH_WAVE:
     case VN_REL_WAVE_PATH:
     case VN_REL_SELECTIVE_MODELS:
+    case VN_REL_INSTANCE_MASTER:
         return true;
     default:
         return (id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS) ||

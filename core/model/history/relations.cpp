@@ -7,7 +7,6 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <utility>
 
@@ -18,9 +17,6 @@
 #include "core/deform/cluster.h"
 #include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
-#include "core/model/history.h"
-#include "core/model/history/made.h"
-#include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/tokens.h"
 
@@ -277,102 +273,4 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
     for (const int id : ids)
         if (isKnownToObject(id))
             vn_useRelated(dict, elem, chapter, id);
-}
-
-static bool isConstraint(int id)
-{
-    switch (id) {
-    case VN_REL_MODEL_PATH:
-    case VN_REL_PARENT_LINK:
-    case VN_REL_IK_GOAL:
-    case VN_REL_IK_ORDER:
-        return false;
-    case VN_REL_SYMMETRY_CONSTRAINT:
-    case VN_REL_CLUSTER_CENTRE:
-    case VN_REL_CLUSTER_CENTRE_MATRIX:
-    case VN_REL_CAMERA_CONSTRAINT:
-    case VN_REL_INTEREST_CONSTRAINT:
-    case VN_REL_CAMERA_UP_VECTOR:
-    case VN_REL_LIGHT_CONSTRAINT:
-    case VN_REL_LIGHT_INTEREST_CONSTRAINT:
-        return true;
-    default:
-        return id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS;
-    }
-}
-
-namespace
-{
-// What an object holds on to by some types of relations. It is compared type by type, and what differs is made anew
-class Holds : public State
-{
-  public:
-    Holds(const __VN_GrafNode *node, std::function<bool(int id)> which, bool Changes::*what)
-        : object(node), isMeant(std::move(which)), changed(what), saved(present())
-    {
-    }
-
-    bool isIdle() const override { return present().all() == saved.all(); }
-
-    bool exchange(Changes &changes) override
-    {
-        int chapter, index;
-        Relations now = present();
-        if (!find(&chapter, &index))
-            return true;
-        saved.replace(VN_elemdictGetElem(vn_currentDict(), chapter, index), chapter, now);
-        saved = std::move(now);
-        changes.*changed = true;
-        return true;
-    }
-
-  private:
-    // Of a camera or spot it is the interest's: what holds either of the two is kept there.
-    __VN_Elem *find(int *chapter, int *index) const
-    {
-        __VN_GrafNode *node = object.node();
-        return node ? VN_elemdictFindElemFromGrafNode(node, chapter, index) : nullptr;
-    }
-
-    Relations present() const
-    {
-        Relations relations;
-        int chapter, index;
-        __VN_Elem *elem = find(&chapter, &index);
-        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-                if (isMeant(elem->forward.groups[group].rels[i]->id))
-                    relations.add(elem, chapter, group, i);
-        return relations;
-    }
-
-    Object object;
-    std::function<bool(int id)> isMeant;
-    bool Changes::*changed;
-    Relations saved;
-};
-} // namespace
-
-int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id)
-{
-    if (!records() || !node || !vn_grafnodeModel(node))
-        return 0;
-    save(std::make_unique<Holds>(
-        node, [=](int each) { return each == id; }, &Changes::geometry));
-    return 1;
-}
-
-void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type)
-{
-    __VN_GrafNode *node =
-        item && records() && commandIsOpen() ? VN_findGlData(vn_currentGrafList(), item, type) : nullptr;
-    if (!node)
-        return;
-    save(std::make_unique<Holds>(node, isConstraint, &Changes::placement));
-    if (vn_grafnodeModel(node))
-        VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
-    else if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
-        VN_cameraSaveHistory(node);
-    else
-        VN_lightSaveHistory(node);
 }

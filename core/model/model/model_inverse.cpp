@@ -116,7 +116,6 @@ void VN_inverseUpdate(VN_UpdNode *node, float)
 static void keepInversion(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    vn_modelSaveHistoryRelations(node, VN_REL_INVERTED_MODEL);
     if (isLiveInversion(model)) {
         VN_edRelaxRelFromDelModel(model, VN_REL_INVERTED_MODEL);
     } else if (VN_modelHasRegenModellingRel(model)) {

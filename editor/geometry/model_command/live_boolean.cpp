@@ -17,7 +17,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
@@ -149,7 +148,6 @@ int VN_dialogInfoAnimBoolean()
     if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
                 static_cast<__VN_Model *>(operands[1]->data)))
         return 0;
-    vn_modelSaveHistoryRelations(elem->grafNode, VN_REL_ANIMATED_BOOLEAN);
     *data = changed;
     VN_sceneRefresh();
     return 1;

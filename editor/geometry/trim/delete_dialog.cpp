@@ -96,7 +96,6 @@ void DeleteDialog::remove()
     vn_NurbsSrfPtr changed;
     const bool isLive = vn_trimIsLive(model);
     if (isLive) {
-        vn_modelSaveHistoryRelations(node, VN_REL_TRIM_OR_PROJECTION);
         changed.reset(vn_trimTakeAway(model, kind, *curves[size_t(index)]));
         if (!changed)
             return displayStatusWarning("The source surface has this curve: delete it there.");

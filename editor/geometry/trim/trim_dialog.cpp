@@ -520,11 +520,9 @@ void TrimDialog::keep(__VN_TrimmingData *data)
 
     VN_nurbsTrimDestroy(&trim); // before its surface goes away
     const bool isNew = !follower;
-    if (__VN_GrafNode *trimmed =
-            isNew ? nullptr : VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL)) {
-        VN_modelSaveHistoryGeometry(trimmed, VN_GEOTARGET_GEOMETRY);
-        vn_modelSaveHistoryRelations(trimmed, VN_REL_TRIM_OR_PROJECTION);
-    }
+    if (!isNew)
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
     if (!vn_modelTakeSurface(&follower, source->name, VN_MODELTYPE_NURBS_SURFACE,
                              std::exchange(result, nullptr)))
         return VN_trimmingDataDispose(&data);

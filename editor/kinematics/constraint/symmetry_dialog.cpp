@@ -250,7 +250,6 @@ void VN_symmetrySet(VN_Event *event)
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
         return VN_displayStatusError("Select the one model that is to mirror the other.");
     vn_flashNodes(selected, picked);
-    vn_itemSaveHistoryConstraints(selected->data, selected->type);
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
     VN_dopeFlagsSet(1, 0, 1, 1);
     VN_refreshDopeSheet(VN_REFRESH_SWAP);

@@ -412,11 +412,18 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
     EXPECT_EQ(VN_gotcha, 1);
     VN_gotcha = 0;
 
+    VN_historyDispose();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Swap Master");
     click(mouse, {nullptr, nodeOf(master)}); // past everything, then on the new one
     VN_swapMaster();
-    for (__VN_Model *model : three)
-        EXPECT_EQ(VN_modelMasterFromInstance(model), master);
-    EXPECT_FALSE(VN_modelIsMaster(former));
+    vn_historyEndCommand();
+    for (const int redo : {0, 1, 0}) {
+        for (__VN_Model *model : three)
+            EXPECT_EQ(VN_modelMasterFromInstance(model), redo ? former : master);
+        EXPECT_EQ(VN_modelIsMaster(former), redo);
+        ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+    }
 }
 
 // Whether or not what the user parents keeps its place
