@@ -208,6 +208,24 @@ TEST_F(Undo, BringsBackWhatWasThere)
     expectUndone(edits);
 }
 
+// Until another frame is shown: undo evaluates the scene, too.
+TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
+{
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    __VN_GrafNode *node = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
+    int index = -1;
+    __VN_Elem *elem = VN_elemdictGetElemFromData(dict, lights, lamp, &index);
+    fcurve *red = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
+    VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, 0, 0, 1));
+    VN_edFcvAdd(red, elem, lights, index);
+    evaluate();
+    expectUndone({{"another colour", [&] {
+                       VN_lightSaveHistory(node);
+                       lamp->colour.red = 0.25f;
+                   }}});
+}
+
 // Saved scenes tell the colours of wires only where they aren't the usual ones. New objects have those of their kinds.
 TEST_F(Undo, LoadedScenesKeepTheirColours)
 {
