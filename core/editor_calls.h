@@ -122,12 +122,11 @@ void VN_stopActivity();          // normal cursor
 // Marks views; null: all active ones, whatever they show. VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes. What
 // else the functions below are asked for, as both buffers, comes by itself
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void VN_refreshAll(int ghostSelected);      // all nodes
-void VN_refreshView(int full, int unused);  // with grid and axes; full 0 does nothing
-void VN_refreshSelected(int ghostSelected);
-void VN_refreshSelectedBothBuffers(int ghostSelected); // another name of VN_refreshSelected
-void VN_backSelected(int unused, int unused2);         // unselects everything, too, and draws all nodes
-void VN_refreshFcurve(int unused);          // views of f-curves
+void vn_refreshSelected();                  // selected nodes
+void vn_refreshAll();                       // all nodes
+void vn_refreshViews();                     // with grid and axes
+void vn_refreshFcurves();                   // views of f-curves
+void vn_unselectAll();                      // and draws all nodes
 void vn_camRefreshViews(VN_Camera *camera); // that show it
 
 // Draws what is marked: where frames play, and before something is drawn over it. False: nothing was

@@ -106,12 +106,11 @@ __VN_Grafport *VN_windowCamActive(int) { return nullptr; }
 bool vn_showsScene(const __VN_Grafport *) { return false; }
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
-void VN_refreshAll(int) {}
-void VN_refreshView(int, int) {}
-void VN_refreshSelected(int) {}
-void VN_refreshSelectedBothBuffers(int) {}
-void VN_refreshFcurve(int) {}
-void VN_backSelected(int, int) {}
+void vn_refreshAll() {}
+void vn_refreshViews() {}
+void vn_refreshSelected() {}
+void vn_refreshFcurves() {}
+void vn_unselectAll() {}
 void VN_windowResetAll() {}
 void VN_windowRestoreAll() {}
 int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }

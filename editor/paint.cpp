@@ -128,6 +128,6 @@ int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture,
     VN_deleteImageMapElems(vn_currentDict());
     VN_globalMapListBuild();
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     return isSaved;
 }

@@ -23,6 +23,7 @@
 #include "sceneapi/element.h"
 #include "sceneapi/model.h"
 #include "sceneapi/model_properties.h"
+#include "sceneapi/redraw.h"
 #include "sceneapi/scene.h"
 #include "sceneapi/types.h"
 #include "sceneapi/vertices.h"

@@ -86,7 +86,7 @@ static bool fill(int count, int segments)
     VN_windowSetPerspectiveActive();
     VN_autozoom(nullptr, nullptr, 0, 1, 1);
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
-    VN_refreshView(1, 1);
+    vn_refreshViews();
     gl::finish();
     return true;
 }
@@ -141,7 +141,7 @@ static void FirstClick(benchmark::State &state)
     for (auto _ : state) {
         state.PauseTiming();
         VN_mdlPers->camera->position.x += 0.001f;
-        VN_refreshAll(1);
+        vn_refreshAll();
         lookAsTheProgram();
         state.ResumeTiming();
         selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
@@ -367,7 +367,7 @@ static void FirstShaded(benchmark::State &state)
         state.PauseTiming();
         VN_cleanUpTriangle(0);
         state.ResumeTiming();
-        VN_refreshView(1, 1);
+        vn_refreshViews();
         gl::finish();
     }
 }

@@ -385,7 +385,7 @@ int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
         VN_clusterDispose(&model->clusterAnim);
 
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
 
     return 1;
 }

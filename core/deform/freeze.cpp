@@ -129,7 +129,7 @@ void vn_freezeLattice(int branch)
     freeze(model, branch,
            [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
     VN_modelRemoveLattice(model, branch, 1);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 template <class Fitting>
@@ -143,7 +143,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
     vn_saveFrozen(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
     VN_modelRemoveFitting(model, std::is_same_v<Fitting, VN_SplFitting>, branch, 1);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_freezeSplineFitting(int branch)

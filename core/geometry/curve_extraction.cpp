@@ -117,7 +117,7 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
         return nullptr;
 
     if (select)
-        VN_backSelected(0, 1);
+        vn_unselectAll();
     VN_graflistAddData(list, curve, VN_GRAF_MODEL, select);
     if (VN_glbManip.modellingRelation)
         if (__VN_ExtractData *data = VN_extractDataAllocate()) {

@@ -10,6 +10,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/unsaved.h"
+#include "core/model/view.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 
@@ -38,7 +39,7 @@ void VN_deleteAll()
 
     if (!VN_standaloneRenderer) {
         vn_noteAllSaved();
-        VN_refreshAll(0);
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
         VN_refreshCounter();
     }
 }

@@ -69,7 +69,7 @@ void vn_savePoints(__VN_GrafNode *node)
 
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
     VN_refreshCounter();
     return node;

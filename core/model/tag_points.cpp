@@ -98,7 +98,7 @@ static void tagSelected(vn_TagOper oper, bool saveHistory)
     if (opened)
         VN_historyCloseCluster();
     if (!models.empty())
-        VN_refreshSelected(1);
+        vn_refreshSelected();
 }
 
 void VN_tagAll()

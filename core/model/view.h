@@ -31,9 +31,9 @@ struct VN_Vector;
 // command of a module has changed. Who changes something in a dialog asks for a new drawing (core/editor_calls.h), which
 // comes when it waits:
 //
-//     VN_refreshAll(1);                                  // objects have changed
-//     VN_refreshSelected(1);                             // only the selected ones
-//     VN_refreshView(1, 1);                              // cameras too: with grid and axes
+//     vn_refreshAll();                                  // objects have changed
+//     vn_refreshSelected();                             // only the selected ones
+//     vn_refreshViews();                              // cameras too: with grid and axes
 //     vn_refreshNow();                                   // who plays frames doesn't wait
 //
 // What is drawn into one view besides:

@@ -130,7 +130,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
     VN_stopActivity();
     if (!isWhole) {
-        VN_refreshAll(1);
+        vn_refreshAll();
         return 0;
     }
 

@@ -223,7 +223,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
             VN_foolDisplay(list, 1, 2, picked);
             VN_pause(0.5f);
         }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 int vn_animOpCheck()

@@ -22,6 +22,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/dopesheet/keys.h"
@@ -60,7 +61,7 @@ static void showKeys(int frame)
 {
     if (VN_playBoxMode == SCENE && VN_glbAnim.highlightKey) {
         VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
-        VN_refreshSelectedBothBuffers(0);
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
     }
     VN_fsliderDraw(frame);
 }

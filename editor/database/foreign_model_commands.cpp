@@ -50,10 +50,10 @@ static std::vector<std::string> takePaths(VN_Textlist *list)
 // Where it comes to lie, it is selected, and nothing else.
 static void addToScene(__VN_Model *root)
 {
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     if (!vn_sceneTakeModel(root, 1))
         vn_foreignModelDispose(&root);
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 

@@ -156,9 +156,9 @@ void VN_dialogModelSetCluster()
     }
 
     if (made > 0)
-        VN_refreshDopeSheet(VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        vn_refreshDopeSheets();
     if (made > 0 && withCentre)
-        VN_refreshAll(0);
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     if (tagged == 0)
         VN_displayStatusError("At least one point must be tagged");
     else
@@ -314,7 +314,7 @@ void ClusterInfo::handle(int item)
     } else if (item == SWITCH && isAnimated) {
         current->anim->active = !current->anim->active;
         show();
-        VN_refreshSelected(1);
+        vn_refreshSelected();
     } else if (item == DELETE_ANIMATION && isAnimated) {
         current->state = current->state == VN_CLUSTERSTATE_ACTIVE ? VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM
                                                                   : VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;

@@ -129,7 +129,7 @@ static void putOn(VN_Event **event, int branch)
         present->active = 1;
         updateDependents(model);
         Kind::touch(model, branch);
-        return VN_refreshSelectedBothBuffers(1);
+        return vn_refreshSelected();
     }
 
     __VN_Model *carrier = pickCarrier<Kind>(event);
@@ -141,7 +141,7 @@ static void putOn(VN_Event **event, int branch)
     if (isRefused)
         displayStatusWarning(carrier == model ? "A model can't be deformed by itself." : Kind::unusable);
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void vn_splineFittingCreate(VN_Event **event, int branch)
@@ -180,7 +180,7 @@ static void reset(int branch)
     VN_modelSaveHistoryTransform(node, branch, 0, Kind::target);
     Kind::place(fitting, model, branch);
     Kind::touch(model, branch);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 template <class Kind>
@@ -194,7 +194,7 @@ static void deactivate(int branch)
     fitting->active = 0;
     updateDependents(model);
     Kind::touch(model, branch);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 template <class Kind>
@@ -209,7 +209,7 @@ static void remove(int branch)
     VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
     Kind::touch(model, branch);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_resetSplineFitting(int branch)

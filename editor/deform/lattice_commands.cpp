@@ -31,7 +31,7 @@ static void applyChange(__VN_Model *model, int branch)
 {
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_latticeTouch(model, branch);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- Dialogs
@@ -82,7 +82,7 @@ static void createLattice(__VN_Model *model, int branch)
     vn_saveDeformers();
     vn_modelPutIntoLattice(model, branch, lattice);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_dialogGetLattice(int branch)
@@ -166,7 +166,7 @@ void vn_resetLattice(int branch)
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
     VN_latticeReset(lattice);
     VN_latticeTouch(model, branch);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_deactivateLattice(int branch)
@@ -193,5 +193,5 @@ void vn_removeLattice(int branch)
     VN_modelRemoveLattice(model, branch, 1);
     VN_latticeTouch(model, branch);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }

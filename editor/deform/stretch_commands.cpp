@@ -40,7 +40,7 @@ static void showScene()
 {
     vn_checkScene();
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void VN_QuickStretchGetControl()

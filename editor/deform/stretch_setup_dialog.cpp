@@ -235,7 +235,7 @@ void StretchDialog::saveKeys(int firstPage, int lastPage)
             VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, shown.sensitivity, 0);
             VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, shown.maxDeform, 0);
         }
-    VN_refreshAllUnderDialog(1);
+    vn_refreshViews();
 }
 
 // That of the selected control comes first.
@@ -269,7 +269,7 @@ void VN_dialogQuickStretchSetup()
     VN_dialogClose(dialog);
     if (isAccepted)
         stretches.apply();
-    VN_refreshAll(1);
+    vn_refreshAll();
 
     for (__VN_Model *model : models)
         if (VN_RelQSData *own = settingsOf(model);

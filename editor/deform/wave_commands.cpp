@@ -214,7 +214,7 @@ static void saveHistory(wave_list_struct *wave)
 static void showChange(const wave_list_struct *wave)
 {
     vn_waveTouch(wave);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void VN_waveCreateItem()
@@ -242,10 +242,10 @@ void VN_waveCreateItem()
     vn_waveFitIcon(wave);
     VN_waveInitDecay(wave);
     VN_waveInitSpread(wave);
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 1);
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 
@@ -331,7 +331,7 @@ void VN_waveAttachItem(int branch)
         return;
     }
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_displayStatus("Wave attached.");
 }
 

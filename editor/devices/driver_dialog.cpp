@@ -12,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
+#include "core/model/view.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -320,7 +321,7 @@ class DriverDialog
         if (node && !vn_chnIsSelected(node)) {
             VN_graflistUnselectAll(vn_currentGrafList());
             VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
-            VN_refreshAll(0);
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
         }
         vn_chnEditConnections(node, place);
     }

@@ -74,8 +74,7 @@ class SingleSelection
         VN_setMultiSelection(VN_motionRefreshMulti);
         before.restore();
         VN_refreshAllControls();
-        for (const int buffer : {1, 0})
-            VN_refreshFcurve(buffer);
+        vn_refreshFcurves();
     }
     SingleSelection(const SingleSelection &) = delete;
 
@@ -620,7 +619,7 @@ void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
     if (VN_standaloneRenderer)
         VN_frameCurrent = frame;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-    VN_refreshAll(1);
+    vn_refreshAll();
     if (endedInTake)
         VN_dialogChnLoadTakeData();
 }

@@ -20,6 +20,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
+#include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -108,7 +109,7 @@ int VN_dialogChnSetupGet(int keepDrivers)
     free(name);
     if (loaded) {
         selectDriven();
-        VN_refreshAll(0);
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     }
     return loaded;
 }
@@ -314,5 +315,5 @@ void VN_dialogChnLoadTakeData()
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
     VN_sceneFrameUpdate(VN_frameCurrent); // the take has gone through others
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

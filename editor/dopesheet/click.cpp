@@ -237,8 +237,7 @@ static int clickKeys(__VN_Grafport *view, const VN_Event &press)
         drag, press);
     if (drag.movesKeys) {
         vn_dopeMoveKeys(drag.part, box.start, box.end, push);
-        VN_refreshFcurve(1);
-        VN_refreshFcurve(0);
+        vn_refreshFcurves();
         VN_sceneRefresh();
         return 1;
     }

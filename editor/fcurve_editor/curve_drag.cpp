@@ -176,7 +176,7 @@ static void drag(const VN_Event *event, bool taggedOnly)
             move(grip, seconds, value);
         vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d: x = %10.4f y = %10.4f", grip.key + 1,
                         double(place.x), double(place.y));
-        VN_refreshFcurve(1);
+        vn_refreshFcurves();
     }
     vn_showCurves();
 }

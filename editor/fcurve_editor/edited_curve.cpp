@@ -109,10 +109,9 @@ void vn_showCurves()
     if (std::exchange(moveTheScene, false)) {
         VN_sceneRefresh();
     } else {
-        VN_refreshFcurve(1);
-        VN_refreshFcurve(0);
+        vn_refreshFcurves();
     }
-    VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
+    vn_refreshDopeSheets();
 }
 
 // ---- Under the pointer

@@ -96,7 +96,7 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
         number = VN_fcurveKeySetVectorFrame(fcv, number, &place);
         vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d: x = %10.4f y = %10.4f", number, double(place.x),
                         double(place.y));
-        VN_refreshFcurve(1);
+        vn_refreshFcurves();
     }
     vn_keysChanged(fcv);
 }
@@ -129,7 +129,7 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
             vn_saveCurve(picked.curve);
         saved = true;
         setSlope(picked.curve->keys[picked.key], place, picked.part == vn_KeyPart::OUT_HANDLE);
-        VN_refreshFcurve(1);
+        vn_refreshFcurves();
     }
     vn_keysChanged(picked.curve);
 }
@@ -177,7 +177,7 @@ static void addKey(const VN_Event *event)
         VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : VN_fkeyCreate(time, place.y, 0, 0, fcv->interp));
     if (slot < 0)
         return;
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
     if (!onCurve)
         dragKey(event, {fcv, slot}, true, Undo::IS_SAVED);
 }

@@ -102,8 +102,7 @@ static VN_Scroll *listOf(const __VN_Grafport *view)
 
 void VN_fcvScrollBuild()
 {
-    VN_refreshFcurve(1);
-    VN_refreshFcurve(0);
+    vn_refreshFcurves();
 }
 
 void VN_displayfcvScroll(__VN_Grafport *view)
@@ -140,7 +139,7 @@ static void clickSelection(__VN_GrafNode *clicked, const std::vector<__VN_Textno
         clicked->selected = VN_SELECTED_NODE;
     }
     vn_showSelectionButtons();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // The list has marked its rows; the curves follow

@@ -212,7 +212,7 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
             return VN_displayStatusError("Nothing can be pasted.");
         paste(fcv, divide(fcv, start, end));
     }
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
 }
 
 // ---- The buffer as a file

@@ -252,7 +252,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
         if (!why.empty())
             refusal = why;
         if (solid)
-            VN_backGrafnode(0, 1, node);
+            vn_unselectNode(node);
     }
     vn_warnOfSolids(refusal.c_str());
 }
@@ -295,7 +295,7 @@ int vn_extrusion()
             extrudeContours(nodes, path, *data);
     }
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     VN_mdlStatusMessages();
     return 1;

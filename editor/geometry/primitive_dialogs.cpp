@@ -156,7 +156,7 @@ void add(const char *name, VN_ModelType type, void *geometry)
     if (!model)
         return;
     vn_addNewModel(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     vn_checkScene();
 }
 

@@ -207,7 +207,7 @@ void vn_revolution()
     }
     vn_warnOfSolids(refusal.c_str());
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     VN_mdlStatusMessages();
 }

@@ -133,7 +133,7 @@ int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
     VN_dialogClose(dialog);
     if (!data) {
         choices = former;
-        VN_refreshSelected(1);
+        vn_refreshSelected();
         return 0;
     }
     *out = data;

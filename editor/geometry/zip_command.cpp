@@ -51,7 +51,7 @@ static void showRow(__VN_GrafNode *node, int point, int across)
         srf->pickDirection = across;
         srf->pickedRow = across ? point % srf->uDir.noPoints : point / srf->uDir.noPoints;
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static void hideRow(const __VN_GrafNode *node)
@@ -91,7 +91,7 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
     VN_dialogClose(dialog);
     hideRow(node);
     node->selected = selected;
-    VN_refreshAll(1);
+    vn_refreshAll();
     *flag = !across;
     return item == ACCEPT;
 }
@@ -213,7 +213,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
             lies = vn_zipMove(support, zipped, *band, 1);
         }
         showExtents(dialog, *band);
-        VN_refreshSelectedUnderDialog(0, 1);
+        vn_refreshSelected();
     }
     VN_dialogClose(dialog);
     former.restore();
@@ -253,10 +253,10 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
             VN_graflistHiliteData(vn_currentGrafList(), picked.node->data);
             return picked;
         } else
-            VN_refreshSelected(1);
+            vn_refreshSelected();
     }
     if (!VN_gotcha)
-        VN_refreshSelected(1);
+        vn_refreshSelected();
     return {};
 }
 
@@ -275,5 +275,5 @@ void vn_patchZip(VN_Event *)
         if (opened)
             VN_historyCloseCluster();
     }
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }

@@ -96,7 +96,7 @@ class KeyEditor
         } else if (item == PREVIOUS || item == NEXT) {
             key = (key + (item == NEXT ? 1 : curve.nbKey - 1)) % curve.nbKey;
             showKey();
-            VN_refreshAllUnderDialog(1);
+            vn_refreshViews();
         } else if (item == APPLY) {
             apply();
         } else if (const int place = placeIn(handles); place >= 0) {
@@ -185,7 +185,7 @@ class KeyEditor
         VN_splineTouch(spline());
         VN_modelTouchGeometry(model);
         showKey();
-        VN_refreshAllUnderDialog(1);
+        vn_refreshViews();
     }
 
     // What nobody typed stays as exact as it was: the texts are rounded.
@@ -281,7 +281,7 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
         return VN_dialogClose(page.dialog);
     {
         KeyEditor editor(page.dialog, node, point);
-        VN_refreshSelected(1);
+        vn_refreshSelected();
         while (const int item = page.next())
             editor.click(item);
         if (page.accepted)
@@ -290,5 +290,5 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
     }
     settle(node, before, page.accepted);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }

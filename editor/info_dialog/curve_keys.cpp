@@ -55,5 +55,5 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
     vn_runDialog(VN_POINTS_DIALOG, fill, clicked, accept);
     if (__VN_Dialog *dialog = VN_dialogGet(VN_POINTS_DIALOG))
         VN_setTexview(dialog, VN_POINTS_LIST, 0, nullptr);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -96,7 +96,7 @@ static void drawMark(const VN_Camera &camera, const VN_Vector &at)
 
 static void drawLine(const VN_Vector *points, int count)
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
         if (!vn_showsScene(view))

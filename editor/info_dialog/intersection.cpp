@@ -132,12 +132,12 @@ int VN_intersectionInfo(int insert)
         curve = nullptr;
         if (source->klusters)
             giveClusters(source, made);
-        VN_backSelected(0, 1);
+        vn_unselectAll();
         if (__VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_MODEL, 1))
             vn_grafnodeSaveHistoryAdd(node);
         VN_clusterModelUpdate(made);
         vn_checkScene();
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
         VN_refreshCounter();
     }
     release(found);

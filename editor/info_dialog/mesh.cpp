@@ -143,7 +143,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
         VN_modelTouchDefinition(model);
         if (page.elem)
             VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], page.elem->index, vn_evaluatedTime());
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     }
     vn_checkScene();
 }

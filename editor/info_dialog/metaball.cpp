@@ -92,7 +92,7 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
     system->shown = shown;
     VN_metaballTouch(nullptr, system);
     vn_modelMarkChanged(system->owner, VN_CHANGED_GEOMETRY);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- Balls
@@ -233,7 +233,7 @@ void vn_dialogMetaballInfo(__VN_Model *model)
         if (item == APPLY)
             VN_metaballSaveInternalParameters(static_cast<VN_Metaball *>(model->definition), VN_frameCurrent);
         if ((changed && isLive) || item == APPLY)
-            VN_refreshAllUnderDialog(1);
+            vn_refreshViews();
     }
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
@@ -253,5 +253,5 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     } else {
         isLive = wasLive;
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

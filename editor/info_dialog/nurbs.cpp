@@ -70,7 +70,7 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
     while (auto *shape = static_cast<__VN_NurbsCrv *>(VN_modelNextDefGet(model, &iterator)))
         shape->noStep = steps;
     VN_modelTouchGeometry(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- Surfaces
@@ -161,7 +161,7 @@ class DrawnCurves
     {
         VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), 1, 1);
         VN_setStateGhost(dialog, EDIT_CURVE, chosen() < 0);
-        VN_refreshSelectedUnderDialog(0, 1);
+        vn_refreshSelected();
     }
     void edit()
     {
@@ -180,7 +180,7 @@ class DrawnCurves
             shape->flags |= VN_NURBS_CHANGED;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        VN_refreshSelectedUnderDialog(1, 1);
+        vn_refreshSelected();
     }
 
   private:
@@ -291,6 +291,6 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         VN_modelUpdateAll(model, 1, 1);
     }
     if (changed || page.matteChanged || hasCurves)
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     vn_checkScene();
 }

@@ -174,7 +174,7 @@ int vn_InfoPage::next()
         takeMatte();
     VN_dialogClose(dialog);
     if (isRenamed)
-        VN_refreshAll(1); // schematics and spreadsheets show names
+        vn_refreshAll(); // schematics and spreadsheets show names
     return 0;
 }
 

@@ -144,6 +144,6 @@ void vn_dialogPatchInfo(__VN_GrafNode *node)
         VN_modelUpdateAll(model, 1, 1);
     }
     if (changed || page.matteChanged)
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     vn_checkScene();
 }

@@ -275,7 +275,7 @@ void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour)
         return VN_dialogBezierInfo(node, 0);
     PointsDialog(node, shown, contour).run();
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void VN_infoPoints(VN_GrafList *list)

@@ -416,7 +416,7 @@ void VN_dialPropDoModal()
             for (const __VN_GrafNode *node : models)
                 applyTo(dialog, vn_grafnodeModel(node));
             vn_checkScene();
-            VN_refreshSelectedBothBuffers(1);
+            vn_refreshSelected();
         } else if (item > all::CHOICE) {
             clickAll(dialog, item);
         }

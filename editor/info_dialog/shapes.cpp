@@ -85,7 +85,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         const auto showShape = [&] {
             const int selected = rows.chosen();
             if (VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]))
-                VN_refreshAllUnderDialog(1);
+                vn_refreshViews();
         };
         list(-1);
         VN_dialDraw(dialog, 1);
@@ -119,6 +119,6 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         removeAllBut(model, left);
         vn_checkScene();
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     return chosen;
 }

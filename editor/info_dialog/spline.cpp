@@ -70,7 +70,7 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
     }
     VN_modelTouchGeometry(model);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- The contours of a face
@@ -196,7 +196,7 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
         }
     VN_modelTouchGeometry(model);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // The contour whose points are to be edited
@@ -232,5 +232,5 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
     vn_runDialog(1295, fill, clicked, [](__VN_Dialog *) {});
     if (__VN_Dialog *dialog = VN_dialogGet(1295))
         VN_setTexview(dialog, LIST, 0, nullptr);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

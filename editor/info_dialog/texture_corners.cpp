@@ -81,7 +81,7 @@ class CornerList
         if (item == LIST) {
             shown = rows.chosen();
             showCorner();
-            VN_refreshAllUnderDialog(1);
+            vn_refreshViews();
         } else if (item == BY_POLYGON || item == BY_VERTEX) {
             sort(item);
         } else if ((item == APPLY || item == APPLY_TO_VERTEX) && shown >= 0) {
@@ -356,5 +356,5 @@ void DIALOGMeshUVTxtCoord(int global)
         }
     }
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }

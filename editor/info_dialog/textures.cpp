@@ -207,5 +207,5 @@ void VN_textureInfoDialogBox()
 {
     while (showTextures())
         ;
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

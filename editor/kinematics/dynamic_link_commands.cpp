@@ -294,7 +294,7 @@ void vn_doDynamicControlRelax(int obstacles)
     const VN_GrafList *list = vn_currentGrafList();
     if (__VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr)
         relax(model, obstacles ? OBSTACLES : CONTROLS);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 int vn_dynamicEnvelopPrepare(__VN_Model *model)

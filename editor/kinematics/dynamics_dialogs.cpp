@@ -338,7 +338,7 @@ int vn_dynadialogCheckValidity(int number)
     const int goesOn = checkValidity(number);
     if (!goesOn) {
         takeBackPrepared();
-        VN_refreshAll(1);
+        vn_refreshAll();
     }
     return goesOn;
 }
@@ -390,7 +390,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
             vn_recordStore(dialog, page.fields);
             give(page, model);
             page.key(model);
-            VN_refreshFcurve(1);
+            vn_refreshFcurves();
         } else {
             vn_recordClick(dialog, page.fields, item);
         }
@@ -413,7 +413,7 @@ void vn_doDialogDynamics(int number)
             // It shows unselected while its dialog is open.
             const VN_SelectState state = node->selected;
             node->selected = VN_SELECTED_NOT;
-            VN_refreshAll(1);
+            vn_refreshAll();
             answer = ask(page, model, oneByOne ? node : selected);
             node->selected = state;
         }
@@ -426,5 +426,5 @@ void vn_doDialogDynamics(int number)
             break;
     }
     takeBackPrepared();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -65,7 +65,7 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
         if (!placeUnder(view, x, y, &place) || length(place - last) == 0)
             continue;
         move(last = place);
-        VN_refreshSelected(1);
+        vn_refreshSelected();
         VN_refreshCounter();
     }
 }
@@ -93,7 +93,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         VN_chainCreate(place, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
     if (!root)
         return 0;
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     followPointer(view, place, [root](const VN_Vector &to) {
         root->trans = to;
@@ -117,7 +117,7 @@ static void insertJoint(const VN_Event *event, int is3D)
     __VN_Model *effector = VN_chainAddJoint(model, is3D, 1, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType));
     if (!effector)
         return;
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     followPointer(view, place,
                   [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
@@ -126,7 +126,7 @@ static void insertJoint(const VN_Event *event, int is3D)
     VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
     VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void vn_jointInsert(VN_Event *event, int, int is3D)
@@ -185,11 +185,11 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
         else
             vn_skeJointBranchTranslate(model, &way, aims, branch);
         VN_envelopHierUpdate(root);
-        VN_refreshSelected(1);
+        vn_refreshSelected();
         VN_displayModelTrans(model, 1);
     }
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
@@ -234,7 +234,7 @@ class Highlight
     void paint(int32_t with)
     {
         node->colour = with;
-        VN_refreshSelectedUnderDialog(1, 1);
+        vn_refreshSelected();
     }
 
     __VN_GrafNode *node;

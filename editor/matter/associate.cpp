@@ -48,7 +48,7 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
         applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
     vn_checkScene();
     VN_cleanUpTriangle(1);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // The user picks a texture for what is selected. Only the editors and the copy commands attach one.
@@ -94,8 +94,8 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
             VN_texture3Dldisassociate(material, texture, 1);
     });
     vn_checkScene();
-    VN_refreshSchematics(1);
-    VN_refreshSchematics(0);
+    vn_refreshSchematics();
+    vn_refreshSchematics();
     return 0;
 }
 

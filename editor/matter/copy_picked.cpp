@@ -82,7 +82,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
             copyMaterial(source, model);
     vn_checkScene();
     VN_cleanUpTriangle(1);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- Textures ----
@@ -125,7 +125,7 @@ static void fromPicked(const Give &give)
     } else if (event && event->type == VN_EVENT_VIEW) {
         vn_statusNothingPicked("model");
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_displayStatus("");
 }
 

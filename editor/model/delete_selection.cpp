@@ -239,7 +239,7 @@ void VN_deleteSelection(int noQuestions)
 
     const std::optional<Manner> manner = noQuestions ? Manner::ALL : howToDelete(selected);
     if (!manner)
-        return VN_refreshAll(1);
+        return vn_refreshAll();
 
     const char *name = VN_grafnodeGetName(selected[0].node());
     const std::string single = name ? name : "object";
@@ -256,6 +256,6 @@ void VN_deleteSelection(int noQuestions)
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     vn_cusRefreshAll();
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
     VN_refreshCounter();
 }

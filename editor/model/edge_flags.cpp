@@ -69,7 +69,7 @@ static void markEdges(__VN_GrafNode *node, const std::vector<int> &edges, int fl
     vn_modelMarkChanged(model, VN_CHANGED_TAGS);
     if (flag == VN_EDGE_HARD_BY_HAND)
         VN_modelTouchGeometry(model);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static __VN_Model *refuse(const char *reason)

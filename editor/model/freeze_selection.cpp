@@ -187,7 +187,7 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
     }
     if (shapesChanged)
         VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 void vn_freezeSelection(int kind)

@@ -212,7 +212,7 @@ void VN_expandInstance(int all)
     if (instances.empty())
         VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
     else
-        VN_refreshAll(1);
+        vn_refreshAll();
 }
 
 // Another master
@@ -285,7 +285,7 @@ void VN_swapMaster()
     edSwapMaster(former, master);
     vn_checkScene();
 
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     VN_mdlStatusMessages();
 }

@@ -113,7 +113,7 @@ void VN_dialogSetNamedSelection()
     }
     VN_dialogClose(dialog);
     if (changed)
-        VN_refreshSchematics(1);
+        vn_refreshSchematics();
 }
 
 // ---- Showing one

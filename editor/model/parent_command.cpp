@@ -139,7 +139,7 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
-    VN_refreshAll(1);
+    vn_refreshAll();
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }
@@ -263,5 +263,5 @@ void VN_cutSelected()
     if (opened)
         VN_historyCloseCluster();
     VN_cleanUpGlist(0);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

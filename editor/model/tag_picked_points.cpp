@@ -92,7 +92,7 @@ void VN_tagRect(VN_Event *event)
     }
     if (opened)
         VN_historyCloseCluster();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- One that is picked, or its line on a surface
@@ -153,5 +153,5 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     char text[64];
     snprintf(text, sizeof text, "Tagging point # %d", number);
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }

@@ -263,7 +263,7 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
         auto *view = static_cast<__VN_Grafport *>(event->data);
         if (showsNoObjects(view) || event->code == gl::RIGHTMOUSE) {
             picked.forget();
-            VN_refreshSelectedBothBuffers(1);
+            vn_refreshSelected();
             return {};
         }
         if (event->code == gl::MIDDLEMOUSE) {
@@ -274,7 +274,7 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
             picked.add(node);
             displayStatusWarning(("Picked object #" + std::to_string(picked.count())).c_str());
         }
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     }
     return picked.count() == count ? picked.nodes() : std::vector<__VN_GrafNode *>();
 }

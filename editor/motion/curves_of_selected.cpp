@@ -166,7 +166,7 @@ void vn_resetCurves(VN_Event *event)
     if (opened)
         VN_historyCloseCluster();
     if (!all.empty())
-        VN_refreshView(1, 1);
+        vn_refreshViews();
 }
 
 // ---- From another object

@@ -83,7 +83,7 @@ static void setKeyTypes(int type, bool atFrame)
         });
     if (!isAny)
         return VN_displayStatusError("An item must be selected.");
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }
 
 void vn_setKeyTypes(int type)

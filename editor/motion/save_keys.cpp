@@ -322,7 +322,7 @@ static const char *faultOfModels(int entry)
 static void showKeys()
 {
     VN_sceneKeySetColor(VN_frameToSec(VN_frameCurrent), 1, 0);
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }
 
 void vn_saveKeys(VN_Event *event)

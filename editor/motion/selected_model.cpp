@@ -90,7 +90,7 @@ void vn_saveClusterKey()
     else
         vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been added.", key);
     VN_setInterpDot(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_deleteClusterAnimation()
@@ -129,7 +129,7 @@ void vn_stepClusterKey(int next)
     if (key < 0)
         return VN_displayStatusError("No cluster key or no active cluster");
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }
 
 void vn_deleteClusterKey()
@@ -181,7 +181,7 @@ void vn_stepLatticeKey(int next)
     if (key < 0)
         return;
     vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d", key);
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }
 
 void vn_deleteLatticeKey()

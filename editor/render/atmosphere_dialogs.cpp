@@ -217,5 +217,5 @@ void vn_dialogFog()
 void vn_dialogAmbiance()
 {
     run(ambience());
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -42,7 +42,7 @@ void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
     else if (button == gl::MIDDLEMOUSE)
         changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_COLLAPSE);
     if (changed)
-        VN_refreshAll(1);
+        vn_refreshAll();
 }
 
 void VN_schemTurnOffOpnCls()
@@ -59,7 +59,7 @@ void VN_schemSetDefaultColors()
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         VN_schemSetDefaultColor(node);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- The layout dialog
@@ -154,5 +154,5 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
     if (differs(former, settings, {&S::organisation, &S::repartition, &S::sortType}))
         VN_schematicSort(view, dict, 0);
     else if (differs(former, settings, {&S::relDisplay, &S::parallelLinks, &S::prefixOption}))
-        VN_refreshAll(1);
+        vn_refreshAll();
 }

@@ -105,5 +105,5 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
         arrange(trees, view);
     }
     vn_schematicBoxScene(dict, trees);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

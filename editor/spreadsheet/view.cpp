@@ -189,7 +189,7 @@ void VN_sprdUpdateSelect()
 void vn_sprdShowSelection()
 {
     VN_refreshAllControls();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // Of each row the first object that has a selected cell, or any

@@ -30,7 +30,7 @@ void vn_togglePreference(int32_t *setting)
         VN_updateScalingMethod(1);
     } else if (setting == &VN_rightHand) {
         touchModels();
-        VN_refreshAll(1);
+        vn_refreshAll();
     } else if (setting == &VN_busyCursor) {
         VN_cursorChange(VN_CURSOR_NORMAL);
     }
@@ -40,5 +40,5 @@ void vn_editAnimationPreferences()
 {
     VN_dialogAnimationPref();
     VN_sceneKeySetColor(static_cast<float>(VN_frameCurrent) / VN_frameRate, 1, 0);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -333,7 +333,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     const bool entered = enter(view, wanted);
     if (!entered) {
         enter(view, former);
-        refAllWind(view, 0);
+        VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     }
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (entered)

@@ -16,14 +16,10 @@ void vn_refreshChanged(); // all, when something that they show is another since
 void vn_refreshObjects(int nodes); // VN_REFRESH_ALL, or 0 for the selection
 void vn_refreshDragged(int flags); // in each step. VN_REFRESH_ bits
 
-void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
-void VN_refreshAllUnderDialog(int unused);
-void VN_refreshSelectedUnderDialog(int unused, int ghostSelected);
-
 // Those of one kind
-void VN_refreshSelectedFcurve(int unused);
-void VN_refreshDopeSheet(int unused);
-void VN_refreshSchematics(int unused);
+void vn_refreshSelectedFcurves();
+void vn_refreshDopeSheets();
+void vn_refreshSchematics();
 
 // ---- At once
 
@@ -48,7 +44,7 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 // Nodes without the rest. planes 0 unselected, 1 to 3 highlights; node null: the selected ones
 void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
 void VN_flashSelected(int planes);                                  // for half a second
-void VN_backGrafnode(int unused, int unused2, __VN_GrafNode *node); // unselects it, and so it is drawn
+void vn_unselectNode(__VN_GrafNode *node); // unselects it, and so it is drawn
 
 // ---- Grid, field guide, rulers and axes, at once
 

@@ -232,7 +232,7 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
         node = node->next;
     static_cast<__VN_Model *>(node->data)->changed = 0; // as its file has it: nothing is asked
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    VN_refreshAll(1);
+    vn_refreshAll();
     work({});
     const __VN_Grafport &view = VN_template.views[0];
     const Image before = image(VN_sysid);
@@ -284,7 +284,7 @@ TEST_F(Vant, DragsWhatIsSelected)
     const auto *model = static_cast<__VN_Model *>(node->data);
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    VN_refreshAll(1);
+    vn_refreshAll();
 
     const VN_Group *group = vn_groupFind(3);
     work({pointer((group->x1 + group->x2) / 2, group->y2 - 1), press(LEFTMOUSE), release(LEFTMOUSE)});

@@ -523,7 +523,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     // Once for each command: pixels take most of the time.
     const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (looks)
-        VN_refreshAll(1);
+        vn_refreshAll();
     clearMarks();
     VN_historyDispose();
     if (trial.escapes)

@@ -224,5 +224,5 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
         spline->path = keyed;
     else
         curve->pathKeys = keyed;
-    VN_refreshFcurve(0);
+    vn_refreshFcurves();
 }

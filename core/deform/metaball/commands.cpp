@@ -108,7 +108,7 @@ void VN_addMetaSystem()
     if (!addSystem(1))
         return;
 
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
     VN_refreshCounter();
 }
@@ -126,6 +126,6 @@ void VN_addMetaball()
     if (system && node)
         VN_metaballAddInSystem(node, system);
 
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }

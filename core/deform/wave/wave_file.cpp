@@ -257,7 +257,7 @@ static wave_list_struct *readWave(FILE *file)
     if (VN_addInDictionary) { // a load has the wave's own curves, and leaves the selection alone
         VN_waveInitDecay(wave);
         VN_waveInitSpread(wave);
-        VN_backSelected(0, 1);
+        vn_unselectAll();
     }
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
     return wave;

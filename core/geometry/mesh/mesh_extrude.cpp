@@ -429,5 +429,5 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     VN_modelTouchGeometry(model);
     if (sections < asked)
         VN_maxNbPolWarning();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

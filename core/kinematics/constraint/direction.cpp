@@ -107,9 +107,9 @@ __VN_Model *vn_constr3PntsFormFace()
         VN_faceDispose(&face);
         return nullptr;
     }
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_refreshCounter();
     return model;
 }

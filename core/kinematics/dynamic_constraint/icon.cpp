@@ -68,7 +68,7 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
 
     VN_graflistAddData(list, model, VN_GRAF_MODEL, select);
     VN_modelUpdateSonState(nullptr, model, 0);
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     return model;
 }

@@ -66,7 +66,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last one that was evaluated
     VN_glbAnim.simulating = 0;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // as its keys are played from now on
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static void switchRoles(float time, bool dynamic)
@@ -105,7 +105,7 @@ void vn_stabilizeLaunch()
     }
     switchRoles(time, false);
     vn_dynaMeshesForget();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- On the selection
@@ -122,13 +122,13 @@ static int eachSelectedChain(Visit visit)
     for (const auto &[node, chain] : selected) {
         const VN_SelectState state = node->selected;
         node->selected = VN_SELECTED_NOT;
-        VN_refreshAll(1);
+        vn_refreshAll();
         const bool goOn = visit(chain);
         node->selected = state;
         if (!goOn)
             break;
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     return !selected.empty();
 }
 

@@ -88,7 +88,7 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
     }
     if (child->chnVars) {
         VN_dynaTransitionCrvDispose(child);
-        VN_refreshAll(1);
+        vn_refreshAll();
     }
     becomePart(child);
     return 1;

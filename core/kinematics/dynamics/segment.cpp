@@ -64,7 +64,7 @@ static void selectAlone(__VN_GrafNode *node)
     VN_graflistUnselectAll(list);
     node->selected = VN_SELECTED_NODE;
     list->lastSelected = node;
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame)

@@ -66,7 +66,7 @@ void vn_effectorRotationConstraint()
         return;
     }
 
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 
@@ -122,6 +122,6 @@ void vn_envelopSkeletonSet(VN_Event *event)
     } else {
         return;
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_displayStatusMessage("Done");
 }

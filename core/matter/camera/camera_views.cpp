@@ -88,5 +88,5 @@ void vn_arbitraryView()
     const float distance = length(camera->position - camera->interest);
     camera->interest = place;
     camera->position = place + normal * (distance / length(normal));
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }

@@ -280,7 +280,7 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     VN_modelSaveHistoryParenting(
         node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, 1);
     vn_modelCutFromFather(node);
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_checkScene();
     return 1;
 }

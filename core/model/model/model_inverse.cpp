@@ -145,5 +145,5 @@ void vn_inverseSelection()
             keepInversion(node);
     }
     if (VN_shwNrm || VN_shwEdg || VN_rgbActive)
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
 }

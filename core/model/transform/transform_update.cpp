@@ -493,5 +493,5 @@ void VN_updateScalingMethod(int refresh)
         if (node->type == VN_GRAF_MODEL && node->data)
             VN_modelUpdateSonState(nullptr, static_cast<__VN_Model *>(node->data), 1);
     if (refresh)
-        VN_refreshAll(1);
+        vn_refreshAll();
 }

@@ -101,7 +101,7 @@ __VN_Model *joinScene(OwnModel model)
 {
     __VN_Model *joined = model.release();
     if (!VN_standaloneRenderer)
-        VN_backSelected(0, 1);
+        vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), joined, VN_GRAF_MODEL, !VN_standaloneRenderer);
     VN_dbConvertModelInternals2DB(joined, 0);
     vn_modelMarkChanged(joined, VN_CHANGED_GEOMETRY);

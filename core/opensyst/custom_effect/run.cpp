@@ -115,7 +115,7 @@ void vn_cusAbandonIcon(__VN_Model *icon)
     VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
     if (formerSelection)
         formerSelection->restore();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- Effects with a program
@@ -178,7 +178,7 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
     if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
         VN_chnDrvCusOK(driver);
     if ((changed || stays) && !VN_standaloneRenderer)
-        VN_refreshAll(1);
+        vn_refreshAll();
     return result;
 }
 

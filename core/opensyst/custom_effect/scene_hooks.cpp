@@ -80,7 +80,7 @@ void vn_cusRefreshAll()
     if (vn_cusHasInstances())
         VN_sceneRefresh();
     else
-        VN_refreshAll(1);
+        vn_refreshAll();
 }
 
 // ---- What they use is deleted

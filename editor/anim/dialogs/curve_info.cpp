@@ -101,7 +101,7 @@ void KeyList::clicked()
     if (const int first = VN_getTexviewSel(dialog, KEYS); first >= 0)
         current = first;
     showCurrent();
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
 }
 
 void KeyList::doubleClicked()
@@ -180,7 +180,7 @@ void KeyList::run()
     if (auto *list = vn_dataOf<VN_TextView>(dialog, KEYS))
         list->multiSelect = 1;
     showCurrent();
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
     static bool placed = false;
     vn_placeAboveCurves(dialog, &placed);
     VN_dialogDraw(dialog);

@@ -307,7 +307,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
     if (edited)
         VN_sceneRefresh();
     else
-        VN_refreshAll(1);
+        vn_refreshAll();
     return matched;
 }
 

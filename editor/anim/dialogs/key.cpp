@@ -118,7 +118,7 @@ void KeyDialog::show()
     vn_chooseRadio(dialog, interpolations, interpolations[interp]);
     showKind();
     vn_highlightKey(fcv, at, true);
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
 }
 
 void KeyDialog::step(int way)

@@ -392,8 +392,8 @@ void ExpressionDialog::remove()
     const std::vector<VN_ARelation *> expressions = installed();
     if (place < expressions.size()) {
         vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
-        VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
-        VN_refreshSchematics(1);
+        vn_refreshDopeSheets();
+        vn_refreshSchematics();
     }
     showPlace();
     placeCursor();

@@ -131,7 +131,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
 static void refreshSelection()
 {
     VN_graflistCheckMulti();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 

@@ -27,7 +27,7 @@
 // A model as a selected object of the scene. What it brings along becomes elements
 static void enter(__VN_Model *model)
 {
-    VN_backSelected(0, 1);
+    vn_unselectAll();
     VN_addInDictionary = 1;
     VN_uniqueNameFlag = 0; // names are put right below, those of the whole hierarchy
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
@@ -39,7 +39,7 @@ static void enter(__VN_Model *model)
     VN_dbConvertModelInternals2DB(model, 0);
     if (elem)
         elem->isNew = VN_ELEM_SETTLED;
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     VN_refreshCounter();
 }
 

@@ -114,7 +114,7 @@ char *VN_findFile(const char *directory, const char *name)
 static void showKeys()
 {
     VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
-    VN_refreshView(1, 1);
+    vn_refreshViews();
 }
 
 void vn_loadSetup()

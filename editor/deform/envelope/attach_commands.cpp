@@ -162,7 +162,7 @@ static __VN_GrafNode *pickedRoot(const VN_Event *event)
 static void finish()
 {
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 

@@ -42,7 +42,7 @@ static void showSwelling(__VN_Model *joint)
 {
     vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joint));
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- After a spline
@@ -124,7 +124,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
             return displayStatusWarning(none);
         VN_foolDisplay(vn_currentGrafList(), 1, 2, picked);
         if (const char *why = takeSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
-            VN_refreshAll(1);
+            vn_refreshAll();
             return displayStatusWarning(why);
         }
     } else if (event->code == gl::MIDDLEMOUSE) {

@@ -97,7 +97,7 @@ void vn_envelopReassignAuto()
     saveWeights(skins);
     for (__VN_Model *skin : skins.models)
         vn_envelopReassign(skin, 0, method);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_displayStatusMessage("Reassignment done");
 }
 
@@ -157,7 +157,7 @@ void vn_envelopReassignMan(VN_Event *event)
     if (given == 0)
         return displayStatusWarning("An envelope with tagged vertices must be selected.");
     VN_envelopHierUpdate(skins.root);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     if (given < skins.models.size())
         displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
     else

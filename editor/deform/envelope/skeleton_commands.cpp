@@ -97,7 +97,7 @@ void vn_envelopSkelColour(int set)
 
     saveColours(model);
     paintSkeleton(isSkin ? model->son : model, set ? VN_select3WM : VN_select7WM, set, isSkin);
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_displayStatusMessage("Done");
 }
 
@@ -112,7 +112,7 @@ void vn_envelopJntColour(VN_Event *event)
     const int colour = node->colour & VN_select7WM;
     saveColours(vn_grafnodeModel(node));
     paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- Bounds
@@ -133,7 +133,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
 
     VN_envJntAssBoundCreate(model, kinds[type][button], node->selected == VN_SELECTED_HEAD);
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- Where joints bend
@@ -205,7 +205,7 @@ void AreaDialog::update()
         return;
     vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
-    VN_refreshAllUnderDialog(1);
+    vn_refreshViews();
     isPending = false;
 }
 
@@ -247,7 +247,7 @@ void vn_dialogEnvJntArea()
     VN_dialogClose(dialog);
     vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- Back to rest
@@ -287,5 +287,5 @@ void vn_envelopReset()
         vn_modelUpdateBranch(root->father, root);
     }
     VN_envelopHierUpdate(roots.front());
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

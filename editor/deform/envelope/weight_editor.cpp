@@ -181,7 +181,7 @@ void WeightEditor::choosePoint(int row)
     }
     VN_mdlPnt = chosen.size() > 1 ? -1 : point;
     showJoints();
-    VN_refreshAllUnderDialog(1);
+    vn_refreshViews();
 }
 
 float WeightEditor::weightOf(const __VN_Model *bone) const
@@ -280,7 +280,7 @@ void WeightEditor::update()
     for (const size_t i : chosen)
         VN_envelopCompUpdate(skins[i].model);
     isPending = false;
-    VN_refreshSelectedUnderDialog(1, 1);
+    vn_refreshSelected();
 }
 
 void WeightEditor::handle(int item)
@@ -294,7 +294,7 @@ void WeightEditor::handle(int item)
         choosePoint(marked.empty() ? 0 : marked[0]);
     } else if (item == JOINTS) {
         chooseJoint(jointRows.clicked());
-        VN_refreshAllUnderDialog(1);
+        vn_refreshViews();
     } else if (item == WEIGHT ? vn_isEntered() : item > WEIGHT && item <= WEIGHT_SLIDER) {
         apply();
     } else if (item == BY_DISTANCE) {
@@ -387,5 +387,5 @@ void vn_dialogEnvWeight()
             VN_envelopCompUpdate(skin.model);
     }
     VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -243,5 +243,5 @@ void VN_metaSystemGrouping()
     VN_dialogClose(dialog);
     if (accepted)
         grouping.storeIn(system);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -167,5 +167,5 @@ void VN_doPickShape()
         vn_metaShapeMatchAuto(match, false);
     }
     vn_metaShapeMatchApply(match);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

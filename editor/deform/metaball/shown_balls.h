@@ -19,7 +19,7 @@ class vn_ShownBalls
     {
         VN_graflistUnselectAll(list);
         list->multiSelect = 1;
-        VN_refreshAllUnderDialog(1);
+        vn_refreshViews();
     }
     vn_ShownBalls(const vn_ShownBalls &) = delete;
     ~vn_ShownBalls()
@@ -36,7 +36,7 @@ class vn_ShownBalls
         for (__VN_Model *model : models)
             if (__VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr)
                 VN_selectGrafnode(list, node, VN_SELECT_NODE);
-        VN_refreshAllUnderDialog(1);
+        vn_refreshViews();
     }
 
   private:

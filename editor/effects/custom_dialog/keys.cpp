@@ -107,7 +107,7 @@ int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool
         if (!setKeys(dialog, frame, isDso))
             return refuse("No values to key in this dialog!");
         VN_displayStatus("Key set");
-        VN_refreshFcurve(1);
+        vn_refreshFcurves();
         return frame;
     }
 
@@ -124,7 +124,7 @@ int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool
         VN_displayStatusError("Cannot delete last key!");
     else
         VN_displayStatus("Key deleted");
-    VN_refreshFcurve(1);
+    vn_refreshFcurves();
     return frame;
 }
 
@@ -152,6 +152,6 @@ bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame)
         any = true;
     }
     if (any)
-        VN_refreshFcurve(1);
+        vn_refreshFcurves();
     return hasMore;
 }

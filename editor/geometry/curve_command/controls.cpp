@@ -235,5 +235,5 @@ void vn_dialogCurveControls()
         const vn_HistoryStep step;
         vn_changeDefinitions(node, [&](void *geometry) { perform(model, geometry, asked.controls); });
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -78,7 +78,7 @@ static void addPieces(__VN_Model *whole, Piece *first, Piece *second, const std:
         }
         ++number;
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_refreshCounter();
     vn_checkScene();
 }
@@ -221,6 +221,6 @@ void vn_mdlClose()
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
         closeNurbs(model);
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_mdlStatusMessages();
 }

@@ -388,5 +388,5 @@ void vn_drafting()
     if (begun)
         vn_historyEndCommand();
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

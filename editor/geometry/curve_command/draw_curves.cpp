@@ -114,7 +114,7 @@ void vn_addSpline(int type)
         model = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
     }
     VN_superModeOff(1);
-    VN_backSelected(1, 1);
+    vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
 }
 
@@ -139,14 +139,14 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
     if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
         return;
     add(last = place);
-    VN_refreshAll(1);
+    vn_refreshAll();
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
         if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= 0.01f)
             continue;
         add(last = place);
-        VN_refreshSelected(1);
+        vn_refreshSelected();
     }
 }
 
@@ -162,7 +162,7 @@ static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
 
 static void finish()
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     vn_checkScene();
 }

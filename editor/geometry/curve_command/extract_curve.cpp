@@ -86,6 +86,6 @@ void vn_extractSpline(VN_Event *event)
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);
     VN_flashSelected(2);
     VN_refreshCounter();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_mdlStatusMessages();
 }

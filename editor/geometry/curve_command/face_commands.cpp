@@ -135,7 +135,7 @@ void vn_createFace()
     if (!count)
         VN_statusDisplayMessage("There is no closed curve selected", VN_SEVERITY_WARNING);
     vn_checkScene();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- Holes ----
@@ -196,7 +196,7 @@ void vn_attachHole(VN_Event *event)
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });
     if (!vn_faceCanBeFilled(static_cast<VN_Face *>(model->definition)))
         vn_warnUser("This hole creates an invalid face.");
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // The hole becomes a curve that lies where it was
@@ -219,7 +219,7 @@ void vn_detachDeleteHole(VN_Event *event)
         return;
     }
     if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE) {
-        VN_refreshSelected(1);
+        vn_refreshSelected();
         return;
     }
     __VN_GrafNode *node = pickedModel(event);
@@ -245,5 +245,5 @@ void vn_detachDeleteHole(VN_Event *event)
         VN_flashSelected(2);
         VN_refreshCounter();
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -175,6 +175,6 @@ void vn_dialogSplineMerge(VN_Event **event)
     VN_clusterModelUpdate(model);
     VN_klusterActivate(model, VN_klusterGetActive(model), 1, 0);
     vn_checkScene();
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     VN_refreshCounter();
 }

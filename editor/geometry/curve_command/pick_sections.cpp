@@ -83,7 +83,7 @@ int vn_fourSided(VN_Event *)
     VN_GrafList *list = vn_currentGrafList();
     VN_SupraKeyDisable();
     if (list->lastSelected)
-        VN_backSelected(1, 1);
+        vn_unselectAll();
     VN_statusDisplayMouse("Pick curve", "Pick curve", "Cancel");
     VN_statusDisplayMessage("", VN_SEVERITY_MODE);
 
@@ -115,7 +115,7 @@ int vn_fourSided(VN_Event *)
             vn_addNewModel(surface);
         vn_checkScene();
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     return !cancelled;
 }
 
@@ -196,7 +196,7 @@ void Skin::select() const
     VN_graflistSetMultiSelection(list, 1);
     for (__VN_GrafNode *section : sections)
         VN_selectGrafnode(list, section, VN_SELECT_NODE);
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 
@@ -238,7 +238,7 @@ int Skin::build()
             VN_edModelSetSkinning(made, models.data(), own.release());
         vn_checkScene();
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     return 0;
 }
@@ -252,7 +252,7 @@ int vn_doSkin(VN_Event *event)
         if (isOne && vn_grafnodeModel(selected) && Section(vn_grafnodeModel(selected)).isVisible())
             skin->sections = {selected};
         else
-            VN_backSelected(1, 1);
+            vn_unselectAll();
         return 1;
     }
     if (event->type == VN_EVENT_NONE)
@@ -260,7 +260,7 @@ int vn_doSkin(VN_Event *event)
     if (event->type != VN_EVENT_VIEW) {
         skin.reset();
         VN_clearSelection(nullptr);
-        VN_refreshAll(1);
+        vn_refreshAll();
         VN_refreshCounter();
         return 0;
     }

@@ -59,5 +59,5 @@ void VN_orderPerform()
         VN_dialogRequest(refused == 1 ? "Can not perform the ordering on this model !!!"
                                       : "Can not perform the ordering on these models !!!",
                          "", "", "Ok");
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }

@@ -42,7 +42,7 @@ static void selectAll(Select select)
 {
     if (__VN_Model *model = selectedMesh()) {
         vn_selectPolygons(model, select);
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     }
 }
 
@@ -77,7 +77,7 @@ static void showCurrent(__VN_Model *model)
                     global ? " Global material '%s' is current." : " Material '%s' is current.",
                     model->mtrl[model->curMtrl]->name);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 static void stepCurrent(int step)
@@ -172,7 +172,7 @@ int vn_newPolygonIndex(int openEditor)
     const int former = model->curMtrl;
     assignToSelected(model, model->nbMtrl);
     vn_modelMakeMaterialCurrent(model, model->nbMtrl);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     if (!openEditor)
         return 1; // the caller brings the material
 
@@ -184,7 +184,7 @@ int vn_newPolygonIndex(int openEditor)
     vn_modelMakeMaterialCurrent(model, former);
     showCurrent(model);
     before.restore(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     return 0;
 }
 
@@ -201,7 +201,7 @@ void vn_selectPolygonByIndex()
     assignToSelected(model, model->curMtrl);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
     VN_cleanUpTriangle(1);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 // ---- A map of many colours
@@ -268,5 +268,5 @@ void vn_materialAutomaticColour()
     if (!isMesh)
         return displayStatusWarning("A mesh must be selected.");
     VN_cleanUpTriangle(0);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

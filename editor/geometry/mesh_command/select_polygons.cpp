@@ -60,7 +60,7 @@ static void forSelectedMeshes(Select select)
         else
             displayStatusWarning(onlyMeshes);
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void VN_tagSelectPolygonMode(VN_Event *event)
@@ -121,7 +121,7 @@ int VN_meshRefFrameCreate()
         else
             vn_makeReferenceFrames(list, model, mesh);
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_refreshCounter();
     return 1;
 }
@@ -141,7 +141,7 @@ void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh 
         }
     }
     for (__VN_Model *frame : frames) {
-        VN_backSelected(0, 1);
+        vn_unselectAll();
         VN_graflistAddData(list, frame, VN_GRAF_MODEL, 1);
     }
 }

@@ -256,7 +256,7 @@ static void separateMaterial(__VN_Model *model)
         vn_printMessage(VN_SEVERITY_STATUS, "Material #%d is invalid for mode", material);
     } else {
         vn_modelMakeMaterialCurrent(model, material);
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     }
 }
 
@@ -282,7 +282,7 @@ void TARN_t2dAutoAssign()
         vn_markCommand("use global textures", 0);
         VN_currentCurrentMap(VN_shwTxt, 0);
         if (VN_shwTxt)
-            VN_refreshAll(1);
+            vn_refreshAll();
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
     vn_layTextureOnRows(model, how, 0);

@@ -209,9 +209,9 @@ int VN_booleanPerform(VN_Event **event)
     if (!second)
         return 0;
     compute(first, second, &setup);
-    VN_refreshSelectedBothBuffers(1);
-    VN_refreshSchematics(1);
-    VN_refreshSchematics(0);
+    vn_refreshSelected();
+    vn_refreshSchematics();
+    vn_refreshSchematics();
     vn_checkScene();
     return 1;
 }

@@ -403,7 +403,7 @@ void vn_convert()
         VN_maxNbPolWarning();
     if (added)
         VN_selectGrafnode(vn_currentGrafList(), added, VN_SELECT_BRANCH);
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     vn_checkScene();
 }
@@ -421,6 +421,6 @@ void vn_convertMeta2Mesh()
     VN_modelCopyTransformation(system->owner, model);
     vn_addNewModel(model);
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }

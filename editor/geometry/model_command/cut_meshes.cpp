@@ -78,7 +78,7 @@ static void subdivideMesh(__VN_GrafNode *node)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     takeCutMesh(model, made);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_subdivideSelection()
@@ -172,6 +172,6 @@ void vn_clipSelection()
     }
     if (!isDone)
         return vn_warnUser("A polygon or a spline must be selected.");
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     vn_checkScene();
 }

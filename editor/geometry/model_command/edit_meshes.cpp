@@ -151,7 +151,7 @@ void cutCorners(int number, vn_MeshMaker make)
             if (make == roundOff || cut.space.take(vn_grafnodeModel(node)))
                 isTooMuch |= !vn_remakeMeshes(node, make, &cut);
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     if (isTooMuch)
         VN_maxNbPolWarning();
     VN_refreshCounter();
@@ -207,7 +207,7 @@ static void cleanUp(__VN_GrafNode *node)
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_renumberPolygons(model, {nullptr, 0});
     vn_modelIsEdited(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_cleanupSelection()
@@ -270,7 +270,7 @@ void vn_recomputeNormal()
                 recompute(model->type, geometry);
         }
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
 }

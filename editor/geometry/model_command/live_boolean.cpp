@@ -121,7 +121,7 @@ int VN_dialogAnimBoolean()
     vn_modelMakeBoolean(first, second, data);
     vn_checkScene();
     VN_sceneRefresh();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     return 1;
 }

@@ -304,7 +304,7 @@ int VN_mergePerform()
     vn_addNewModel(merged);
 
     vn_copyMaterials(materials.all, merged);
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_checkScene();
     return 1;
 }

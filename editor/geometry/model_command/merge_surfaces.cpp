@@ -226,7 +226,7 @@ static void showBorder(const Border &border, bool isShown)
     srf->highlighted = isShown;
     srf->pickDirection = inV;
     srf->pickU = srf->pickV = isEnd ? dir.end : dir.start;
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow();
 }
 
@@ -269,6 +269,6 @@ void vn_patchMerge(VN_Event *)
     pickTwo();
     VN_SupraKeyEnable();
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }

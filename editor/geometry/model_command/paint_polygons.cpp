@@ -153,6 +153,6 @@ void VN_polySelection()
             VN_meshUpdatePolygonLists(mesh);
         });
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     }
 }

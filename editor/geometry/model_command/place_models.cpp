@@ -120,9 +120,9 @@ int vn_symmetrySelection()
         mirror(node, plane);
     }
     VN_glbDuplic.deformAnim = follows;
-    VN_refreshAll(1);
-    VN_refreshSchematics(1);
-    VN_refreshSchematics(0);
+    vn_refreshAll();
+    vn_refreshSchematics();
+    vn_refreshSchematics();
     VN_mdlStatusMessages();
     vn_checkScene();
     return 1;
@@ -269,7 +269,7 @@ int vn_dialogAlignment()
         for (__VN_GrafNode *node : nodes)
             align(node, reference);
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     vn_checkScene();
     return isPicked;

@@ -128,7 +128,7 @@ int vn_randomizeSelection()
             shakeModel(node);
         }
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
     return 1;
@@ -219,7 +219,7 @@ void vn_nurbsParametrization()
             VN_modelTouchGeometry(model);
         }
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
 }

@@ -196,6 +196,6 @@ void VN_dialogGetText()
         return;
     VN_modelUpdateSonState(nullptr, model, 1);
     vn_addNewModel(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     vn_checkScene();
 }

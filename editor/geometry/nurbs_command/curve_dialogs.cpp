@@ -44,7 +44,7 @@ void vn_refreshUnderDialog()
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(normalPlanes);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     gl::winset(window);
     gl::drawmode(mode);
 }
@@ -108,7 +108,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
         if (!next)
             continue;
         VN_GrafList *list = vn_currentGrafList();
-        VN_backSelected(1, 1);
+        vn_unselectAll();
         VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
         leave(dialog);
         model = next;
@@ -161,7 +161,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
             vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir),
                                    VN_getTexedLong(dialog, CONTINUITY));
             current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been deformed anew
-            VN_refreshSelected(1);
+            vn_refreshSelected();
         }
     }
     leave(dialog);

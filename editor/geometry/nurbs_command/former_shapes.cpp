@@ -36,7 +36,7 @@ void vn_FormerShapes::settle(bool isCancelled)
         restore();
     else if (vn_modelIsSkin(model) && !shapes.empty() && count(shapes[0]) != count(model->data[0]))
         VN_envelopNewVertAssign(model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void vn_FormerShapes::restore()

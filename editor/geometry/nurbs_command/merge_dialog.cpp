@@ -206,7 +206,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
             VN_modelSubstituteIDefinition(vn_grafnodeModel(node), 0, merged);
             VN_modelTouchGeometry(vn_grafnodeModel(node));
         } else {
-            VN_backSelected(1, 1);
+            vn_unselectAll();
             node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, 1);
         }
         vn_refreshUnderDialog();
@@ -235,7 +235,7 @@ static void finish(const __VN_Model *first, const __VN_Model *second, const __VN
     if (merged && (vn_modelHasNumberedData(first) || vn_modelHasNumberedData(second)))
         displayStatusWarning("Cannot copy clusters.");
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
 }
 

@@ -119,7 +119,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
                 vn_subdivideNurbsSurface(model, v, 1, continuity);
             shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been deformed anew
             shown->highlighted = 1;
-            VN_refreshSelected(1);
+            vn_refreshSelected();
         }
     }
     for (const int text : {U, V})

@@ -189,7 +189,7 @@ void SurfaceDialog::run(int sample)
     running = nullptr;
     srf->highlighted = 0;
     vn_showDrawnCurves(srf, {});
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample)

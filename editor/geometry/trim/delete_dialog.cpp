@@ -54,7 +54,7 @@ class DeleteDialog
 
 int showSelected(__VN_Dialog *)
 {
-    VN_refreshSelectedUnderDialog(1, 1);
+    vn_refreshSelected();
     return 1;
 }
 } // namespace
@@ -166,7 +166,7 @@ void DeleteDialog::run(int chosen)
         vn_noteSurface(model);
     }
     VN_dialogClose(dialog);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- The command

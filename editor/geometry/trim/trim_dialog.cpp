@@ -336,7 +336,7 @@ int TrimDialog::follow()
 {
     if (digest() != madeFrom)
         make();
-    VN_refreshAllUnderDialog(1);
+    vn_refreshViews();
     return 1;
 }
 
@@ -441,7 +441,7 @@ void TrimDialog::handle(int item)
         preview();
     if (item == LIST)
         takeSelection();
-    VN_refreshAllUnderDialog(1);
+    vn_refreshViews();
 }
 
 void TrimDialog::run()
@@ -479,7 +479,7 @@ void TrimDialog::run()
     VN_dialogClose(dialog);
     dialog = nullptr;
     running = nullptr;
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // ---- The result

@@ -252,5 +252,5 @@ void VN_symmetrySet(VN_Event *event)
     vn_flashNodes(selected, picked);
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
     VN_dopeFlagsSet(1, 0, 1, 1);
-    VN_refreshDopeSheet(VN_REFRESH_SWAP);
+    vn_refreshDopeSheets();
 }

@@ -201,7 +201,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
         }
 
     VN_sceneUpdate(VN_frameToSec(frame));
-    VN_refreshAll(1);
+    vn_refreshAll();
     VN_refreshCounter();
     VN_statusDisplayMessage("Done.", VN_SEVERITY_MESSAGE);
     if (isHalted)

@@ -164,7 +164,7 @@ static void vn_camApplyDialog(__VN_Dialog *dialog, VN_Camera *camera)
     storeDistance(dialog, OUT_OF_FOCUS, &camera->outOfFocus);
     camera->dofType = depthOf(dialog);
     camera->autoFov = int16_t(vn_itemIsOn(dialog, AUTOMATIC_FIELD));
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static void saveKey(__VN_Dialog *dialog, VN_Camera *camera)

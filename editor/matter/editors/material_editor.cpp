@@ -546,7 +546,7 @@ static int edit(const char *title, __VN_Material *edited, const std::vector<__VN
     VN_dialogClose(dialog);
     VN_displayStatus("");
     if (isChanged)
-        VN_refreshAll(1);
+        vn_refreshAll();
     return isChanged;
 }
 

@@ -183,7 +183,7 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     if (isEmpty)
         sayNothingIsSelected(onlyModels);
     else
-        VN_backSelected(0, 1);
+        vn_unselectAll();
     return sources;
 }
 

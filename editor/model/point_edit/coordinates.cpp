@@ -117,7 +117,7 @@ void Editor::show()
     VN_setStateItem(dialog, IN_MODEL, !inWorld);
     VN_setStateItem(dialog, IN_WORLD, inWorld);
     VN_mdlPnt = point.number;
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 void Editor::apply()
@@ -189,6 +189,6 @@ void vn_editPointCoordinates(VN_Event *event)
     }
     VN_mdlDragPoint = 0;
     VN_dialogClose(dialog);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     vn_checkScene();
 }

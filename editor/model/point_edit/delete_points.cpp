@@ -96,13 +96,13 @@ static bool askForDirection(const Rows &rows)
             VN_setTitle(dialog, rows.patch() ? "Patch Delete Row/Column" : "NURBS Delete Row/Column");
             vn_chooseRadio(dialog, radios, FIRST + lastDirection);
             rows.show(lastDirection, true);
-            VN_refreshSelected(1);
+            vn_refreshSelected();
         },
         [&](__VN_Dialog *dialog, int item) {
             vn_chooseRadio(dialog, radios, item);
             lastDirection = item == FIRST ? ROW : COLUMN;
             rows.show(lastDirection, true);
-            VN_refreshSelectedBothBuffers(1);
+            vn_refreshSelected();
         },
         [](__VN_Dialog *) {});
     if (!accepted)
@@ -135,7 +135,7 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         } else {
             chosen.push_back(row);
             (chosen.size() == 2 ? VN_patchRow2 : VN_patchRow3) = row;
-            VN_refreshSelected(1);
+            vn_refreshSelected();
         }
     }
     return chosen;
@@ -217,7 +217,7 @@ void vn_mdlDeletePoint(VN_Event *event)
     default:
         VN_rmvVrtFromMesh(view, event->x, event->y);
     }
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // ---- What is tagged or selected ----
@@ -277,5 +277,5 @@ void VN_mdlDeleteSelection(int target, int expected)
     if (!isFound)
         vn_warnUser("There are no tagged points...");
     if (gone)
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
 }

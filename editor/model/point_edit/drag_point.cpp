@@ -212,7 +212,7 @@ void Drag::run(bool keys)
     vn_pointsSettled(point.model);
     VN_modelTouchGeometry(point.model);
     follow();
-    all ? VN_refreshAll(1) : VN_refreshSelectedBothBuffers(1);
+    all ? vn_refreshAll() : vn_refreshSelected();
     vn_checkScene();
 }
 

@@ -202,7 +202,7 @@ static void insertRow(const Click &click)
         });
     }
     VN_modelTouchGeometry(click.model);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 // An edge of the last polygon that no other one shares; 0 none
@@ -303,7 +303,7 @@ void vn_insertPoint(VN_Event *event)
 void vn_addMesh()
 {
     VN_superModeOff(1);
-    VN_backSelected(1, 1);
+    vn_unselectAll();
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);

@@ -127,6 +127,6 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     VN_mdlDragPoint = 0;
     vn_pointsSettled(picked.model);
     VN_modelTouchGeometry(picked.model);
-    all ? VN_refreshAll(1) : VN_refreshSelectedBothBuffers(1);
+    all ? vn_refreshAll() : vn_refreshSelected();
     vn_checkScene();
 }

@@ -239,7 +239,7 @@ class BallsWithoutSurface
             system->shown = 0;
         }
         if (!hidden.empty())
-            VN_refreshAll(1);
+            vn_refreshAll();
     }
     ~BallsWithoutSurface()
     {
@@ -426,7 +426,7 @@ static void transformObjects(ObjectTransform pass)
         wasSimplified |= finishPatches();
         VN_fastSetDirty(nullptr, -1, 1);
     }
-    wasSimplified ? VN_refreshAll(1) : vn_refreshObjects(VN_REFRESH_ALL);
+    wasSimplified ? vn_refreshAll() : vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -63,11 +63,11 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
             view->camera->position += way;
             view->camera->interest += way;
         }
-        VN_refreshSchematics(1);
+        vn_refreshSchematics();
     }
     VN_glbManip.inputKind = inputKind;
     VN_schemComputeHierarchiesBBox(vn_currentDict());
-    VN_refreshSchematics(1);
+    vn_refreshSchematics();
 }
 
 bool vn_transformInSchematic(__VN_Grafport *view, bool drags)

@@ -95,11 +95,11 @@ static void transformTextures(ObjectTransform pass)
                 }
                 VN_texture2DSetDirty(texture);
             }
-            VN_refreshSelected(0);
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
         });
     VN_glbManip.inputKind = inputKind;
     if (!pass.first)
-        VN_refreshSelected(1);
+        vn_refreshSelected();
 }
 
 void VN_txtScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)

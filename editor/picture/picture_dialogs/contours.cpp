@@ -77,7 +77,7 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     for (const std::vector<VN_Vector> &outline : outlines)
         if (!vn_isGivenUp() && int(outline.size()) > fewest)
             addSpline(outline, picture);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     vn_checkScene();
     VN_pictureDispose(&picture);
     return !vn_isGivenUp();

@@ -607,7 +607,7 @@ void Setup::start()
     case VN_RENDER_HIDDEN2:
         VN_sequenceHiddenLine(kind == VN_RENDER_HIDDEN1);
         VN_sceneStepFrame(0, 0, 0, 0);
-        VN_refreshAll(1);
+        vn_refreshAll();
         VN_refreshCounter();
         break;
     case VN_RENDER_DEPTH_CUE:

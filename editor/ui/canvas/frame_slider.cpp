@@ -9,6 +9,7 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
 #include "draw/boxes.h"
@@ -133,11 +134,11 @@ static void lookAt(int frame)
     VN_frameCurrent = frame;
     if (showsScene() && VN_glbAnim.highlightKey) {
         VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
-        VN_refreshFcurve(0);
-        VN_refreshSelected(0);
+        vn_refreshFcurves();
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
     } else if (showsScene()) {
-        VN_refreshDopeSheet(0);
-        VN_refreshFcurve(1);
+        vn_refreshDopeSheets();
+        vn_refreshFcurves();
     }
     VN_fsliderDraw(frame);
 }

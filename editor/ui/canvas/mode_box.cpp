@@ -231,7 +231,7 @@ static void chooseTarget(int target)
     VN_refreshCounter();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 static void chooseMode(int row, int mode)

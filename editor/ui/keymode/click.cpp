@@ -84,7 +84,7 @@ void vn_tagRectangle(VN_Event *press)
 {
     if (isInCurves(press)) {
         VN_fcurveRectSetKeyTags(press, press->code);
-        VN_refreshSelected(1);
+        vn_refreshSelected();
     } else {
         VN_tagRect(press);
     }
@@ -95,7 +95,7 @@ void vn_dragPicked(VN_Event *press)
     const VN_GrafList *list = vn_currentGrafList();
     if (isInCurves(press)) {
         VN_cdragVector(press, -1, 0);
-        VN_refreshDopeSheet(VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        vn_refreshDopeSheets();
     } else if (list) {
         VN_dragPoint(press, list->lastSelected, -1);
     }

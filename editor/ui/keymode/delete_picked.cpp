@@ -99,7 +99,7 @@ void vn_supraDelete(VN_Event *press)
         if (deleted) {
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
             vn_checkScene();
-            VN_refreshAll(1);
+            vn_refreshAll();
             if (!name.empty())
                 vn_printMessage(VN_SEVERITY_MESSAGE, "%s deleted.", name.c_str());
         }

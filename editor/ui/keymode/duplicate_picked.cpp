@@ -28,7 +28,7 @@ static void leaveSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (list && !list->multiSelect)
-        VN_backSelected(0, 1);
+        vn_unselectAll();
 }
 
 static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
@@ -48,13 +48,13 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
                                 picked.isTree, 1, 0);
     VN_dynamicChainsUpdate();
-    VN_refreshSchematics(1);
+    vn_refreshSchematics();
     if (VN_shwPntUns || VN_shwTagUns || VN_shwLinUns)
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
                              VN_REFRESH_SWAP);
     else
-        VN_refreshSelected(1);
+        vn_refreshSelected();
     VN_refreshCounter();
     return true;
 }
@@ -64,7 +64,7 @@ static void duplicateObject(const __VN_GrafNode *node)
     leaveSelection();
     if (!vn_copyObject(node))
         return;
-    VN_refreshSelected(1);
+    vn_refreshSelected();
     VN_refreshCounter();
 }
 
@@ -102,5 +102,5 @@ void vn_supraDuplicate(VN_Event *press)
         break;
     }
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

@@ -187,7 +187,7 @@ static void selectByName(const VN_Event &)
 {
     VN_dialogInfoElemInDatabase();
     vn_showSelectionButtons();
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // In all views, while VN_supraMode says so

@@ -42,7 +42,7 @@ static void refresh(int reach)
     if (reach != NOTHING)
         vn_fastPlaySceneChanged();
     if (reach == SELECTED) {
-        VN_refreshSelectedBothBuffers(1);
+        vn_refreshSelected();
     } else if (reach != NOTHING) {
         const int flags = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED |
                           (reach == SCENE_AND_GRID ? VN_REFRESH_DECOR : 0);

@@ -257,7 +257,7 @@ static void chainConstraint(VN_Event **)
 static void toggleZones(VN_Event **)
 {
     vn_setMarked(&VN_shwCZone, VN_shwCZone <= 0);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 template <int Mode>
@@ -277,7 +277,7 @@ static void toggleAssignment(VN_Event **)
 {
     VN_shwAss = !VN_shwAss;
     vn_markCommand("show assignment", VN_shwAss);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 // Beside those that wait for a pick

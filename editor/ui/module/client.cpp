@@ -272,7 +272,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     if (mode && mode->escaped)
         mode->escaped(*event);
     const int windows = VN_getNbWindows();
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     if (VN_getNbWindows() != windows)
         VN_sceneStepFrame(0, 0, 0, 0);
     vn_clientSetMode(client, 0);
@@ -337,7 +337,7 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
     if (!vn_wasGivenUp())
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
-    VN_refreshAll(1); // whatever it had drawn until then
+    vn_refreshAll(); // whatever it had drawn until then
     VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
 }
 

@@ -38,7 +38,7 @@ int32_t VN_mtrMod = 0;
 
 static void refreshSelected()
 {
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 // ---- Clicks ----
@@ -126,8 +126,8 @@ static void mergeMaterials(VN_Event **)
     const int merged = VN_materialOptimize(vn_currentDict(), OnlySelected);
     vn_printMessage(VN_SEVERITY_STATUS, "%d materials merged", merged);
     if (merged > 0) {
-        VN_refreshSchematics(1);
-        VN_refreshSchematics(0);
+        vn_refreshSchematics();
+        vn_refreshSchematics();
     }
 }
 
@@ -167,7 +167,7 @@ static void editTexture(VN_Event **)
     VN_txt2dDialog(Global, nullptr, nullptr, nullptr);
     VN_currentCurrentMap(VN_shwTxt, 0);
     if (VN_shwTxt)
-        VN_refreshSelected(1);
+        vn_refreshSelected();
 }
 
 template <int Global>
@@ -175,7 +175,7 @@ static void chooseScope(VN_Event **)
 {
     VN_displayStatus("");
     setScope<Global>(1);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 template <int32_t *Flag>
@@ -183,14 +183,14 @@ static void toggleShown(VN_Event **)
 {
     *Flag = !*Flag;
     vn_matterModule.mark();
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 template <auto Function>
 static void stepTexture(VN_Event **)
 {
     Function(VN_shwTxt);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 // ---- Previews ----

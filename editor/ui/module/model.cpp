@@ -71,7 +71,7 @@ static void evaluate()
 
 static void refreshSelected()
 {
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 template <surfaceOpType Operation>
@@ -176,7 +176,7 @@ static void drawingEnds()
     showsMore = false;
     vn_showPart(VN_SHOWN_POINTS, pointsShown);
     vn_showPart(VN_SHOWN_LINES, linesShown);
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 static bool mayDraw(const VN_Event *event, const char *what)
@@ -361,7 +361,7 @@ static void showSurfaces(VN_Event **)
             static_cast<VN_MetaSystem *>(system->definition)->shown = Shown;
             vn_modelMarkChanged(system, VN_CHANGED_GEOMETRY);
         }
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 template <int32_t *Switch>
@@ -373,7 +373,7 @@ static void toggle(VN_Event **)
 
 static void refresh()
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static void mark()

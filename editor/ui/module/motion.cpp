@@ -93,8 +93,7 @@ static void toggleFilter(VN_Event **)
 static void clearCurves(VN_Event **)
 {
     VN_fcvScnglClear();
-    VN_refreshFcurve(1);
-    VN_refreshFcurve(0);
+    vn_refreshFcurves();
 }
 
 template <int32_t *Setting>
@@ -102,8 +101,7 @@ static void toggleCurves(VN_Event **)
 {
     *Setting = !*Setting;
     vn_motionModule.mark();
-    VN_refreshFcurve(1);
-    VN_refreshFcurve(0);
+    vn_refreshFcurves();
 }
 
 static void toggleGroups(VN_Event **event)

@@ -37,10 +37,9 @@ void VN_setSingleSelection(VN_SwitchedFunc after)
         return;
     VN_refreshAllControls();
     if (VN_graflistCountSelected(list, nullptr) != objects) {
-        VN_refreshAll(1);
+        vn_refreshAll();
     } else if (countCurves() != curves) {
-        VN_refreshFcurve(1);
-        VN_refreshFcurve(0);
+        vn_refreshFcurves();
     }
 }
 

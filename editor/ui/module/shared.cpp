@@ -62,12 +62,12 @@ void vn_showSelectionButtons()
 
 static void refresh()
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 static void refreshSelected()
 {
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
 }
 
 static void selectionChanged()
@@ -117,7 +117,7 @@ static void distanceClick(VN_Event **event)
 
 static void clearDistance()
 {
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
 static constexpr VN_ModuleMode modes[] = {

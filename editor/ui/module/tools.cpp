@@ -23,7 +23,7 @@ static int32_t toolsMode;
 
 static void refresh()
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
 // The window goes on by itself.

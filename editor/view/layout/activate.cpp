@@ -47,7 +47,7 @@ void VN_windowSetFcurveActive()
     VN_autozoom(VN_scngl, view, 0, 1, 1);
     if (!shown) {
         vn_windowDrawAllInBoth();
-        VN_refreshView(1, 1);
+        vn_refreshViews();
     }
 }
 

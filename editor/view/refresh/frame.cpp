@@ -54,7 +54,7 @@ void VN_sceneFrameRefreshLoop(int frame)
     if (!VN_fastPlayBackActive || VN_fastGetDirty(nullptr, frame, 0)) {
         VN_sceneUpdate(time);
         drawGridOfCamera(frame);
-        VN_refreshSelectedFcurve(0);
+        vn_refreshSelectedFcurves();
     }
     VN_refreshSystem(nullptr, vn_currentGrafList(),
                      VN_REFRESH_CLEAR | (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED |
@@ -83,5 +83,5 @@ void VN_sceneStepFrame(int next, int previous, int first, int last)
         return vn_setRefreshObj(evaluates);
     }
     VN_sceneRefreshSelection();
-    VN_refreshSelectedFcurve(0);
+    vn_refreshSelectedFcurves();
 }

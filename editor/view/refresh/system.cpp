@@ -407,48 +407,22 @@ void vn_refreshChanged()
 
 // ---- What most callers ask for ----
 
-static int ghosted(int on)
-{
-    return on ? VN_REFRESH_GHOSTED : 0;
-}
-
 static constexpr int ALL = VN_REFRESH_CLEAR | VN_REFRESH_ALL;
 static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 
-void VN_refreshAll(int ghostSelected)
+void vn_refreshAll()
 {
-    VN_refreshSystem(nullptr, nullptr, ALL | ghosted(ghostSelected));
+    VN_refreshSystem(nullptr, nullptr, ALL | VN_REFRESH_GHOSTED);
 }
 
-void refAllWind(__VN_Grafport *view, int ghostSelected)
-{
-    VN_refreshSystem(view, nullptr, ALL | ghosted(ghostSelected));
-}
-
-void VN_refreshView(int full, int)
-{
-    if (full)
-        VN_refreshSystem(nullptr, nullptr, WHOLE);
-}
-
-void VN_refreshSelected(int ghostSelected)
-{
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | ghosted(ghostSelected));
-}
-
-void VN_refreshSelectedBothBuffers(int ghostSelected)
-{
-    VN_refreshSelected(ghostSelected);
-}
-
-void VN_refreshAllUnderDialog(int)
+void vn_refreshViews()
 {
     VN_refreshSystem(nullptr, nullptr, WHOLE);
 }
 
-void VN_refreshSelectedUnderDialog(int, int ghostSelected)
+void vn_refreshSelected()
 {
-    VN_refreshSelected(ghostSelected);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
 }
 
 static void refreshEditor(int flags)
@@ -457,12 +431,12 @@ static void refreshEditor(int flags)
         VN_refreshSystem(nullptr, VN_scngl, flags);
 }
 
-void VN_refreshFcurve(int)
+void vn_refreshFcurves()
 {
     refreshEditor(ALL | VN_REFRESH_GHOSTED);
 }
 
-void VN_refreshSelectedFcurve(int)
+void vn_refreshSelectedFcurves()
 {
     refreshEditor(VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
 }
@@ -474,12 +448,12 @@ static void refreshKind(int viewType)
             VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
 }
 
-void VN_refreshSchematics(int)
+void vn_refreshSchematics()
 {
     refreshKind(VN_VIEW_SCHEMATIC);
 }
 
-void VN_refreshDopeSheet(int)
+void vn_refreshDopeSheets()
 {
     refreshKind(VN_VIEW_DOPESHEET);
 }

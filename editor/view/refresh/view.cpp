@@ -171,10 +171,10 @@ void VN_flashSelected(int planes)
         gl::swapbuffers();
     }
     irix::pause(0.5);
-    VN_refreshSelected(1);
+    vn_refreshSelected();
 }
 
-void VN_backGrafnode(int, int, __VN_GrafNode *node)
+void vn_unselectNode(__VN_GrafNode *node)
 {
     if (VN_standaloneRenderer || !node)
         return;
@@ -182,12 +182,12 @@ void VN_backGrafnode(int, int, __VN_GrafNode *node)
     node->selected = VN_SELECTED_NOT;
     if (VN_GrafList *list = vn_currentGrafList(); list && list->lastSelected == node)
         list->lastSelected = nullptr;
-    VN_refreshAll(1);
+    vn_refreshAll();
 }
 
-void VN_backSelected(int, int)
+void vn_unselectAll()
 {
     if (VN_GrafList *list = vn_currentGrafList())
         VN_graflistUnselectAll(list);
-    VN_refreshAll(1);
+    vn_refreshAll();
 }

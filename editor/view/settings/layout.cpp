@@ -255,5 +255,5 @@ void vn_dialogLayout(__VN_Grafport *view)
         },
         ALL_VIEWS);
     if (accepted)
-        VN_refreshView(1, 1);
+        vn_refreshViews();
 }

@@ -62,13 +62,13 @@ void showGhosts()
     __VN_Grafport &view = VN_template.views[0];
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
     VN_playBackRun = 1;
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow(); // the present frame is recorded
     VN_playBackRun = 0;
     ASSERT_EQ(1, vn_fastPlayHas(&view, VN_frameCurrent));
     view.ghost.ghStaticCount = 1;
     view.ghost.ghStatic[0] = {{1, 0, 0}, 40};
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow();
     EXPECT_EQ(1, vn_fastPlayHas(&view, 40));
     view.ghost.ghStaticCount = 0;

@@ -88,7 +88,7 @@ struct Refresh : CurrentScene {
 
 TEST_F(Refresh, DrawsBothBuffersAlike)
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
     EXPECT_NE(0, edge(0)) << "hidden";
     EXPECT_EQ(edge(0), edge(1)) << "shown";
 }
@@ -100,7 +100,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     wave->type = VN_WAVE_PLANAR;
     vn_waveCreateIconMdl(wave);
     VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-    VN_refreshAll(1);
+    vn_refreshAll();
     ASSERT_NE(0, edge(1));
     vn_refreshChanged();
     const std::pair<const char *, std::function<void()>> changes[] = {
@@ -153,15 +153,15 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
 // A change of the selection leaves the rest of the picture alone.
 TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 {
-    VN_refreshAll(1);
+    vn_refreshAll();
     const int before = edge(1);
     EXPECT_EQ(0, before & VN_select7WM);
     node->selected = VN_SELECTED_NODE;
-    VN_refreshSelectedBothBuffers(1);
+    vn_refreshSelected();
     EXPECT_NE(0, edge(1) & VN_select7WM);
     EXPECT_EQ(edge(0), edge(1));
 
-    VN_backSelected(1, 1);
+    vn_unselectAll();
     EXPECT_EQ(0, node->selected);
     EXPECT_EQ(0, edge(1) & VN_select7WM);
     EXPECT_NE(0, edge(1) & VN_unselectWM);
@@ -170,7 +170,7 @@ TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
 {
     node->display = VN_SHOW_HIDDEN;
-    VN_refreshAll(1);
+    vn_refreshAll();
     node->display = VN_SHOW_VISIBLE;
     VN_template.views[0].grafList = -1;
     VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
@@ -301,12 +301,12 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
             look();
         EXPECT_GE(parts, inParts ? 4 : 0) << "one in each view";
         const auto drawn = seen();
-        VN_refreshAll(1);
+        vn_refreshAll();
         look();
         const auto whole = seen();
         EXPECT_TRUE(drawn.first == whole.first) << "lines";
         EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
-        VN_refreshAll(1);
+        vn_refreshAll();
         look();
     }
 
@@ -320,7 +320,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
             vn_refreshNow();
         }
         const auto drawn = seen();
-        VN_refreshAll(1);
+        vn_refreshAll();
         vn_refreshNow();
         EXPECT_TRUE(drawn == seen()) << withoutShading;
         look();
@@ -508,7 +508,7 @@ TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
     const VN_Vector from = std::exchange(view.camera->position, {0, 0, 50}),
                     to = std::exchange(view.camera->interest, {});
     const auto covered = [&] {
-        VN_refreshAll(1);
+        vn_refreshAll();
         vn_refreshNow();
         const std::vector<uint32_t> pixels = gl::image(view.glWindow).pixels;
         return pixels.size() - size_t(std::ranges::count(pixels, pixels[0]));
@@ -536,10 +536,10 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
         VN_template.views[i].gprops->texture.active = 1;
         ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_SHADE));
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     const auto defined = [] {
         int count = 0;
-        for (const std::string &call : gl::record([] { VN_refreshAll(1); }))
+        for (const std::string &call : gl::record([] { vn_refreshAll(); }))
             count += call.starts_with("texdef2d");
         return count;
     };
@@ -566,11 +566,11 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_frameEnd = 5;
     view.fastPlay.on = 1;
     VN_fastPlaySet(1);
-    VN_refreshAll(1);
+    vn_refreshAll();
     ASSERT_NE(0, edge(1));
 
     VN_playBackRun = 1;
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow();
     EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
     EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
@@ -594,20 +594,20 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
         {"recalled camera", [&] { vn_memoCamSet(&memo, &view, gl::LEFTMOUSE); }},
     };
     for (const auto &[what, change] : changes) {
-        VN_refreshAll(1);
+        vn_refreshAll();
         vn_refreshNow();
         EXPECT_EQ(1, vn_fastPlayHas(&view, 1)) << what;
         change();
         EXPECT_EQ(0, vn_fastPlayHas(&view, 1)) << what;
     }
-    VN_refreshAll(1);
+    vn_refreshAll();
     vn_refreshNow();
 
     node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
-    VN_refreshAll(1);
+    vn_refreshAll();
     EXPECT_NE(0, edge(1));
     VN_fastSetDirty(nullptr, -1, 1);
-    VN_refreshAll(1);
+    vn_refreshAll();
     EXPECT_EQ(0, edge(1));
 
     VN_playBackRun = 0;
