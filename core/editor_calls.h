@@ -134,7 +134,6 @@ bool vn_refreshNow();
 
 void vn_showEvaluated(int nodes); // the scene is at its frame. VN_REFRESH_ALL, or 0 for the selection
 void VN_flashObject(__VN_GrafNode *node, int unused); // up to a second
-void vn_clearAll();                                   // object planes of the current GL window
 
 // An object isn't shown as it was, at any frame. By whoever marks models, displays or a step of undo; from any thread
 void vn_fastPlaySceneChanged();

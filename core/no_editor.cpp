@@ -28,7 +28,6 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void VN_tabletGetData() {}
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
-void vn_clearAll() {}
 void VN_fastSetDirty(__VN_Grafport *, int, int) {}
 void vn_fastPlaySceneChanged() {}
 void VN_fastPlayDeleteAll(__VN_Grafport *) {}

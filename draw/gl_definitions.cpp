@@ -20,7 +20,7 @@
 #include "core/matter/texture_picture.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/told.h"
-#include "draw/gl_layer.h"
+#include "core/system/vector.h"
 #include "platform/gl/gl.h"
 
 using namespace gl;

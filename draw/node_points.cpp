@@ -1,5 +1,6 @@
 // The points that stand for a node in the views, so that these can be framed on it: what is drawn, by the same show flags.
 
+#include "draw/node_points.h"
 #include "core/anim/fcurve.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
@@ -16,8 +17,6 @@
 #include "core/render/hiddenline/shown_parts.h"
 #include "core/system/vector_operators.h"
 #include "draw/icons.h"
-#include "draw/node_points.h"
-#include "draw/scene_parts.h"
 
 namespace
 {

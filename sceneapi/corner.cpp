@@ -12,7 +12,6 @@
 #include "core/matter/texture2d_types.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/mesh_parts.h"
-#include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 #include "sceneapi/vertices.h"
 #include "sceneapi/worn.h"

@@ -13,7 +13,6 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/system/scaling_method.h"
 #include "core/system/thread.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/scene_table.h"

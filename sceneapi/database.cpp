@@ -15,7 +15,6 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"

@@ -19,7 +19,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"

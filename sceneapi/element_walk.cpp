@@ -14,7 +14,6 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
-#include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
 #include "sceneapi/in_scene.h"

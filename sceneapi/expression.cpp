@@ -19,7 +19,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/model/current_scene.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/meanwhile.h"

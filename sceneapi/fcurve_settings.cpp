@@ -5,7 +5,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
-#include "core/model/current_scene.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 

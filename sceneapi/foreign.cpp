@@ -7,14 +7,11 @@
 #include "core/database/foreign_model.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/model.h"
-#include "sceneapi/types.h"
 
 int QLN_isModelFile(const char *file)
 {

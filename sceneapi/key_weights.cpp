@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <string>
 
+#include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/key_series.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
-#include "sceneapi/in_scene.h"
+#include "sceneapi/scene.h"
 #include "sceneapi/types.h"
 
 void qln_fcurveHandle(const QLN_Scene *scene, fcurve *curve, QLN_Elem *handle)

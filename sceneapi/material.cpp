@@ -8,7 +8,6 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "sceneapi/new_element.h"
 #include "sceneapi/types.h"

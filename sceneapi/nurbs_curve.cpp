@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
 #include "sceneapi/new_geometry.h"
 #include "sceneapi/nurbs_knots.h"
-#include "sceneapi/subelement.h"
+#include "sceneapi/types.h"
 
 static constexpr qln_GeometryKind<__VN_NurbsCrv> kind = {
     VN_MODELTYPE_NURBS_CURVE, "qln_nurbsCurveVerify(): Model is not a NURBS Curve", VN_nurbsCrvDispose};

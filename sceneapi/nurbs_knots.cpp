@@ -5,7 +5,6 @@
 #include <string>
 
 #include "core/system/errors.h"
-#include "sceneapi/model.h"
 
 static constexpr double sameKnot = 1e-6, leastWeight = 1e-5;
 

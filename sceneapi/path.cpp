@@ -13,7 +13,6 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"

@@ -10,7 +10,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/matter/light.h"
-#include "core/model/current_scene.h"
 #include "core/system/alloc.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/camera.h"

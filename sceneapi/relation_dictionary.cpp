@@ -1,10 +1,9 @@
-#include "core/database/elemdict.h"
 #include "sceneapi/relation_dictionary.h"
+#include "core/database/elemdict.h"
 
 #include <algorithm>
 
 #include "core/database/reldict.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 
 namespace

@@ -12,7 +12,6 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "sceneapi/database.h"

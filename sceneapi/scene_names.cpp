@@ -6,7 +6,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "sceneapi/caller_text.h"

@@ -18,7 +18,6 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"

@@ -13,12 +13,8 @@
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
-#include "core/model/current_scene.h"
 #include "sceneapi/accessor.h"
-#include "sceneapi/light.h"
-#include "sceneapi/material.h"
 #include "sceneapi/shader.h"
-#include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 
 static int internalError(int line)

@@ -7,9 +7,9 @@
 #include "core/geometry/spline.h"
 #include "core/model/edited_models.h"
 #include "core/model/model.h"
-#include "sceneapi/model_properties.h"
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
 #include "sceneapi/new_geometry.h"
-#include "sceneapi/subelement.h"
 #include "sceneapi/types.h"
 
 static constexpr qln_GeometryKind<VN_Spline> kind = {

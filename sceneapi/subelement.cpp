@@ -3,7 +3,6 @@
 #include <string>
 
 #include "sceneapi/accessor.h"
-#include "sceneapi/model.h"
 #include "sceneapi/model_properties.h"
 
 QLN_SubElem qln_subElement(const QLN_Elem *element, VN_GeomType which, int shape, int kind, int index)

@@ -7,12 +7,10 @@
 #include <utility>
 #include <vector>
 
-#include "core/database/sceneelem.h"
 #include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/system/genlist.h"
 #include "sceneapi/new_geometry.h"

@@ -11,7 +11,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"

@@ -1,5 +1,5 @@
-#include "core/database/chapters.h"
 #include "core/matter/texture3d.h"
+#include "core/database/chapters.h"
 #include "core/model/graflist.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/new_element.h"

@@ -11,7 +11,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/frame.h"
 #include "sceneapi/meanwhile.h"

@@ -9,7 +9,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"

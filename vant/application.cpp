@@ -11,7 +11,6 @@
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
-#include "core/database/setupfile.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist.h"

@@ -5,7 +5,6 @@
 
 #include <vector>
 
-#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"

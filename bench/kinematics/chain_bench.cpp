@@ -6,8 +6,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/system/alloc.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <stdlib.h>
 
-#include "core/matter/texture3d.h"
+#include "core/system/vector.h"
 #include "core/tt/txt3d.h"
 
 static void noise(benchmark::State &state)

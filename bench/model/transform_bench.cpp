@@ -8,7 +8,6 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/process.h"
 
 namespace
 {

@@ -21,7 +21,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"

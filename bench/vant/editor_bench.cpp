@@ -35,7 +35,6 @@
 #include "editor/view/framing.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
-#include "editor/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/screen_size.h"
 #include "tests/built.h"

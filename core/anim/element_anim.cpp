@@ -11,7 +11,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"

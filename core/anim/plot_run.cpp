@@ -8,7 +8,6 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
-#include "core/model/current_scene.h"
 #include "core/system/process.h"
 #include "core/system/told.h"
 #include "platform/gl/devices.h"

@@ -10,7 +10,7 @@
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 
 // --- the curve of a parameter

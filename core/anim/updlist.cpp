@@ -15,7 +15,6 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 
 static VN_UpdList *currentList = nullptr;

@@ -11,7 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

@@ -12,7 +12,6 @@
 #include "core/channel/chn_take.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
-#include "core/system/tokens.h"
 
 VN_ChnTakeFileType vn_chnSaveFileType = VN_CHNTAKE_ASCII;
 

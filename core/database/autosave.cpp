@@ -16,7 +16,6 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/log.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 

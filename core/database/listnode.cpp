@@ -11,7 +11,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/record_store.h"
 #include "core/database/settings.h"
-#include "core/system/alloc.h"
 
 char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
 

@@ -2,7 +2,6 @@
 
 #include "core/anim/element_anim.h"
 
-#include <stdlib.h>
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scene_info.h"
@@ -11,6 +10,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
+#include <stdlib.h>
 
 int VN_sceneTriangleSize()
 {

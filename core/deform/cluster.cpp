@@ -18,7 +18,6 @@
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
 #include "core/editor_calls.h"
-#include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"

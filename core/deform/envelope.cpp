@@ -12,7 +12,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope/records.h"
 #include "core/deform/point_remap.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 

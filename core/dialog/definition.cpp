@@ -12,10 +12,8 @@
 #include "core/dialog/menu.h"
 #include "core/dialog/resource_text.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
-#include "core/system/text.h"
 #include "core/system/tokens.h"
 
 // ---- Fields

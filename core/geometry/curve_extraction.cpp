@@ -6,7 +6,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/face.h"
@@ -18,6 +17,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/text.h"
 

@@ -20,7 +20,6 @@
 #include "core/geometry/skinning.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/trim.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

@@ -12,7 +12,6 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
@@ -21,13 +20,12 @@
 #include "core/geometry/point_flag.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/matrix.h"
+#include "core/system/manipulation.h"
 
 namespace
 {

@@ -14,7 +14,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"

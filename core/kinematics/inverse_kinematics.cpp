@@ -13,7 +13,6 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"

@@ -18,7 +18,6 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/system/process.h"
 
 namespace
 {

@@ -4,11 +4,9 @@
 
 #include <string>
 
-#include "core/matter/material.h"
 #include "core/matter/matter_start.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/database/settings.h"
 #include "core/model/model_types.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 

@@ -8,7 +8,6 @@
 #include "core/geometry/nurbs.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/anim/dopesheet.h"
-#include "core/anim/edited_curves.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"

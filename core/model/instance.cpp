@@ -1,5 +1,5 @@
-#include "core/model/graflist.h"
 #include "core/model/instance.h"
+#include "core/model/graflist.h"
 
 #include <unordered_set>
 #include <vector>

@@ -8,7 +8,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
@@ -22,6 +21,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/manipulation.h"
 
 // Materials and textures
 

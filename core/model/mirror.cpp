@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
@@ -19,9 +18,10 @@
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/mirror.h"
-#include "core/model/model.h"
 #include "core/model/mirror_motion.h"
+#include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"

@@ -16,10 +16,10 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/model/model.h"
 #include "core/model/mirror_motion.h"
-#include "core/model/transform.h"
+#include "core/model/model.h"
 #include "core/system/matrix.h"
+#include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float DEGREES = float(180 / M_PI);

@@ -7,7 +7,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/sceneelem.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"

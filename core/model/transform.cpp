@@ -4,7 +4,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -14,6 +13,7 @@
 #include "core/model/scaling.h"
 #include "core/model/transform/objects.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 
 // The whole local state

@@ -4,7 +4,6 @@
 
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 
 static bool makeLike(const VN_Picture &source, int height, vn_PictureField fields, VN_Picture *made)

@@ -2,7 +2,6 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 

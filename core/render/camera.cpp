@@ -10,7 +10,6 @@
 #include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/system/errors.h"
-#include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 

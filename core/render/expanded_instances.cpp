@@ -7,8 +7,6 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
-#include "core/model/current_scene.h"
-#include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"

@@ -12,7 +12,6 @@
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"

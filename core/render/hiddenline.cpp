@@ -14,7 +14,6 @@
 #include "core/render/hiddenline/visible_lines.h"
 #include "core/render/linefile.h"
 #include "core/render/render_scene.h"
-#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"

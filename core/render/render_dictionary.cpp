@@ -19,14 +19,12 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/matter/users.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/render/expanded_instances.h"
 #include "core/render/shading/inherited_appearance.h"
-#include "core/system/text.h"
 
 void VN_initializePreviewStruct(VN_PreviewStructure *preview)
 {

@@ -5,7 +5,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/render/driver.h"
 #include "core/render/render_scene.h"

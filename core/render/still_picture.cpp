@@ -28,7 +28,6 @@
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/system/alloc.h"
-#include "core/system/check.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"

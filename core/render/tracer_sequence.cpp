@@ -24,7 +24,6 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
-#include "core/system/text.h"
 #include "core/system/tokens.h"
 
 namespace

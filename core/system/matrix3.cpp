@@ -1,5 +1,5 @@
-#include "core/system/errors.h"
 #include "core/system/matrix3.h"
+#include "core/system/errors.h"
 
 #include <cmath>
 #include <cstring>

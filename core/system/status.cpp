@@ -1,5 +1,5 @@
-#include "core/editor_calls.h"
 #include "core/system/status.h"
+#include "core/editor_calls.h"
 
 #include <algorithm>
 #include <ctype.h>

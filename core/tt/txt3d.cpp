@@ -1,5 +1,5 @@
-#include "core/system/errors.h"
 #include "core/tt/txt3d.h"
+#include "core/system/errors.h"
 
 #include <math.h>
 

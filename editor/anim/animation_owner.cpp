@@ -1,8 +1,8 @@
 // An animation file can be taken from its hierarchy, and given to another one whose elements have the same names. While
 // it belongs to nobody, its record holds the curves under these names.
 
-#include "core/anim/element_anim.h"
 #include "editor/anim/animation_owner.h"
+#include "core/anim/element_anim.h"
 
 #include <stdlib.h>
 
@@ -18,8 +18,6 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/render/ray/space_tree.h"
-#include "core/system/check.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/question.h"

@@ -1,11 +1,11 @@
 // Save key of cameras and lights.
 
+#include "editor/anim/key_view.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
@@ -14,7 +14,7 @@
 #include "core/model/graflist.h"
 #include "core/render/ray/space_tree.h"
 #include "core/system/status.h"
-#include "editor/anim/key_view.h"
+#include "core/system/vector.h"
 #include "editor/matter/light.h"
 
 static int relationOf(int fcvType)

@@ -14,7 +14,6 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -27,7 +26,6 @@
 #include "core/system/status.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/ui/canvas/main_window.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/status.h"
 #include "editor/view/fastplay.h"
@@ -36,7 +34,6 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 #include "plugin/panel/number_field.h"
-#include "sceneapi/painterly_effect.h"
 
 int32_t VN_displayKeyF = 0, VN_reversePlayF = 0;
 

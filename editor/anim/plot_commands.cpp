@@ -18,8 +18,8 @@
 #include "core/model/model.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
-#include "editor/anim/plot_commands.h"
 #include "editor/anim/dialogs.h"
+#include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
 
 static std::vector<VN_PathItem> selectedModels()

@@ -1,6 +1,5 @@
-#include "core/database/foreign_model/world_place.h"
-#include "core/editor_calls.h"
 #include "editor/database/dialogs.h"
+#include "core/editor_calls.h"
 
 #include <stdio.h>
 #include <stdlib.h>

@@ -6,7 +6,6 @@
 
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/foreign_model.h"
-#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
@@ -20,7 +19,6 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
 #include "editor/database/foreign_model_commands.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/canvas/main_window.h"

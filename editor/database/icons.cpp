@@ -1,8 +1,8 @@
 // The icons of the database lists. They stand in rows as wide as the list, with their names above them; or one a row, with
 // the text beside it.
 
-#include "core/database/dbdir/manager.h"
 #include "editor/database/icons.h"
+#include "core/database/dbdir/manager.h"
 
 #include <stdlib.h>
 
@@ -20,7 +20,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/system/alloc.h"
-#include "core/system/check.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/ui/dialog/draw.h"

@@ -7,14 +7,11 @@
 #include <vector>
 
 #include "core/anim/dopesheet.h"
-#include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
-#include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/dialog/typed_text.h"
@@ -28,12 +25,12 @@
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/deform/cluster_dialogs.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
-#include "sceneapi/painterly_effect.h"
 #include "sceneapi/property_table.h"
 
 static constexpr int REDRAW = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |

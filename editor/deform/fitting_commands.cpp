@@ -15,7 +15,6 @@
 #include "core/system/status.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace
 {

@@ -18,7 +18,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/spreadsheet.h"
-#include "sceneapi/painterly_effect.h"
 
 // The one at the head of the list, active or not
 static VN_Lattice *headOf(const __VN_Model *model, int branch)

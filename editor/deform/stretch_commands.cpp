@@ -4,7 +4,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -16,7 +15,6 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"

@@ -25,11 +25,9 @@
 #include "core/model/scene_valid.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
-#include "core/system/status.h"
 #include "editor/deform/stretch_commands.h"
 #include "editor/deform/stretch_models.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/refresh.h"
 #include "plugin/panel/number_field.h"
 
 namespace

@@ -5,14 +5,12 @@
 
 #include <string>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -29,6 +27,7 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/deform/wave_commands.h"
 #include "editor/deform/wave_pick.h"

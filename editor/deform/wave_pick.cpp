@@ -10,7 +10,6 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/deform/wave_commands.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
 

@@ -15,11 +15,10 @@
 #include "core/model/view.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/devices/dialogs.h"
-#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/text_rows.h"
 
 std::string vn_chnFirstWord(__VN_Dialog *dialog, int item)

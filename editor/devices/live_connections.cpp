@@ -20,7 +20,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 

@@ -43,7 +43,6 @@
 #include "editor/devices/channel.h"
 #include "editor/devices/live_connections.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"

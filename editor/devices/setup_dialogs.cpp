@@ -29,8 +29,8 @@
 #include "editor/database/scenefile.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/take_load.h"
-#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/module.h"
 
 void VN_dialogChnReset(int ask)

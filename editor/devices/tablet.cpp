@@ -1,5 +1,5 @@
-#include "core/editor_calls.h"
 #include "editor/devices/tablet.h"
+#include "core/editor_calls.h"
 
 #include <errno.h>
 #include <fcntl.h>

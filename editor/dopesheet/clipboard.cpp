@@ -15,12 +15,11 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "editor/dopesheet/keys.h"
 #include "editor/dopesheet/each_curve.h"
+#include "editor/dopesheet/keys.h"
 
 namespace
 {

@@ -14,7 +14,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
-#include "core/database/relation_types.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"

@@ -7,7 +7,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/anim/edited_curves.h"
 #include "core/anim/updlist.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"

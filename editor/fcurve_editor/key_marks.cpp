@@ -1,3 +1,4 @@
+#include "editor/fcurve_editor/key_marks.h"
 #include "core/anim/fcurve.h"
 #include "core/database/sceneelem.h"
 #include "core/model/graflist.h"
@@ -6,7 +7,6 @@
 #include "core/model/view/pick.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/fcurve_editor/key_marks.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 

@@ -12,7 +12,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
-#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/question.h"
 #include "core/system/read_file.h"

@@ -6,16 +6,13 @@
 #include <memory>
 #include <string>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
-#include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -23,6 +20,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/extrude_command.h"

@@ -12,7 +12,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 
 static bool mayCut(const VN_NurbsDir &dir, double t)

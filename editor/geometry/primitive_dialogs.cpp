@@ -6,7 +6,6 @@
 #include <iterator>
 
 #include "core/database/dbdir/file_scan.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
@@ -17,7 +16,6 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/vector_operators.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"

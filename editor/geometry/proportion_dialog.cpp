@@ -8,7 +8,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
-#include "core/model/transform.h"
 #include "core/system/question.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/step.h"

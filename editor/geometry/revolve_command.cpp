@@ -8,9 +8,7 @@
 #include <memory>
 #include <string>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/revolution.h"
@@ -24,14 +22,14 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 #include "editor/geometry/curve_pick.h"
-#include "editor/geometry/extrude_command.h"
 #include "editor/geometry/solid_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace
 {

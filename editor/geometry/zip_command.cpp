@@ -5,8 +5,6 @@
 #include <stdio.h>
 #include <utility>
 
-#include "core/database/foreign_model/world_place.h"
-#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -29,8 +27,6 @@
 #include "editor/ui/status.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
-#include "sceneapi/painterly_effect.h"
 
 enum { ACCEPT = 1, CANCEL };
 

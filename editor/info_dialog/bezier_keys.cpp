@@ -18,7 +18,6 @@
 #include "draw/overlay.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
-#include "editor/view/refresh.h"
 #include "editor/ui/dialog/run_dialog.h"
 
 namespace

@@ -12,7 +12,6 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -15,11 +15,9 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
-#include "editor/view/refresh.h"
 #include "editor/ui/dialog/run_dialog.h"
 
 static std::string textOf(const char *format, double value)

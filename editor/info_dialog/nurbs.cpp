@@ -18,7 +18,6 @@
 #include "editor/info_dialog/capping.h"
 #include "editor/info_dialog/page.h"
 #include "editor/ui/event.h"
-#include "editor/view/refresh.h"
 
 std::string vn_orderName(const VN_NurbsDir &direction)
 {

@@ -17,7 +17,6 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"

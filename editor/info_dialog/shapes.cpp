@@ -16,12 +16,10 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/refresh.h"
 
 enum : int { OK = 1, CANCEL, LIST, REMOVE = 5, NORMALISED = 7, AS_THEY_ARE };
 static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};

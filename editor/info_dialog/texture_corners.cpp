@@ -34,7 +34,6 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/refresh.h"
 
 namespace
 {

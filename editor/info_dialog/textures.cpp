@@ -15,7 +15,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/text_rows.h"

@@ -1,9 +1,9 @@
+#include "editor/kinematics/actor_pick.h"
 #include "core/model/graflist.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/kinematics/actor_pick.h"
 #include "editor/view/pick.h"
 
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)

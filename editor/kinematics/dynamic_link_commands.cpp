@@ -14,7 +14,6 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/view.h"
 #include "core/render/ray/space_tree.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/question.h"

@@ -8,16 +8,14 @@
 #include <vector>
 
 #include "core/anim/savekey.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
-#include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
-#include "core/system/errors.h"
+#include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/ui/dialog.h"

@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "core/database/dbdir/file_scan.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"
@@ -19,12 +18,12 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform/panel_numbers.h"
@@ -33,7 +32,6 @@
 #include "editor/ui/event.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 
 static bool showsScene(const __VN_Grafport *view)

@@ -15,7 +15,6 @@
 #include "core/system/status.h"
 #include "editor/matter/associate.h"
 #include "editor/matter/pick_command.h"
-#include "editor/matter/current_texture.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/refresh.h"
 

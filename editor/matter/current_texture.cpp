@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
@@ -14,9 +13,10 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 #include "core/system/vector_operators.h"
-#include "editor/matter/pick_command.h"
 #include "editor/matter/current_texture.h"
+#include "editor/matter/pick_command.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 

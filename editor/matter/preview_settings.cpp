@@ -10,15 +10,13 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/render/subregion.h"
-#include "draw/gl_layer.h"
+#include "core/system/thread.h"
 #include "editor/matter/preview_settings.h"
-#include "editor/matter/copy_picked.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/refresh.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 int32_t vn_prevRenderer = 1;

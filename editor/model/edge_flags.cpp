@@ -8,7 +8,7 @@
 
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
@@ -19,7 +19,7 @@
 #include "editor/model/commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static void markEdge(VN_Mesh *mesh, int number, int flag, int button)
 {

@@ -6,7 +6,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/pick.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static int buttonBit(int device)
 {

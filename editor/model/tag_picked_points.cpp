@@ -10,8 +10,8 @@
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
 #include "core/model/control_points.h"
-#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/tag_points.h"
@@ -23,7 +23,7 @@
 #include "editor/model/commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static vn_TagOper operOf(const VN_Event *event)
 {

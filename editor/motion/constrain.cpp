@@ -17,7 +17,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -11,7 +11,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -11,7 +11,7 @@
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 namespace
 {

@@ -5,7 +5,7 @@
 
 #include "core/editor_calls.h"
 #include "editor/paint/history.h"
-#include "editor/paint/picture_view.h"
+#include "editor/paint/session.h"
 #include "editor/paint/strokes.h"
 #include "editor/ui/event.h"
 

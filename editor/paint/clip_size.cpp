@@ -15,7 +15,7 @@
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"
-#include "editor/paint/picture_view.h"
+#include "editor/paint/session.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
 

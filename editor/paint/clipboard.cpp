@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"

@@ -14,7 +14,6 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
-#include "editor/paint/history.h"
 #include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
@@ -24,9 +23,9 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace

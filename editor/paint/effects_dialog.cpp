@@ -16,9 +16,9 @@
 #include "editor/paint/effects.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
-#include "editor/ui/dialog/run_dialog.h"
 #include "platform/gl/gl.h"
 
 namespace

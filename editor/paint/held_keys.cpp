@@ -10,7 +10,6 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/paint/dialog.h"
 #include "editor/paint/items.h"

@@ -17,7 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/paint/clips.h"
-#include "editor/paint/history.h"
+#include "editor/paint/session.h"
 #include "editor/ui/dialog/run_dialog.h"
 
 namespace

@@ -1,5 +1,5 @@
-#include "editor/paint/items.h"
 #include "editor/paint/picture_view.h"
+#include "editor/paint/items.h"
 
 #include <math.h>
 
@@ -12,7 +12,6 @@
 #include "core/dialog/items.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/model/graflist/colour.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

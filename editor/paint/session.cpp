@@ -15,7 +15,7 @@
 #include "editor/paint/model_view.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 
 vn_PaintSession *vn_paintSession = nullptr;
 

@@ -4,7 +4,6 @@
 #include <numeric>
 #include <utility>
 
-#include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

@@ -2,8 +2,6 @@
 
 #include <stdio.h>
 
-#include "core/editor_calls.h"
-#include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "editor/palette/palette_dialog.h"

@@ -6,7 +6,6 @@
 #include <numbers>
 #include <utility>
 
-#include "core/matter/matter_start.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/colour_models.h"
 #include "core/system/vector.h"

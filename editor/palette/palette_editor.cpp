@@ -5,10 +5,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/dialog/items.h"
+#include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
-#include "core/matter/matter_start.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

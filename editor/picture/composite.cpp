@@ -18,7 +18,6 @@
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
-#include "editor/devices/video_device.h"
 #include "editor/picture/screen_picture.h"
 #include "platform/gl/gl.h"
 

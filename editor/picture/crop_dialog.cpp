@@ -16,7 +16,6 @@
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "editor/database/scenefile.h"

@@ -9,7 +9,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/instance.h"

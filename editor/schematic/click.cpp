@@ -18,7 +18,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/gadgets.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 // ---- Clicks
 

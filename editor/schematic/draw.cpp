@@ -1,7 +1,7 @@
 // The boxes of the schematic view with their names, and signs for what an element has.
 
-#include "core/model/schematic.h"
 #include "editor/schematic/draw.h"
+#include "core/model/schematic.h"
 
 #include <algorithm>
 #include <initializer_list>

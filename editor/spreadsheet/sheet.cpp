@@ -13,7 +13,6 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
-#include "core/database/settings.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -21,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
 #include "editor/info_dialog.h"
 #include "platform/gl/gl.h"
 

@@ -6,11 +6,9 @@
 #include <memory>
 #include <string>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/matter/matter_start.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
@@ -19,13 +17,14 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/textlist.h"
+#include "core/system/vector.h"
 #include "draw/colour_map.h"
-#include "editor/ui/file_browser.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 #include "sceneapi/painterly_effect.h"

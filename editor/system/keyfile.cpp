@@ -1,4 +1,3 @@
-#include "core/database/setupfile.h"
 #include "editor/database/setupfile.h"
 
 #include <algorithm>
@@ -11,7 +10,6 @@
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 #include "editor/ui/keymode.h"

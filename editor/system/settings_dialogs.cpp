@@ -17,7 +17,6 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
-#include "core/system/log.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/system/mouse_speed.h"
@@ -25,7 +24,6 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/status.h"
-#include "platform/gl/gl.h"
 
 // ---- Mouse ----
 

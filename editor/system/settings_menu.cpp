@@ -8,9 +8,7 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
-#include "editor/model/transform.h"
 #include "editor/system/settings_dialogs.h"
-#include "editor/ui/status.h"
 
 // All surfaces turn over when the hand changes.
 static void touchModels()

@@ -1,7 +1,7 @@
 // What the program runs on, in a dialog, on paper, or as a letter to whoever helps the user.
 
-#include "core/system/hardware.h"
 #include "editor/system/system_info.h"
+#include "core/system/hardware.h"
 
 #include <errno.h>
 #include <stdio.h>

@@ -3,7 +3,6 @@
 #include <time.h>
 
 #include "core/database/mouse_settings.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"

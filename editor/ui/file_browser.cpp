@@ -10,13 +10,10 @@
 #include <vector>
 
 #include "core/database/dbdir/file_scan.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/dialog/dialog.h"
-#include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/alloc.h"
-#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -27,7 +24,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_view.h"
 #include "editor/ui/icon.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 
 using std::string;
 

@@ -16,9 +16,9 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/ui/file_browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
+#include "editor/ui/file_browser.h"
 #include "editor/ui/icon.h"
 #include "plugin/panel/number_field.h"
 

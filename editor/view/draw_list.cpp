@@ -1,5 +1,6 @@
 // A view's objects, each in the planes and the line style that tell its state
 
+#include "editor/view/draw_list.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -8,7 +9,6 @@
 #include "core/system/hardware.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
-#include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

@@ -18,7 +18,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"

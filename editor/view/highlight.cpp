@@ -10,6 +10,7 @@
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/view/draw_list.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/dopesheet.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"

@@ -6,13 +6,12 @@
 #include <utility>
 
 #include "core/database/elemdict.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "draw/gl_definitions.h"
-#include "editor/view/shading_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/shading_dialog.h"
 #include "platform/gl/gl.h"
 
 enum : int {

@@ -4,11 +4,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/model/current_scene.h"
 #include "sceneapi/constraint.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/model/with_model.h"
-#include "sceneapi/relation.h"
 
 // Gives work(relation) for each one by which a boolean follows an operand: it has more than one of them.
 template <class Work>

@@ -8,7 +8,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint.h"
-#include "core/model/current_scene.h"
 #include "core/model/model_types.h"
 #include "sceneapi/constraint.h"
 #include "sceneapi/model/with_model.h"

@@ -5,7 +5,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "sceneapi/constraint.h"
 #include "sceneapi/fcurve.h"

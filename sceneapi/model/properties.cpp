@@ -4,8 +4,11 @@
 #include "sceneapi/model_properties.h"
 
 #include "core/anim/fcurve_types.h"
+#include "core/opensyst/custom_element.h"
+#include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
-#include "sceneapi/model/with_model.h"
+#include "sceneapi/model.h"
+#include "sceneapi/scene.h"
 
 // --- properties: name, number, parameter in messages
 

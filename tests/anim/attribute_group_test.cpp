@@ -12,7 +12,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
-#include "core/model/transform.h"
+#include "core/system/vector.h"
 #include "tests/anim/animated_scene.h"
 
 // Attributes by their names

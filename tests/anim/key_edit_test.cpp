@@ -7,12 +7,11 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/database/attdict.h"
-#include "core/database/settings.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
-#include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 

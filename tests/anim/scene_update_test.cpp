@@ -2,12 +2,10 @@
 #include <fstream>
 
 #include "core/anim/fcurve_types.h"
-#include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/deform/fitting.h"
-#include "core/deform/shape.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"

@@ -1,5 +1,4 @@
 #include "core/database/relation.h"
-#include "core/system/process.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
 

@@ -6,7 +6,6 @@
 #include "core/database/relation_types.h"
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
-#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "tests/database/current_scene.h"
 

@@ -12,7 +12,6 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
-#include "core/system/tokens.h"
 
 class RelationFile : public SceneTest
 {

@@ -1,7 +1,5 @@
 // The names that the code gives to relations are those of the resource file, which everybody else reads.
 
-#include "core/database/relation_types.h"
-
 #include <ctype.h>
 #include <map>
 #include <regex>

@@ -7,12 +7,12 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/database/saved_scene.h"
 

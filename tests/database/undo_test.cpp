@@ -42,7 +42,6 @@
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/system/matrix.h"
 #include "tests/database/sample_appearance.h"
 #include "tests/database/sample_models.h"
 #include "tests/database/saved_scene.h"

@@ -2,7 +2,6 @@
 
 #include "core/deform/cluster.h"
 
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/deform/shape.h"

@@ -21,7 +21,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"

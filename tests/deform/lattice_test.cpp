@@ -3,7 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/system/matrix.h"

@@ -1,7 +1,6 @@
 #include <functional>
 
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/render/hiddenline/soft_pipeline.h"

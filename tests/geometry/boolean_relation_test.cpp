@@ -4,13 +4,12 @@
 #include <utility>
 
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
-#include "core/system/status.h"
+#include "core/system/manipulation.h"
 #include "tests/geometry/curve_scene.h"
 
 struct AnimatedBoolean : CurveScene {

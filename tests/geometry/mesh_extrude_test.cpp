@@ -2,7 +2,6 @@
 
 #include <random>
 
-#include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
@@ -10,6 +9,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 

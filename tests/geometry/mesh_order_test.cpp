@@ -3,7 +3,7 @@
 #include <random>
 #include <set>
 
-#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh.h"
 #include "tests/geometry/sample_mesh.h"
 
 static MeshPtr order(const MeshPtr &mesh)

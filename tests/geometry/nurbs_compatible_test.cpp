@@ -5,7 +5,6 @@
 #include <string>
 
 #include "core/geometry/trim/composite.h"
-#include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
 // Of any order too when it is mixed

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "core/geometry/boolean.h"
-#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"

@@ -2,11 +2,11 @@
 
 #include <random>
 
-#include "core/database/settings.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/proportion.h"
 #include "core/model/control_points.h"
+#include "core/system/manipulation.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 

@@ -5,8 +5,9 @@
 #include "core/deform/fitting.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/curve_users.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/system/thread.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_spline.h"
 

@@ -9,7 +9,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
-#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/kinematics/chain_fixture.h"

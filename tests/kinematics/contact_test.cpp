@@ -1,5 +1,6 @@
-#include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/contact.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
 #include "tests/kinematics/dynamics_scene.h"
 
 // ---- Shapes

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
 

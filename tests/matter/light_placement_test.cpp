@@ -9,7 +9,8 @@
 #include "core/database/settings.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
-#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 
 namespace

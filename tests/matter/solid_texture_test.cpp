@@ -5,8 +5,8 @@
 
 #include <memory>
 
-#include "core/matter/texture3d.h"
 #include "core/system/matrix.h"
+#include "core/system/vector.h"
 #include "core/tt/txt3d.h"
 
 namespace

@@ -10,7 +10,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/matrix.h"
 
 namespace
 {

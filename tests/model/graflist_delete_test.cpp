@@ -1,5 +1,4 @@
 #include "core/database/relation_types.h"
-#include "core/database/settings.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -7,7 +6,7 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/schematic.h"
-#include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "tests/database/current_scene.h"
 
 namespace

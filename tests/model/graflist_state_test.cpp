@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 

@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/thread.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "core/database/settings.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/model/mirror.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 #include "tests/kinematics/chain_fixture.h"

@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "core/database/relation_types.h"
-#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 

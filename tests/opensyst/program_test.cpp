@@ -4,7 +4,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/model/model.h"
-#include "core/model/transform.h"
+#include "core/system/vector.h"
 #include "tests/opensyst/installed_effects.h"
 
 class Programs : public InstalledEffects

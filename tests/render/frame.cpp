@@ -1,8 +1,8 @@
+#include "tests/render/frame.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
-#include "tests/render/frame.h"
 
 #include <math.h>
 #include <stdlib.h>

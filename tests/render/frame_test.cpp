@@ -16,7 +16,6 @@
 #include "core/model/named_selection.h"
 #include "core/model/transform.h"
 #include "core/picture/file_icon.h"
-#include "core/render/sampling/picture_writer.h"
 #include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 

@@ -1,8 +1,11 @@
 #include "core/render/render_dictionary.h"
 
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/render_choice.h"
-#include "core/matter/users.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/system/tokens.h"

@@ -12,7 +12,6 @@
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
-#include "sceneapi/light.h"
 #include "sceneapi/material.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/texture.h"

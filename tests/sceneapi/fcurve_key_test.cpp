@@ -4,7 +4,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"

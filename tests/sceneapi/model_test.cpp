@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"

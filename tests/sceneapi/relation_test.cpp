@@ -9,7 +9,6 @@
 #include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
-#include "sceneapi/fcurve_key.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
 #include "sceneapi/material.h"

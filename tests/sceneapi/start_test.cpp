@@ -4,7 +4,6 @@
 #include <filesystem>
 
 #include "core/geometry/mesh.h"
-#include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/process.h"

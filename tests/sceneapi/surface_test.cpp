@@ -10,7 +10,6 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/control_vertex.h"
-#include "sceneapi/curve.h"
 #include "sceneapi/face.h"
 #include "sceneapi/material.h"
 #include "sceneapi/nurbs_curve.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <string>
 
-#include "core/database/settings.h"
+#include "core/system/manipulation.h"
 #include "core/system/vector.h"
 
 constexpr float pi = 3.14159265f;

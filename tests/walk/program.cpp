@@ -11,7 +11,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/model/current_scene.h"
 #include "core/system/process.h"
 #include "tests/built.h"
 #include "tests/walk/scene.h"

@@ -18,7 +18,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"

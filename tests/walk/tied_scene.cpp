@@ -14,7 +14,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
-#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
@@ -38,11 +37,11 @@
 #include "core/model/named_selection.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/manipulation.h"
 #include "core/system/thread.h"
 #include "editor/deform/stretch_models.h"
 #include "samples/bodies.h"
 #include "sceneapi/element.h"
-#include "tests/database/sample_models.h"
 #include "tests/walk/scene.h"
 
 namespace

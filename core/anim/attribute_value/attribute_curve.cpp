@@ -5,7 +5,6 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/database/relation.h"
-#include "core/model/current_scene.h"
 
 // --- curves
 

@@ -7,13 +7,11 @@
 #include <string>
 
 #include "core/anim/attribute_value/attribute_group.h"
-#include "core/anim/element_anim.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
 #include "core/matter/light.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"

@@ -5,7 +5,6 @@
 #include <string.h>
 
 #include "core/anim/access_info.h"
-#include "core/model/current_scene.h"
 #include "core/model/model_types.h"
 
 // --- any attribute of any element

@@ -2,15 +2,14 @@
 
 #include "core/anim/attribute_value/attribute_group.h"
 #include "core/deform/envelope.h"
-#include "core/deform/metaball.h"
 #include "core/geometry/nurbs.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/model/transform/edited_points.h"
 
 // --- models

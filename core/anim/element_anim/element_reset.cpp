@@ -23,7 +23,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"

@@ -6,8 +6,6 @@
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
-#include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/opensyst/custom_dialog.h"
 

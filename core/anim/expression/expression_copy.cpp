@@ -18,7 +18,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/model/current_scene.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

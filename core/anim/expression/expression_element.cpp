@@ -21,7 +21,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
 #include "core/kinematics/algo_type.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"

@@ -14,7 +14,6 @@
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
@@ -24,7 +23,6 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 
 int32_t VN_queryMode = 0;
 

@@ -16,7 +16,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/matter/camera.h"
-#include "core/model/current_scene.h"
+#include "core/system/thread.h"
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
 

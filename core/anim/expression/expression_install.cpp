@@ -15,7 +15,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/system/text.h"
 
 int vn_exprRelationGroup(int fcvType)

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "core/anim/expression.h"
-#include "core/database/chapters.h"
 #include "core/database/relation.h"
 
 namespace

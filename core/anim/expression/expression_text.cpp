@@ -20,7 +20,6 @@
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/system/text.h"
 
 void VN_getExprOperStr(int nodeType, char *text)

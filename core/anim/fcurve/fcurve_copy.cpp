@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 
 void VN_fcurveTransfer(const fcurve *from, fcurve *to)

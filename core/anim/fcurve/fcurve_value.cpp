@@ -6,7 +6,6 @@
 
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/playctrl.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

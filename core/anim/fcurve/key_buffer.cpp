@@ -10,7 +10,6 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/model/history.h"
 
 // --- of one curve

@@ -7,7 +7,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/relation_types.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 
 void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time)
 {

@@ -10,7 +10,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/deform/fitting.h"
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
@@ -21,6 +20,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 

@@ -1,7 +1,6 @@
 // Where models, cameras, lights and interests are is keyed on a path or by curves of the translation, never by both.
 
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/savekey.h"
@@ -9,13 +8,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
-#include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/placement.h"
-#include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

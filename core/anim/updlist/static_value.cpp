@@ -11,7 +11,6 @@
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
 
 // --- the curve of a parameter

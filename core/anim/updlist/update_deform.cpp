@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -14,10 +13,9 @@
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
-#include "core/deform/metaball.h"
-#include "core/deform/metaball_engine.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/qstretch/quick_stretch.h"
 
 static VN_UpdPostInfo postOf(bool branch)

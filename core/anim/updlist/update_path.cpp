@@ -18,7 +18,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
-#include "core/model/current_scene.h"
 #include "core/model/placement.h"
 #include "core/system/vector_operators.h"
 

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
-#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -13,12 +11,10 @@
 #include "core/deform/key_series.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
-#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"

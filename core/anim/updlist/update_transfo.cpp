@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/relation_types.h"
@@ -11,7 +10,6 @@
 #include "core/deform/wave.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/current_scene.h"
 #include "core/model/transform.h"
 
 // Those of waves move their icons.

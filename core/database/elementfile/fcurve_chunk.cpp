@@ -1,8 +1,8 @@
 #include <stdlib.h>
 
 #include "core/anim/fcurve.h"
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/hieranim.h"
 
 // Function curves, their keys and static values always have their codes in the file, and these have no sizes: a

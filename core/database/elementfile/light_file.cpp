@@ -11,7 +11,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 
 // A light's record has no table: a code stands before each field, and 0 ends it.

@@ -1,7 +1,7 @@
 #include <stdio.h>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

@@ -1,7 +1,7 @@
 #include <stdlib.h>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/deform/metaball.h"
 #include "core/model/model.h"
 

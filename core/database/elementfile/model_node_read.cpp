@@ -2,7 +2,6 @@
 #include <string.h>
 #include <utility>
 
-#include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/model_node.h"

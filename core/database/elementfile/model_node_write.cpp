@@ -13,7 +13,6 @@
 #include "core/geometry/patch.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
-#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
@@ -21,6 +20,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 
 // --- geometry
 

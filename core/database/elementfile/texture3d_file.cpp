@@ -1,5 +1,5 @@
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/matter/texture3d.h"
 

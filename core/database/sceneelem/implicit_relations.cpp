@@ -9,7 +9,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"

@@ -18,7 +18,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/status.h"
 
 // The relation owns its data from here on, so it goes when there is no relation.
 static void relate(int source, int dest, int id, int rule, void *data)

@@ -13,7 +13,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile/duplicate_names.h"
-#include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"

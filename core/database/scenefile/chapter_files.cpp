@@ -23,12 +23,10 @@
 #include "core/database/setupfile.h"
 #include "core/database/spreadsheet.h"
 #include "core/deform/cluster.h"
-#include "core/deform/lattice.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
-#include "core/system/text.h"
 #include "core/system/thread.h"
 
 static const int cameraMagic = 0x5380F636, latticeMagic = 0x5380F638, lightMagic = 0x5380F639;

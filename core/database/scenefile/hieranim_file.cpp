@@ -12,7 +12,6 @@
 
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
-#include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
@@ -30,7 +29,6 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
-#include "core/system/latin.h"
 #include "core/system/status.h"
 
 static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;

@@ -10,7 +10,6 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

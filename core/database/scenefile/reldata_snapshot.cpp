@@ -11,7 +11,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/deform/fitting.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"

@@ -14,7 +14,6 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/thread.h"
 
 static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
 {

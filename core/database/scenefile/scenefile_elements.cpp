@@ -22,7 +22,6 @@
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
-#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"

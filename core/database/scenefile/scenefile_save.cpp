@@ -30,7 +30,6 @@
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 
 namespace
 {

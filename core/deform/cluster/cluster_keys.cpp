@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "core/anim/element_anim.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/key_series.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "core/database/elemdict.h"
-#include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bone_motion.h"
 #include "core/deform/envelope/records.h"

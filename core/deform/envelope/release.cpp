@@ -12,7 +12,6 @@
 #include "core/deform/envelope/skeleton.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/current_scene.h"
 #include "core/system/vector_operators.h"
 
 // Removes the lists of one envelope, or with null of all, from a branch of a skeleton.

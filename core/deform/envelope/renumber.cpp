@@ -7,7 +7,6 @@
 
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
-#include "core/deform/envelope/records.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"

@@ -12,7 +12,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 
 namespace

@@ -4,12 +4,10 @@
 #include <cmath>
 #include <new>
 
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
-#include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
 static bsp_tree *makePlane(const VN_PlaneCoef &plane)

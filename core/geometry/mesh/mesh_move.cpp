@@ -2,11 +2,11 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/database/settings.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 
 static void makeUnique(std::vector<int> &numbers)
 {

@@ -3,7 +3,6 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/spline.h"
-#include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
 // Curves in two pieces, and two curves in one.

@@ -16,7 +16,6 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/surface_trims.h"
 #include "core/geometry/trim/trim.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"

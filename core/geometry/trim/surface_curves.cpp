@@ -5,9 +5,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/surface_trims.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/genlist.h"
-#include "core/system/status.h"
 
 // The trim and projected curves of a surface, one by one: shown, taken off, deleted.
 

@@ -1,12 +1,12 @@
 // Mirrored copies of models that the scalings above them shear.
 
-#include "core/database/settings.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
 #include "core/model/duplicate.h"
 #include "core/model/mirror.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 
 static bool isUniform(__VN_Model *model, int branch)
 {

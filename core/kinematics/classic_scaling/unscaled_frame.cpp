@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "core/database/settings.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
 

@@ -6,7 +6,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/spline.h"
@@ -16,6 +15,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 

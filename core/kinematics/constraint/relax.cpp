@@ -12,7 +12,6 @@
 #include "core/database/sceneelem.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamic_constraint.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 

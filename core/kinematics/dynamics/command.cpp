@@ -4,7 +4,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
@@ -12,7 +11,6 @@
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
-#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -4,8 +4,8 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
-#include "core/model/scaling.h"
 #include "core/system/alloc.h"
+#include "core/system/vector.h"
 
 enum TestMode { BARE_BODY, PART_WITHOUT_MATTER, PART, DYNAMIC_MODEL };
 

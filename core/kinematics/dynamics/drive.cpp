@@ -4,7 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot.h"
 #include "core/anim/savekey.h"
@@ -23,7 +22,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
-#include "core/model/scaling.h"
+#include "core/system/vector.h"
 
 // ---- Keys
 

@@ -22,7 +22,6 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 
 // ---- Transitions

@@ -12,7 +12,6 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "platform/gl/devices.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/mesh.h"
@@ -16,6 +15,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 

@@ -1,9 +1,9 @@
 // One part of a chain brought up to date by itself, for whoever works through a chain and then updates it as a whole.
 
-#include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
 

@@ -6,13 +6,13 @@
 #include <cmath>
 #include <vector>
 
-#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 
 static LimbJoint readJoint(__VN_Model *model, const __VN_Model *next)

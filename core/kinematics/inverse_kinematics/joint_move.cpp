@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 
 static constexpr double SHORTEST_BONE = 0.2; // times the scaling of its joint

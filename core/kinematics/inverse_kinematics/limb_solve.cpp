@@ -6,8 +6,8 @@
 #include <numbers>
 #include <vector>
 
-#include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/system/manipulation.h"
 
 using std::numbers::pi;
 

@@ -12,7 +12,6 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/matter/sight.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 

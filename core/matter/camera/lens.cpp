@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "core/system/text.h"
 #include "core/system/tokens.h"
 
 static constexpr float FARTHEST = 32000;

@@ -11,7 +11,6 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
-#include "core/model/current_scene.h"
 
 enum : int { ACCEPTED = 0, REFUSED = 4 };
 

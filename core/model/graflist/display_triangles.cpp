@@ -1,6 +1,6 @@
+#include "core/model/graflist/display_triangles.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 
 // Iterative along the brothers: a model may have thousands of sons.

@@ -4,7 +4,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"

@@ -14,7 +14,6 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/matter/texture3d.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

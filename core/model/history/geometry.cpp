@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "core/database/elementfile/chunks.h"
-#include "core/database/reldata.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/weights_copy.h"
 #include "core/deform/lattice.h"

@@ -10,7 +10,6 @@
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/model/current_scene.h"
 
 using namespace history;
 

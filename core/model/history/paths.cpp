@@ -3,7 +3,6 @@
 #include <optional>
 #include <vector>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/model/current_scene.h"

@@ -6,10 +6,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

@@ -16,7 +16,6 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/surface_zip.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/tokens.h"
 

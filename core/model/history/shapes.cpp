@@ -1,8 +1,6 @@
 // The shape animation of a model: its geometries, and the curves that lead from one to the next. What skeletons and the
 // blending of shapes keep in the model itself.
 
-#include "core/deform/shape.h"
-
 #include <stdlib.h>
 
 #include <memory>

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <set>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -24,7 +23,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_icon.h"

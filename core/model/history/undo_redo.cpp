@@ -15,7 +15,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/live_surface.h"
 #include "core/kinematics/constraint.h"
-#include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
 #include "core/model/history/step.h"

@@ -20,7 +20,6 @@
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
-#include "core/model/transform.h"
 #include "core/system/text.h"
 
 using namespace history;

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_text.h"
 #include "core/model/current_scene.h"

@@ -18,7 +18,6 @@
 #include "core/deform/wave.h"
 #include "core/geometry/curve_users.h"
 #include "core/geometry/mesh.h"
-#include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

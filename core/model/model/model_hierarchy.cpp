@@ -10,7 +10,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

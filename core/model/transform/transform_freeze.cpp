@@ -1,11 +1,10 @@
 // Freezing carries a model's transformation into its points and its textures.
 
-#include "core/database/settings.h"
-#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 
 static void freezeTextureChain(__VN_LclMap *texture, const float (*turn)[4])

@@ -5,7 +5,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
-#include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"

@@ -11,7 +11,6 @@
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"

@@ -12,7 +12,6 @@
 #include "core/matter/udf.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/system/process.h"
-#include "core/system/status.h"
 #include "core/system/text.h"
 
 void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview)

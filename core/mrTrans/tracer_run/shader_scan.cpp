@@ -2,9 +2,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/reldict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/matter/udf.h"
 #include "core/mrTrans/tracer_run.h"
 

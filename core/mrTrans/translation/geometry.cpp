@@ -13,7 +13,6 @@
 #include "core/model/model.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
-#include "core/system/byteorder.h"
 #include "core/system/vector_operators.h"
 
 // ---- Vectors

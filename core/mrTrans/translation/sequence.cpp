@@ -23,7 +23,6 @@
 #include "core/matter/camera.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
-#include "core/matter/render/render_choice.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/udf.h"
 #include "core/mrTrans/tracer_run.h"

@@ -8,7 +8,6 @@
 #include "core/anim/fcurve.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/text.h"
 
 int32_t VN_cusValNumCallback = 0;

@@ -19,7 +19,6 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
@@ -29,6 +28,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/thread.h"
 #include "platform/gl/devices.h"
 
 static int operatorOf(const custom_effect_list_struct *effect)

@@ -15,14 +15,10 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
 #include "core/deform/move_points.h"
-#include "core/kinematics/algo_type.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
-#include "core/system/text.h"
 
 int32_t VN_cusInteractiveEdit = 0;
 

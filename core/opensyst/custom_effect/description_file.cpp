@@ -17,7 +17,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/reldict/relation_words.h"
-#include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"

@@ -8,7 +8,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/geometry.h"
 
 // Gives work(model) for it and, if asked, for all below

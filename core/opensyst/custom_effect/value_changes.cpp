@@ -15,7 +15,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/alloc.h"

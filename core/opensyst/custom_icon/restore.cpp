@@ -12,7 +12,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -24,7 +23,6 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 

@@ -20,7 +20,6 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
-#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 

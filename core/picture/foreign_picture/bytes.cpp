@@ -1,5 +1,5 @@
-#include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/foreign_picture.h"
 
 #include <errno.h>
 #include <stdio.h>

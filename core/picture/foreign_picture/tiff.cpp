@@ -10,7 +10,6 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 
 // TIFF through the library of that name, which knows all that such files can be. It works on the bytes in memory,

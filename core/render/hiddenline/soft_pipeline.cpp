@@ -7,7 +7,6 @@
 
 #include "core/matter/camera.h"
 #include "core/model/view.h"
-#include "core/system/matrix.h"
 #include "platform/gl/matrix.h"
 
 using gl::Matrix;

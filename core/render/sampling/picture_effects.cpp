@@ -11,7 +11,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/picture/picture.h"
-#include "core/render/sample.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/errors.h"

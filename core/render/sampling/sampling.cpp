@@ -19,7 +19,6 @@
 #include "core/render/sampling/tag_rows.h"
 #include "core/render/shading/shading.h"
 #include "core/render/still_picture.h"
-#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/object_pool.h"

@@ -9,7 +9,6 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/tag_image.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 
 vn_TagRows::vn_TagRows()

@@ -9,8 +9,6 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/model/current_scene.h"
-#include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/render/frame.h"

@@ -8,6 +8,10 @@
 #include <iterator>
 #include <vector>
 
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/matter/material.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
@@ -15,8 +19,6 @@
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/texture_effects.h"
-#include "core/matter/users.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"

@@ -14,7 +14,6 @@
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
-#include "core/system/vector_operators.h"
 
 vn_SecondaryHits::vn_SecondaryHits(const VN_Ray &hit)
     : surface(hit), normal(vn_surfaceNormal(surface, surface.triangle->renderFlags & VN_RENDER_SMOOTH))

@@ -2,7 +2,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/ray.h"
 #include "core/render/ray/triangle_plane.h"

@@ -20,7 +20,6 @@
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/render/frame.h"

@@ -1,10 +1,8 @@
-#include "core/dialog/dialog.h"
-#include "core/kinematics/dynamics/matrix3.h"
 #include "editor/anim/dialogs/curve_backup.h"
+#include "core/dialog/dialog.h"
 
 #include <algorithm>
 
-#include "core/model/active_module.h"
 #include "core/system/hardware.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog/draw.h"

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist.h"

@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"

@@ -1,6 +1,5 @@
 // One key of a curve in numbers, and from there the others
 
-
 #include <algorithm>
 #include <iterator>
 #include <stdio.h>
@@ -8,7 +7,6 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/dbdir/file_scan.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/anim/edited_curves.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"

@@ -1,5 +1,5 @@
-#include "core/anim/expression.h"
 #include "editor/anim/expression/expression_picker.h"
+#include "core/anim/expression.h"
 
 #include <algorithm>
 #include <stdlib.h>
@@ -14,7 +14,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/dialog/dialog.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"

@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/edited_curves.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"

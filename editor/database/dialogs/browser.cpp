@@ -15,18 +15,17 @@
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/system/check.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/database/scenefile.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/database/dialogs/pane.h"
+#include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
-#include "platform/gl/gl.h"
-#include "sceneapi/painterly_effect.h"
+#include "platform/gl/devices.h"
+#include "platform/gl/no_input.h"
 
 using std::string;
 

@@ -5,12 +5,10 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/dialog/dialog.h"
-#include "core/picture/picture.h"
 #include "core/system/process.h"
 #include "core/system/textlist.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/module/client.h"
-#include "sceneapi/painterly_effect.h"
 
 static constexpr int FIRST = 11, LAST = 18;
 

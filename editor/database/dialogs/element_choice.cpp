@@ -16,7 +16,7 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/pane.h"
 #include "editor/ui/dialog.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 #include "plugin/panel/number_field.h"
 
 namespace

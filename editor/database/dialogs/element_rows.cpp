@@ -19,7 +19,6 @@
 #include "core/database/saved_state.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
-#include "core/system/check.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "draw/boxes.h"

@@ -14,12 +14,11 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/system/event.h"
-#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 #include "plugin/panel/number_field.h"
 #include "sceneapi/painterly_effect.h"
 

@@ -1,5 +1,5 @@
-#include "core/database/dbdir/manager_messages.h"
 #include "editor/database/dialogs/pane.h"
+#include "core/database/dbdir/manager_messages.h"
 
 #include <stdlib.h>
 #include <string.h>

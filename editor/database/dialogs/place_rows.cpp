@@ -8,7 +8,6 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/system/check.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/rows.h"
 #include "plugin/panel/number_field.h"

@@ -13,7 +13,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
-#include "core/system/check.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/commands.h"

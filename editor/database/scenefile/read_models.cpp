@@ -3,25 +3,18 @@
 #include <memory>
 #include <string>
 
-#include "core/anim/element_anim.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
-#include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/database/setupfile.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
-#include "core/system/fileheader.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
 #include "editor/database/scenefile.h"
-#include "editor/system/settings_dialogs.h"
 #include "editor/ui/file_browser.h"
 
 // A model as a selected object of the scene. What it brings along becomes elements

@@ -15,7 +15,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/latin.h"

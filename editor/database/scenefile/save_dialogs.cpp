@@ -8,7 +8,6 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"

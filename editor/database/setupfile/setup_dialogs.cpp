@@ -11,27 +11,18 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/elementfile.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/database/sceneelem.h"
 #include "core/database/setupfile.h"
 #include "core/editor_calls.h"
-#include "core/model/current_scene.h"
-#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/fileheader.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "editor/database/scenefile.h"
 #include "editor/database/setupfile.h"
-#include "editor/system/settings_dialogs.h"
-#include "editor/ui/file_browser.h"
-
 
 static int loadBetweenViews(const char *path)
 {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/skeleton.h"
@@ -23,6 +22,7 @@
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "editor/deform/envelope.h"

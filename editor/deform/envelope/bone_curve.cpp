@@ -22,7 +22,6 @@
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/kinematics/actor_pick.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "core/deform/envelope.h"
-#include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/pose.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/editor_calls.h"
@@ -20,7 +19,7 @@
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/kinematics/actor_pick.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 std::vector<int> vn_taggedPoints(const __VN_Model *model)
 {

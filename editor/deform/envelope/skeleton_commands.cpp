@@ -29,8 +29,7 @@
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/refresh.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static constexpr const char *noSkeleton = "A skeleton model must be selected.";
 

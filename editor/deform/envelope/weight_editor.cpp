@@ -29,7 +29,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/refresh.h"
 
 namespace
 {

@@ -8,7 +8,6 @@
 #include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "platform/gl/gl.h"

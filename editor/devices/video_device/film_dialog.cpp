@@ -6,7 +6,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/devices/video_device.h"
 #include "editor/devices/video_device/film_job.h"

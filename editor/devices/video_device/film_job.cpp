@@ -19,7 +19,6 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "editor/devices/video_device.h"
 #include "editor/picture/screen_picture.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"

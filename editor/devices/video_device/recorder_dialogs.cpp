@@ -6,14 +6,13 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
-#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/devices/video_device.h"
 #include "editor/devices/video_device/disk_recorder.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/no_input.h"
 
 namespace
 {

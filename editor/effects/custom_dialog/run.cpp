@@ -23,10 +23,11 @@
 #include "core/system/tokens.h"
 #include "editor/database/scenefile.h"
 #include "editor/effects/custom_dialog/parts.h"
-#include "editor/ui/file_browser.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"
-#include "platform/gl/gl.h"
+#include "editor/ui/file_browser.h"
+#include "platform/gl/devices.h"
+#include "platform/gl/no_input.h"
 
 namespace
 {

@@ -17,7 +17,6 @@
 #include "core/model/edited_models.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"

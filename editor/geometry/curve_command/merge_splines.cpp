@@ -23,7 +23,6 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
-#include "platform/gl/gl.h"
 
 namespace
 {

@@ -9,9 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/four_sided.h"
@@ -28,9 +26,9 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/skinning_dialog.h"
 #include "editor/model/commands.h"

@@ -10,7 +10,6 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/question.h"
-#include "core/system/status.h"
 
 // What bends the model goes on bending what is ordered here.
 static void order(__VN_GrafNode *node)

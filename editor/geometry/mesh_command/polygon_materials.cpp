@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
@@ -22,6 +21,7 @@
 #include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

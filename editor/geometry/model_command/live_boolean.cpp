@@ -14,7 +14,6 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
-#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

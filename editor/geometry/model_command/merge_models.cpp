@@ -17,7 +17,6 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"

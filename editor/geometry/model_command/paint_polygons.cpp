@@ -9,7 +9,6 @@
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"

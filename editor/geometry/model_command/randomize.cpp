@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -18,8 +17,8 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"

@@ -6,7 +6,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

@@ -19,7 +19,6 @@
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 
 namespace
 {

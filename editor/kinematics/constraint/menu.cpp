@@ -16,7 +16,7 @@
 #include "editor/ui/module/shared_modes.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 void vn_toggleDirections()
 {

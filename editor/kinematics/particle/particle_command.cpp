@@ -26,7 +26,6 @@
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
 #include "editor/kinematics/particle.h"
 #include "platform/gl/gl.h"
 

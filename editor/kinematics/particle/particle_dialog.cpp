@@ -9,7 +9,6 @@
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
-#include "core/dialog/items.h"
 #include "core/kinematics/particle.h"
 #include "core/system/errors.h"
 #include "core/system/read_file.h"

@@ -5,7 +5,7 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
+#include "core/system/thread.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"

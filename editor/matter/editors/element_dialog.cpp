@@ -9,8 +9,8 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/system/text.h"
-#include "editor/database/scenefile.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/scenefile.h"
 
 std::optional<vn_ElementFile> vn_chooseElementFile(VN_ChapKind chapter, const char *suffix)
 {

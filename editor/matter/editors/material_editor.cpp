@@ -23,7 +23,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/matter/users.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"

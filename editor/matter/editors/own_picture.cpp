@@ -12,7 +12,6 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
-#include "core/database/scenefile.h"
 #include "core/matter/picture_path.h"
 #include "core/picture/image.h"
 #include "core/picture/picture.h"

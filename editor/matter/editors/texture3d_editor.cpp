@@ -45,8 +45,8 @@
 #include "editor/ui/dialog/follower.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/event.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/event.h"
 
 namespace
 {

@@ -24,7 +24,7 @@
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 static constexpr int redrawNodes =
     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;

@@ -12,7 +12,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/matter/udf.h"
-#include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

@@ -11,7 +11,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/matter/udf.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/anim/plot.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
@@ -15,12 +14,10 @@
 #include "core/model/edited_models.h"
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
-#include "editor/model/instance_edit.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"

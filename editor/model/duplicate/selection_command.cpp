@@ -17,7 +17,6 @@
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
-#include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"

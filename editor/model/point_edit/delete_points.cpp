@@ -4,7 +4,6 @@
 #include <functional>
 #include <vector>
 
-#include "core/database/reldata.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -13,12 +12,9 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
-#include "core/model/transform/edited_points.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

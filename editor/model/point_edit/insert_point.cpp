@@ -1,6 +1,5 @@
 // A point is put into the selected model where the user clicks, and follows the pointer until he lets go.
 
-#include "core/database/reldata.h"
 #include "core/database/shown_parts.h"
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"

@@ -3,7 +3,6 @@
 
 #include <cmath>
 
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
@@ -12,9 +11,9 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/model/transform/objects.h"
+#include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform/objects.h"

@@ -32,7 +32,7 @@
 #include "core/model/scaling.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/model/transform/objects.h"
+#include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

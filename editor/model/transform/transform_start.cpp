@@ -3,7 +3,6 @@
 
 #include <utility>
 
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -11,6 +10,7 @@
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 

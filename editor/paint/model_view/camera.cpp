@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "core/database/elemdict.h"
-#include "core/model/current_scene.h"
 #include "editor/paint/model_view/parts.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"

@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "core/geometry/mesh.h"
-#include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"

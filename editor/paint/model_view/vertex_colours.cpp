@@ -6,12 +6,12 @@
 #include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
+#include "core/system/vector.h"
 #include "editor/paint/model_view/parts.h"
-#include "editor/paint/picture_view.h"
+#include "editor/paint/session.h"
 #include "editor/paint/tools.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
-#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 static bool isMesh()

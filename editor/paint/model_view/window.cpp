@@ -3,11 +3,10 @@
 #include <algorithm>
 
 #include "core/database/elemdict.h"
-#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
+#include "core/system/vector.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"

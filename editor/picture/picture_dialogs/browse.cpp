@@ -6,14 +6,14 @@
 #include "core/database/playctrl.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/picture/screen_picture.h"
 #include "editor/ui/dialog/numbers.h"
-#include "editor/ui/icon.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "platform/gl/gl.h"
+#include "editor/ui/file_view.h"
+#include "editor/ui/icon.h"
+#include "platform/gl/no_input.h"
 
 enum : int {
     EXIT = 1,

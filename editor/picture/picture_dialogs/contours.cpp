@@ -18,7 +18,6 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
-#include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"

@@ -6,13 +6,11 @@
 #include <string>
 
 #include "core/dialog/dialog.h"
-#include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/replace_files.h"

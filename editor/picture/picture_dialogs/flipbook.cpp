@@ -1,18 +1,17 @@
 #include "editor/picture/flipbook.h"
 
 #include "core/dialog/typed_text.h"
-#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "editor/ui/file_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/numbers.h"
-#include "platform/gl/gl.h"
+#include "editor/ui/file_view.h"
+#include "platform/gl/no_input.h"
 
 enum : int { PLAY = 1, CANCEL, FIRST = 11, LAST = 13, STEP = 15, RATE = 17, ZOOM_X = 19, ZOOM_Y = 21, FILES };
 

@@ -17,8 +17,8 @@
 #include "editor/render/linefile/playback.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/status.h"
 #include "editor/ui/file_lists.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 using Text = std::unique_ptr<char, decltype(&free)>;

@@ -13,7 +13,6 @@
 #include "core/dialog/typed_text.h"
 #include "core/render/linefile/lines_to_postscript.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/render/linefile.h"
 #include "editor/ui/dialog.h"

@@ -9,14 +9,13 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/system/event.h"
 #include "core/system/text.h"
 #include "editor/matter/udf/edited_shaders.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/ui/text_rows.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/text_rows.h"
 
 static VN_MentalRay &tracer = VN_defaultControl.tracer;
 

@@ -4,11 +4,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/database/spreadsheet.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "editor/system/hardware.h"

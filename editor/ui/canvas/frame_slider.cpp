@@ -18,7 +18,6 @@
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"

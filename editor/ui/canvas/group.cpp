@@ -8,7 +8,6 @@
 #include "core/dialog/resource_text.h"
 #include "core/editor_calls.h"
 #include "core/system/alloc.h"
-#include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/event/keyboard.h"

@@ -1,6 +1,5 @@
 #include "editor/ui/canvas/main_window.h"
 
-#include "core/database/foreign_model/world_place.h"
 #include "core/model/graflist/colour.h"
 #include "core/render/hiddenline/line_scene.h"
 #include "core/system/event.h"

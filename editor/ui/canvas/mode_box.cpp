@@ -6,7 +6,6 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
-#include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"

@@ -11,7 +11,6 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
 #include "editor/model/transform.h"

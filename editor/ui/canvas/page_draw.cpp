@@ -11,7 +11,6 @@
 #include "core/system/told.h"
 #include "draw/boxes.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"

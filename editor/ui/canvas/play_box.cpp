@@ -1,8 +1,8 @@
 // The play box in the lower right corner: it plays the animation, and holds the range of frames
 
+#include "editor/ui/canvas/play_box.h"
 #include "core/anim/updlist.h"
 #include "core/editor_calls.h"
-#include "editor/ui/canvas/play_box.h"
 
 #include <algorithm>
 #include <string>

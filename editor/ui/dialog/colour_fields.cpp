@@ -7,7 +7,6 @@
 
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
-#include "core/matter/matter_start.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
 #include "draw/boxes.h"

@@ -1,14 +1,13 @@
 // What the user does with the mouse in a dialog becomes the number of an item
 
-#include "core/editor_calls.h"
 #include "editor/ui/dialog/event.h"
+#include "core/editor_calls.h"
 
 #include <algorithm>
 #include <stdlib.h>
 #include <string_view>
 #include <utility>
 
-#include "core/database/autosave.h"
 #include "core/dialog/field.h"
 #include "core/system/event.h"
 #include "core/system/log.h"

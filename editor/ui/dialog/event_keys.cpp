@@ -10,7 +10,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 #include "platform/gl/text_keys.h"
 
 enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };

@@ -1,8 +1,6 @@
 #include "editor/ui/dialog/run_dialog.h"
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/dialog/dialog.h"
-#include "core/dialog/items.h"
 
 bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle, void *data)
 {

@@ -1,6 +1,5 @@
 // What happens to an event before a module sees it: what concerns the windows and not the module is done here.
 
-#include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -8,7 +7,6 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
-#include "core/system/log.h"
 #include "draw/colour_map.h"
 #include "draw/over_picture.h"
 #include "editor/dopesheet.h"

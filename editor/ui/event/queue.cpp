@@ -5,7 +5,6 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/database/autosave.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/view.h"

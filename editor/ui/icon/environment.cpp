@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
 #include "core/system/text.h"

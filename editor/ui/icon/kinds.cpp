@@ -6,7 +6,6 @@
 #include <string>
 
 #include "core/database/playctrl.h"
-#include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"

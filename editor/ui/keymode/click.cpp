@@ -17,7 +17,7 @@
 #include "editor/ui/keymode/keys.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 // Left the node, middle its branch, right the tree
 static VN_SelectMode selectMode(const VN_Event &press)

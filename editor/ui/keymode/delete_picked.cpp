@@ -6,7 +6,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -17,6 +16,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/model/commands.h"
 #include "editor/model/point_edit.h"

@@ -11,7 +11,8 @@
 #include "core/dialog/dialog.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
+#include "platform/gl/no_input.h"
 
 using namespace gl;
 

@@ -7,7 +7,6 @@
 #include <string.h>
 
 #include "core/database/listnode.h"
-#include "core/database/setupfile.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"

@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "core/anim/updlist.h"
-#include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -17,6 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/anim/playback.h"
 #include "editor/database/scenefile.h"

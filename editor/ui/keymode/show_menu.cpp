@@ -1,11 +1,9 @@
 // The Show menu: which parts of the scene the views draw.
 
-#include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
-#include "core/system/event.h"
 #include "editor/ui/keymode.h"
 
 // How far an entry reaches, in the order of VN_ShownPart

@@ -1,8 +1,6 @@
 // From the keys that are down to the mode that they switch on.
 
 #include "editor/ui/canvas.h"
-#include "editor/ui/canvas/status_boxes.h"
-#include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode/keys.h"
 

@@ -17,7 +17,6 @@
 #include "editor/schematic.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas/groups.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"

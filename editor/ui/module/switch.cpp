@@ -4,7 +4,6 @@
 #include <stdlib.h>
 #include <unistd.h>
 
-#include "core/database/mouse_settings.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"

@@ -15,8 +15,8 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/database/scenefile.h"
-#include "editor/view/draw_over.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/draw_over.h"
 
 enum : int {
     NAME = 3,

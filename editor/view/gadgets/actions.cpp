@@ -1,6 +1,6 @@
+#include "editor/view/gadgets/actions.h"
 #include "core/database/elemdict.h"
 #include "editor/ui/module/fcurve_setters.h"
-#include "editor/view/gadgets/actions.h"
 
 #include <stddef.h>
 

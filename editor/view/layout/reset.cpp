@@ -3,7 +3,6 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
-#include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/view.h"
 #include "core/system/process.h"

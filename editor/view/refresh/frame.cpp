@@ -1,7 +1,6 @@
 // The views after a change of the scene or of the frame
 
 #include "core/anim/updlist.h"
-#include "core/database/foreign_model/world_place.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
@@ -10,7 +9,6 @@
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"

@@ -1,4 +1,5 @@
 #include "editor/view/refresh/part.h"
+#include "editor/view/refresh.h"
 
 #include <algorithm>
 #include <optional>

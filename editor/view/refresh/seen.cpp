@@ -25,7 +25,6 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/parallel.h"
-#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 
 namespace

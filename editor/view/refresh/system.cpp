@@ -20,7 +20,6 @@
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "core/system/told.h"
-#include "draw/over_picture.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
 #include "editor/spreadsheet.h"

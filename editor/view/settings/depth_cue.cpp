@@ -9,8 +9,8 @@
 #include "core/model/view.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
-#include "editor/view/depth_cue.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/depth_cue.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/settings.h"
 

@@ -7,12 +7,12 @@
 
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/matter/material.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 #include "draw/boxes.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"

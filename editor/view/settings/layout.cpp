@@ -10,12 +10,12 @@
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "draw/over_picture.h"
+#include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/camera_control.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
-#include "editor/ui/dialog/run_dialog.h"
-#include "editor/view/camera_control.h"
 
 enum : int {
     FIRST_SNAP = 7, // three, x y z

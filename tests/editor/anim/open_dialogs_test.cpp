@@ -1,12 +1,10 @@
 // Open dialogs while the frame changes, and while a long command goes on
 
 #include "core/anim/fcurve_types.h"
-#include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/system/event.h"
-#include "core/system/process.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"

@@ -9,7 +9,6 @@
 #include "editor/geometry/model_command.h"
 #include "editor/motion/paths.h"
 #include "tests/editor/anim/path_scene.h"
-#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 
 // --- on the way

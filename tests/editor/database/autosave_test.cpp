@@ -1,5 +1,4 @@
 #include "core/database/autosave.h"
-#include "core/system/log.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/dialog.h"
 

@@ -11,7 +11,6 @@
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "editor/database/foreign_model_commands.h"
 #include "tests/editor/database/scene_user.h"
 

@@ -5,7 +5,6 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"

@@ -1,6 +1,5 @@
 #include <memory>
 
-#include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"

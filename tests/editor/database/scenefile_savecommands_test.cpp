@@ -1,7 +1,6 @@
 #include <functional>
 #include <numbers>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"

@@ -3,11 +3,11 @@
 #include "core/deform/cluster.h"
 #include "editor/deform/cluster_dialogs.h"
 
-#include "core/database/settings.h"
 #include "core/geometry/primitive.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"

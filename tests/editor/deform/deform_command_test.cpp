@@ -4,7 +4,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/geometry/primitive.h"
-#include "core/kinematics/algo_type.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/qstretch/quick_stretch.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"

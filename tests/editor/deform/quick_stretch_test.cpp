@@ -6,12 +6,13 @@
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/system/vector_operators.h"
 #include "editor/anim/plot_commands.h"
+#include "tests/anim/animated_scene.h"
 #include "tests/anim/item_scene.h"
-#include "tests/deform/moving_geometry.h"
 
 // Models that give way to their motion. All effects are off but the ones that a test switches on
 class QuickStretches : public ItemScene

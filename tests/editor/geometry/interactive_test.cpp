@@ -1,15 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/surface_zip.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/extrude_command.h"

@@ -21,7 +21,6 @@
 #include "core/model/view.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/primitive_dialogs.h"
-#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
 

@@ -1,6 +1,6 @@
+#include "tests/editor/geometry/scripted_user.h"
 #include "core/system/event.h"
 #include "editor/ui/event.h"
-#include "tests/editor/geometry/scripted_user.h"
 
 #include <stddef.h>
 #include <utility>

@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/curve_extraction.h"
@@ -20,6 +19,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/model/history.h"
+#include "core/system/manipulation.h"
 #include "editor/geometry/nurbs_command.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "core/database/relation_types.h"
-#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
@@ -21,7 +20,6 @@
 #include "editor/geometry/model_command.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/commands.h"
-#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
 

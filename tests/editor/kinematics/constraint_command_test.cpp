@@ -5,7 +5,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
-#include "core/database/settings.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "editor/kinematics/constraint.h"

@@ -11,7 +11,6 @@
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/particle/particle_data.h"
-#include "core/matter/appearance_copy.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"

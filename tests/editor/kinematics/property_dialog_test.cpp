@@ -6,7 +6,6 @@
 #include "core/model/parenting.h"
 #include "core/system/process.h"
 #include "editor/kinematics/dynamics_dialogs.h"
-#include "tests/editor/deform/dialog_user.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"
 

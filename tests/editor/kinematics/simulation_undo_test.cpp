@@ -2,7 +2,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"

@@ -1,7 +1,6 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/scene_valid.h"
-#include "core/system/matrix.h"
 #include "editor/matter/light.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"

@@ -2,7 +2,6 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
-#include "core/system/text.h"
 #include "core/tt/txt3d.h"
 #include "editor/matter/editors/colour_ramp.h"
 #include "tests/editor/matter/selected_ring.h"

@@ -1,10 +1,8 @@
 #include <optional>
 
-#include "core/database/settings.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/system/process.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/current_scene.h"

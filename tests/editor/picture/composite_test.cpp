@@ -4,7 +4,6 @@
 
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
-#include "core/system/status.h"
 #include "tests/folder.h"
 #include "tests/picture/grey_picture.h"
 

@@ -6,7 +6,6 @@
 #include "core/matter/camera.h"
 #include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/current_scene.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "editor/render/setup.h"

@@ -7,12 +7,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "core/database/setupfile.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/database/setupfile.h"
 #include "editor/ui/keymode/keys.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/devices.h"
 
 namespace
 {

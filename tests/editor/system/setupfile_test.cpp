@@ -22,7 +22,6 @@
 #include "core/model/active_module.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
-#include "core/system/log.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"

@@ -7,7 +7,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "editor/ui/canvas.h"

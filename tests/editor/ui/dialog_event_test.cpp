@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "core/system/process.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"

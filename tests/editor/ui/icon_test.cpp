@@ -11,7 +11,6 @@
 #include "core/model/view.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"
-#include "core/system/text.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/icon/environment.h"
 #include "tests/editor/module_pages.h"

@@ -1,6 +1,5 @@
 #include <unistd.h>
 
-#include "core/database/setupfile.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/model/active_module.h"

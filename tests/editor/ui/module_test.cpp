@@ -2,12 +2,12 @@
 #include <string>
 #include <utility>
 
-#include "core/database/settings.h"
 #include "core/dialog/menu.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/keymode.h"

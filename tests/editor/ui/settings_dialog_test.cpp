@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "editor/system/mouse_speed.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/status.h"
 #include "tests/editor/dialog_user.h"
 

@@ -1,5 +1,4 @@
 #include "core/anim/fcurve.h"
-#include "core/database/playctrl.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"

@@ -10,7 +10,6 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "editor/anim/plot_commands.h"
-#include "editor/ui/canvas/play_box.h"
 #include "editor/render/view_render.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
