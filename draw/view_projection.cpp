@@ -204,7 +204,6 @@ int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x,
 
 // ---- Views as what is drawn into ----
 
-
 namespace
 {
 struct Target {

@@ -3,8 +3,9 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// How a 2D texture lies on a surface and what it changes there, property by property; angles are degrees. FcurveCreate gives the handle of a new curve, which
-// fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when it has none.
+// How a 2D texture lies on a surface and what it changes there, property by property; angles are degrees. FcurveCreate gives
+// the handle of a new curve, which fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when
+// it has none.
 
 // VN_T2dMethod
 int QLN_texture2DGetMapping(const QLN_Scene *scene, const QLN_Elem *element, int *value);

@@ -1,7 +1,8 @@
 // What dialogs ask about the whole scene
 
-#include "core/anim/element_anim.h"
+#include <stdlib.h>
 
+#include "core/anim/element_anim.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scene_info.h"
@@ -10,7 +11,6 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
-#include <stdlib.h>
 
 int VN_sceneTriangleSize()
 {

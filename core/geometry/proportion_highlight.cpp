@@ -100,6 +100,6 @@ void vn_endHighlight(VN_ModelType type, void *geometry)
         auto *face = static_cast<VN_Face *>(geometry);
         for (int i = -1; face->isSpline && i < face->nbHoles; ++i)
             unmarkKeys(vn_faceSpline(face, i));
-        eachNurbsPoint(face, [](VN_NurbsPoint &point) { point.flags &= ~VN_POINT_MODIFIED; });
+        eachNurbsPoint(face, [](VN_NurbsPoint &point) { point.flags &= ~VN_NURBSPT_MODIFIED; });
     }
 }

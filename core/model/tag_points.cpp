@@ -32,7 +32,7 @@ std::vector<bool> vn_tagsOf(__VN_Model *model)
     std::vector<bool> tags;
     if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
-            tags.push_back(lattice->flags[i] & 1);
+            tags.push_back(lattice->flags[i] & VN_POINT_TAGGED);
         return tags;
     }
     vn_PointRun run;

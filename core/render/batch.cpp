@@ -1,4 +1,3 @@
-
 #include <stdio.h>
 
 #include "core/matter/render/rencontrol.h"

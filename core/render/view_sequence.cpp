@@ -55,4 +55,3 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     if (std::exchange(VN_frameCurrent, current) != current)
         VN_sceneFrameUpdate(current);
 }
-

@@ -1,6 +1,5 @@
 // What the channel menus of the Motion module switch, and how connections are copied from object to object.
 
-
 #include <string.h>
 
 #include "core/anim/access_info.h"

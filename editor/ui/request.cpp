@@ -27,8 +27,8 @@ static void place(VN_Scroll *item, int x, int y, int width, int height)
     item->y2 = y + height;
 }
 
-// The lines below each other, the buttons under them at the right: as large as these texts need it, in the middle of the screen. Only a
-// line longer than the screen is cut.
+// The lines below each other, the buttons under them at the right: as large as these texts need it, in the middle of the
+// screen. Only a line longer than the screen is cut.
 static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
 {
     constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;

@@ -16,7 +16,6 @@
 
 using namespace gl;
 
-
 namespace
 {
 struct Box {

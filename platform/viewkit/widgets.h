@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-// The widgets of panels and dialogs, each made by one call, and all shown at the end by `manage`. They get their sizes from their texts, so any
-// font fits, and follow the size of what holds them. `help` says what a control does; it shows when the pointer rests
-// there.
+// The widgets of panels and dialogs, each made by one call, and all shown at the end by `manage`. They get their sizes from
+// their texts, so any font fits, and follow the size of what holds them. `help` says what a control does; it shows when the
+// pointer rests there.
 namespace vk
 {
 

@@ -1,4 +1,3 @@
-
 #include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 

@@ -16,6 +16,6 @@ using vn_CrossingPiece = std::vector<VN_Dpoint2D>;
 int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
                    std::vector<vn_CrossingPiece> pieces);
 
-// The points of the line behind its gaps are marked VN_TRIM_COMES_IN. What it surrounds is on its left, on its right with a `dir` of 1. As
-// vn_closePieces; 0 also without gaps
+// The points of the line behind its gaps are marked VN_TRIM_COMES_IN. What it surrounds is on its left, on its right with a
+// `dir` of 1. As vn_closePieces; 0 also without gaps
 int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int index);

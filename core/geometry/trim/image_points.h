@@ -6,8 +6,8 @@
 // Lines on a surface that grow by the images of one point after the other.
 
 // The `count` images of a point of `sourcePoints`, nearest first, each to the line that it goes on; `points` gets where they
-// lie. Those added are marked as behind a crossing if `crossed`, and counted. With fewer or more images than lines, images that lie together share a line,
-// unless they are far apart as seen from its end
+// lie. Those added are marked as behind a crossing if `crossed`, and counted. With fewer or more images than lines, images that
+// lie together share a line, unless they are far apart as seen from its end
 void vn_addImageData(VN_TrimStatus *status, int source, int count, const VN_Dpoint2D *uv, VN_DblPnt *points,
                      bool crossed);
 

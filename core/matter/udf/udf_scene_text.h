@@ -6,7 +6,7 @@ struct VN_ElemDict;
 struct __VN_UDF;
 
 // The parameters of shader instances in the ray tracer's scene text. Values get there by the functions of
-// mrTrans/scene_text.h.
+// core/matter/scene_text.h.
 
 // A parameter that names models (fields: what to tell of each, "name.pos.size", or "") or lights. "" when it names
 // none; the user is told of names that are no such elements.

@@ -165,11 +165,16 @@ struct UserData {
     }
 
   private:
+    static std::string_view dataOf(const __VN_UserNode *node)
+    {
+        return {static_cast<const char *>(node->data), size_t(node->size)};
+    }
+
     static bool isSameChain(const __VN_UserNode *a, const __VN_UserNode *b)
     {
         for (; a && b; a = a->next, b = b->next)
             if (std::string_view(a->tag ? a->tag : "") != (b->tag ? b->tag : "") || a->kind != b->kind ||
-                a->size != b->size || memcmp(a->data, b->data, size_t(a->size)) != 0)
+                dataOf(a) != dataOf(b))
                 return false;
         return !a && !b;
     }

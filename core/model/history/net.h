@@ -17,8 +17,8 @@
 #include "core/model/history/state.h"
 
 // A net below the savers: what a save would write of relations, of the models' own records, of f-curves, of expressions, of
-// effects and of the device setup is kept before a command. What differs at its end goes into its step, whoever changed it. So savers are there
-// for geometry, for objects that come and go, and for speed.
+// effects and of the device setup is kept before a command. What differs at its end goes into its step, whoever changed it. So
+// savers are there for geometry, for objects that come and go, and for speed.
 
 namespace history
 {

@@ -16,7 +16,8 @@ void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int 
 // Alpha is 0 without a field of its own
 VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 
-// Into a record, which keeps an alpha that has no field and, unless somebody typed another colour, the digits that the fields don't show
+// Into a record, which keeps an alpha that has no field and, unless somebody typed another colour, the digits that the fields
+// don't show
 void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);
 
 // The labels and the button say the model; the next one is taken and shown

@@ -57,11 +57,6 @@ static void setMode(int mode)
     vn_clientSetMode(vn_modelModule, mode);
 }
 
-static void updateRelations()
-{
-    VN_updateGeometryRelation();
-}
-
 // What follows the changed models, or drives them, acts at once.
 static void evaluate()
 {
@@ -131,7 +126,7 @@ static void pointClick(VN_Event **event)
     if (!isInScene(*event))
         return;
     Function(*event);
-    updateRelations();
+    VN_updateGeometryRelation();
 }
 
 static void dragPointClick(VN_Event **event)
