@@ -1,5 +1,6 @@
 #include <set>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -181,8 +182,12 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     animate(hand, VN_FCV_MODEL_SCALING_X);
     const auto curveOwner = [&](int i) { return std::string(elem(VN_CHAP_ANIMATION, i)->listNode->prefix); };
 
+    auto *shown = static_cast<fcurve *>(elem(VN_CHAP_ANIMATION, 2)->data);
+    VN_getFcurveDname(shown, "hand");
+
     const int models = chapter(VN_CHAP_MODELS);
     vn_edAnimElemChangeName(elemOf(hand), models, "hand", nullptr, "fist");
+    EXPECT_EQ(std::string(shown->name).substr(0, 5), "fist.") << "the curve editor lists it by its owner";
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "arm");
     EXPECT_EQ(curveOwner(1) + curveOwner(2), "armfist");
 

@@ -7,7 +7,9 @@
 #include <string.h>
 #include <string>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
@@ -114,6 +116,11 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
         const char *owner = curve->listNode ? curve->listNode->prefix : nullptr;
         if (owner && strncmp(owner, oldName, length) == 0)
             setNames(curve, name, nullptr);
+    });
+    vn_anyCurve(dict, elem, [&](fcurve *curve) {
+        if (*curve->name) // the editor shows it, or has shown it
+            VN_getFcurveDname(curve, name);
+        return false;
     });
 }
 
