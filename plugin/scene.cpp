@@ -27,8 +27,9 @@ int Lumacast::SceneInit()
         return 0;
 
     std::string file = _fullScnName;
-    if (file.ends_with(".dsc"))
-        file.resize(file.size() - 4);
+    if (const size_t suffix = file.rfind('.');
+        suffix != std::string::npos && file.compare(suffix, 4, ".dsc") == 0)
+        file.erase(suffix);
     _scnName = file.substr(file.rfind('/') + 1); // it may lie in a folder
 
     if (QLN_sceneCreate(&_scene) != 0)

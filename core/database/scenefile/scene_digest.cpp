@@ -36,6 +36,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/caught_files.h"
 #include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
 
 static void addText(vn_Digest &digest, const std::string &text)
 {
@@ -80,8 +81,10 @@ static void digestPiece(MeshPiece &piece)
     VN_Mesh &mesh = *piece.mesh;
     const auto last = [&](int count) { return std::min(piece.first + pieceOfMesh, count); };
     vn_Digest digest;
-    for (int i = piece.first; i < last(mesh.nbVertices); ++i)
-        digest.add(&mesh.vertices[i].position, sizeof(VN_Vector));
+    for (int i = piece.first; i < last(mesh.nbVertices); ++i) {
+        const VN_Vector position = mesh.vertices[i].position + VN_Vector{0, 0, 0}; // zeros have one sign
+        digest.add(&position, sizeof position);
+    }
     digest.add(vn_meshGivenNormals(&mesh, piece.first, last(mesh.nbVertices)));
     for (int i = piece.first; i < last(mesh.nbPolygons); ++i) {
         const VN_Polygon &polygon = mesh.polygons[i];
