@@ -21,20 +21,33 @@
 
 using namespace history;
 
-static __VN_Model *modelOfCluster(const __VN_Elem *elem)
+static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
 {
     for (int group = 0; group < elem->backward.nbGroups; ++group)
         for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            if (const VN_ARelation *rel = elem->backward.groups[group].rels[i];
-                rel->id == VN_REL_MODEL_CLUSTER)
+            if (const VN_ARelation *rel = elem->backward.groups[group].rels[i]; rel->id == relation)
                 if (const __VN_Elem *owner = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem))
                     return static_cast<__VN_Model *>(owner->data);
     return nullptr;
 }
 
-End::End(int ofChapter, const __VN_Elem *elem) : chapter(ofChapter), index(elem->index), object(elem->data)
+End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
-    model = object && chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? modelOfCluster(elem) : nullptr;
+    const __VN_Elem *elem = chapter == VN_cid.id[VN_CHAP_LATTICES]
+                                ? vn_elemdictLiveElem(vn_currentDict(), chapter, index)
+                                : nullptr;
+    for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
+        if (__VN_Model *owner = elem && elem->data == object ? ownerBy(elem, relation) : nullptr) {
+            model = owner;
+            lattice = relation;
+        }
+}
+
+End::End(int ofChapter, const __VN_Elem *elem) : End(ofChapter, elem->index, elem->data)
+{
+    if (chapter != VN_cid.id[VN_CHAP_CLUSTERS])
+        return;
+    model = object ? ownerBy(elem, VN_REL_MODEL_CLUSTER) : nullptr;
     const char *name = model ? static_cast<const kluster *>(object)->name : nullptr;
     cluster = name ? name : "";
 }
@@ -42,6 +55,12 @@ End::End(int ofChapter, const __VN_Elem *elem) : chapter(ofChapter), index(elem-
 __VN_Elem *End::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
+    if (lattice) { // undo makes them anew: the other one may stand at this address by now
+        __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr)
+                              ? VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr)
+                              : nullptr;
+        return elem && elem->data == object ? elem : nullptr;
+    }
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
             return nullptr;
@@ -58,7 +77,8 @@ __VN_Elem *End::find() const
 bool End::isSame(const End &other) const
 {
     return chapter == other.chapter &&
-           (object == other.object || (model && model == other.model && cluster == other.cluster));
+           (object == other.object ||
+            (model && !lattice && model == other.model && cluster == other.cluster));
 }
 
 // Its data in the words of a scene's description, with which the settings of deformations go that lie in the models

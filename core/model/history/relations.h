@@ -13,7 +13,7 @@ namespace history
 // An element may get another place, but not another object. Clusters are made anew with the points of their model: another
 // one of that name is the same
 struct End {
-    End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject) {}
+    End(int ofChapter, int ofIndex, void *ofObject);
     End(int ofChapter, const __VN_Elem *elem); // with the name of a cluster
 
     __VN_Elem *find() const;
@@ -23,8 +23,9 @@ struct End {
     void *object;
 
   private:
-    __VN_Model *model = nullptr; // of a cluster
+    __VN_Model *model = nullptr; // of a cluster or lattice
     std::string cluster;
+    int lattice = 0; // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
 };
 
 // Relations of the scene as they were, with what switches them and with their settings
