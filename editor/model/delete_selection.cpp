@@ -9,7 +9,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/saved_state.h"
 #include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
@@ -36,6 +38,7 @@
 struct Selected {
     void *data;
     VN_GrafType type;
+    bool isUnsaved = false; // a model
 
     __VN_GrafNode *node() const
     {
@@ -73,15 +76,24 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
     return nullptr;
 }
 
-static bool isUnsaved(const __VN_GrafNode *node)
+// Models may be marked that are what their files say, as after a load. now: the scene's digest, once it is made
+static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *now)
 {
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
     __VN_Model *model = vn_grafnodeModel(node);
-    if (!model)
-        return false;
     const bool branch = node->selected == VN_SELECTED_HEAD;
     for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
         vn_forgetAnimatedChanges(each);
-        if (each->changed)
+        if (!each->changed)
+            continue;
+        const __VN_Elem *elem = VN_edGetElemFromModel(each, nullptr);
+        const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
+        if (!elem || !saved || elem->isNew == VN_ELEM_MADE)
+            return true;
+        if (!*now)
+            *now = vn_sceneDigest(dict);
+        if ((*now)->of(chapter, elem->index) != saved->of(chapter, elem->index))
             return true;
     }
     return false;
@@ -114,11 +126,12 @@ static void deleteAll(std::span<const Selected> selected)
 
 enum class Answer : int { YES, ALL, NO, CANCEL };
 
-static Answer ask(__VN_GrafNode *node)
+static Answer ask(const Selected &selected)
 {
+    __VN_GrafNode *node = selected.node();
     const char *question = nullptr;
     if (vn_grafnodeModel(node))
-        question = isUnsaved(node) ? "Do you want to delete this model?" : nullptr;
+        question = selected.isUnsaved ? "Do you want to delete this model?" : nullptr;
     else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
         question = "Do you want to delete this light?";
     else if (node->type == VN_GRAF_WAVE)
@@ -153,7 +166,7 @@ static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selec
         if (!node || isAsked || !canBeDeleted(node->type))
             continue;
 
-        switch (ask(node)) {
+        switch (ask(selected[i])) {
         case Answer::YES:
             chosen.push_back(selected[i]);
             break;
@@ -205,16 +218,18 @@ static std::optional<Manner> confirm(bool several)
     return item == cancel ? std::nullopt : std::optional(item == 1 ? Manner::ALL : Manner::ONE_BY_ONE);
 }
 
-static std::optional<Manner> howToDelete(const std::vector<Selected> &selected)
+static std::optional<Manner> howToDelete(std::vector<Selected> &selected)
 {
     bool anyUnsaved = false;
-    for (const Selected &each : selected) {
+    std::optional<vn_SceneDigest> now;
+    for (Selected &each : selected) {
         const __VN_GrafNode *node = each.node();
         if (const char *refusal = whyNotDeleted(node)) {
             VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
             return std::nullopt;
         }
-        anyUnsaved |= isUnsaved(node);
+        each.isUnsaved = isUnsaved(node, &now);
+        anyUnsaved |= each.isUnsaved;
     }
     if (!anyUnsaved)
         return Manner::ONE_BY_ONE;
@@ -233,7 +248,7 @@ void vn_nameDeletion(const std::string &what)
 
 void VN_deleteSelection(int noQuestions)
 {
-    const std::vector<Selected> selected = selectedNodes();
+    std::vector<Selected> selected = selectedNodes();
     if (selected.empty())
         return;
 

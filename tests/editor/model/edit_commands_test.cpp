@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
@@ -18,6 +19,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/tag_points.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/vector_operators.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
@@ -236,6 +238,28 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     }
     pointer.emplace();
     EXPECT_EQ(list->byData.size(), 4u);
+}
+
+// A load leaves marks on models that are what their files say
+TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
+{
+    __VN_Model *a = make("a"), *b = make("b");
+    for (__VN_Model *model : {a, b})
+        VN_edGetElemFromModel(model, nullptr)->isNew = VN_ELEM_SETTLED;
+    vn_noteAllSaved();
+    const VN_Vector place = {3, 0, 0};
+    VN_modelSetTranslation(b, &place, VN_SELECT_BRANCH, 0);
+    a->changed = b->changed = 1;
+    for (__VN_Model *model : {a, b}) {
+        select({model});
+        pointer.reset();
+        PresentUser user;
+        user.dialogs = {{{2}}}; // cancelled
+        VN_deleteSelection(0);
+        pointer.emplace();
+    }
+    EXPECT_EQ(nodeOf(a), nullptr);
+    EXPECT_NE(nodeOf(b), nullptr);
 }
 
 // A son at 10, under a father that is turned, bigger and at 5, steps on from where it stands in the world
