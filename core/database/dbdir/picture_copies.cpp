@@ -169,25 +169,29 @@ std::string PictureCopies::keepList(const std::string &list, const std::string &
     }
 }
 
-std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const std::string &path))
+std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const std::string &path),
+                                    size_t *failed)
 {
     const std::vector<std::string> pictures = vn_listedPictures(list);
     if (folder.empty() || pictures.empty())
         return "";
 
-    const auto comes = [&](const std::string &picture) {
-        const std::string path = vn_picturePath(picture) + ".pic";
-        return !picture.empty() && !isThere(path) && !(stays && stays(path));
-    };
     for (const std::string &picture : pictures)
         if (!picture.empty() && isThere(vn_picturePath(picture)))
             keep(picture);
 
     std::string text;
     for (const std::string &picture : pictures) {
-        if (comes(picture))
+        const std::string path = vn_picturePath(picture) + ".pic";
+        std::string name = picture;
+        if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
             add(picture, false, false);
-        text += (comes(picture) && copy(picture, false) ? nameOf(picture, false) : picture) + "\n";
+            if (copy(picture, false))
+                name = nameOf(picture, false);
+            else if (failed && VN_dbCheckFileExistence(path.c_str()))
+                ++*failed;
+        }
+        text += name + "\n";
     }
     return keepList(list, text);
 }

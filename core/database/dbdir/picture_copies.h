@@ -42,8 +42,10 @@ class PictureCopies
     std::string nameOf(const std::string &picture, bool isSequence) const;
 
     // A list of pictures, which a texture plays line by line, brings these along as well. Answers the path of one that names the
-    // copies; empty when it couldn't come. stays: tells of a picture's path that everybody finds it
-    std::string copyList(const std::string &list, bool (*stays)(const std::string &path) = nullptr);
+    // copies; empty when it couldn't come. stays: tells of a picture's path that everybody finds it. failed: grows by the pictures
+    // that are there, but didn't come
+    std::string copyList(const std::string &list, bool (*stays)(const std::string &path) = nullptr,
+                         size_t *failed = nullptr);
 
   private:
     struct Copy {

@@ -162,7 +162,7 @@ static void copyPictures(const std::vector<Picture> &pictures, const std::vector
     }
     for (__VN_Elem *player : players) {
         __VN_LclMap *texture = liveTexture(player);
-        const std::string list = copies.copyList(texture->picName, isInLibrary);
+        const std::string list = copies.copyList(texture->picName, isInLibrary, &failed);
         if (list.empty()) {
             ++failed;
             continue;

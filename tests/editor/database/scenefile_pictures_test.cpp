@@ -162,6 +162,19 @@ TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
     EXPECT_EQ(1u, user.asked.size());
 }
 
+TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
+{
+    write("outside/folder.pic/file", "no picture");
+    write("outside/one.pic", "1");
+    write("outside/shots.txt", path("outside/one") + "\n" + path("outside/folder") + "\n");
+    addTexture("outside/shots.txt", VN_T2D_SCRIPT, "outside/one");
+    user.answers = {1, 0};
+    EXPECT_EQ(1, copy());
+    ASSERT_EQ(2u, user.asked.size());
+    EXPECT_EQ("File transfer failed for 1 pictures!", user.asked[1].substr(0, 36));
+    EXPECT_EQ(path("db/PICTURES/one") + "\n" + path("outside/folder") + "\n", read("db/PICTURES/shots.txt"));
+}
+
 TEST_F(ScenePictures, StayWhenTheUserSaysSo)
 {
     write("outside/wall.pic", "new");
