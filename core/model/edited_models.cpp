@@ -62,9 +62,9 @@ void vn_savePoints(__VN_GrafNode *node)
 {
     int branch = 0;
     const bool lattice = VN_modelLattice(vn_grafnodeModel(node), &branch);
-    VN_modelSaveHistoryGeometry(node, !lattice ? VN_GEOTARGET_GEOMETRY
-                                      : branch ? VN_GEOTARGET_BRANCH_LATTICES
-                                               : VN_GEOTARGET_NODE_LATTICES);
+    if (!lattice)
+        return (void)vn_modelSaveHistoryPoints(node);
+    VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
 }
 
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)

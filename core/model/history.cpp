@@ -231,6 +231,8 @@ static void settleStep()
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
         const size_t nbFirst = step.nbFirst;
+        for (const auto &state : step.states)
+            state->settle();
         for (size_t i = step.states.size(); i-- > 0;)
             if (step.states[i]->isIdle()) {
                 step.states.erase(step.states.begin() + ptrdiff_t(i));

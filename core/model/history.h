@@ -70,6 +70,7 @@ void vn_historyNoteMade(__VN_GrafNode *node); // by the graph list: it is new
 
 // branch 0: its sons keep their place in the world; compensate 1: so do its points. Of a deformation branch tells which
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
+int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // before they move, and nothing else changes
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 
 // cut 0: they are joined. What skins and skeletons are bound to by it, or lose with it, comes along

@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <utility>
+#include <vector>
 
 // Many triangles, as `drawarrays` draws them in one call. Whoever makes them needs no window
 namespace gl
@@ -19,6 +20,13 @@ struct Arrays {
     std::span<const Vertex> vertices;
     std::span<const uint32_t> corners; // three vertices for each triangle
     float min[3] = {1}, max[3] = {-1}; // box round all: what lies beside the view costs nothing. Else unknown
+
+    // Of some triangles that follow each other: their box, and the vertices from the first one, the second excluded
+    struct Reach {
+        float min[3], max[3];
+        uint32_t first, end;
+    };
+    mutable std::vector<Reach> reaches; // whoever draws only a part makes them, under the screen's lock
 };
 
 // With the rows that they are made of, vectors of any kind

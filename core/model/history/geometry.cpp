@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -17,11 +18,13 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/triangles.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/parallel.h"
 #include "core/system/text.h"
 
 using namespace history;
@@ -218,6 +221,173 @@ class Geometry : public State
     std::unique_ptr<vn_WeightsCopy> weights; // of the joints that hold these points
 };
 
+// Where the points of a mesh are, with the normals and marks that follow from it: polygons and edges stay. Once the command is
+// over, only what differs is kept.
+class MovedPoints : public State
+{
+  public:
+    explicit MovedPoints(const __VN_GrafNode *node) : object(node)
+    {
+        VN_Mesh *mesh = meshOf(*static_cast<const __VN_Model *>(node->data));
+        vn_meshNeedLinks(mesh);
+        counts = {mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges};
+        flags = mesh->flags;
+        haveNormals = mesh->normalsState == vn_meshState(mesh);
+        pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
+        eachPiece([mesh](Piece &piece, int first) {
+            piece.vectors.values.reserve(6 * PIECE);
+            piece.marks.values.reserve(4 * PIECE);
+            eachValue(
+                mesh, first, [&](const VN_Vector &value) { piece.vectors.values.push_back(value); },
+                [&](uint16_t value) { piece.marks.values.push_back(value); });
+        });
+    }
+
+    static bool holds(const __VN_Model &model)
+    {
+        return model.type == VN_MODELTYPE_MESH && model.nbdef == 1 && !model.orgdef &&
+               !vn_modelIsSkin(&model);
+    }
+
+    void settle() override
+    {
+        VN_Mesh *mesh = present();
+        if (!mesh || isSettled)
+            return;
+        isSettled = true;
+        eachPiece([mesh](Piece &piece, int first) {
+            Row<VN_Vector> vectors;
+            Row<uint16_t> marks;
+            uint32_t vector = 0, mark = 0;
+            eachValue(
+                mesh, first,
+                [&](const VN_Vector &value) { vectors.addChanged(piece.vectors, vector++, value); },
+                [&](uint16_t value) { marks.addChanged(piece.marks, mark++, value); });
+            piece.vectors.keep(std::move(vectors));
+            piece.marks.keep(std::move(marks));
+        });
+    }
+
+    bool isIdle() const override { return isSettled && std::ranges::all_of(pieces, &Piece::isEmpty); }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        VN_Mesh *mesh = present();
+        if (!mesh)
+            return true;
+        settle();
+        const bool hadNormals = mesh->normalsState == vn_meshState(mesh);
+        eachPiece([mesh](Piece &piece, int first) {
+            if (piece.isEmpty())
+                return;
+            uint32_t vector = 0, mark = 0;
+            size_t nextVector = 0, nextMark = 0;
+            eachValue(
+                mesh, first, [&](VN_Vector &value) { piece.vectors.exchange(value, vector++, nextVector); },
+                [&](uint16_t &value) { piece.marks.exchange(value, mark++, nextMark); });
+        });
+        std::swap(mesh->flags, flags);
+        mesh->isPlain = false; // nobody knows
+        delete std::exchange(mesh->made, nullptr);
+        VN_meshUpdatePolygonLists(mesh);
+        VN_modelTouchGeometry(model);
+        VN_modelComputeBounding(model);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY | VN_CHANGED_TAGS);
+        if (std::exchange(haveNormals, hadNormals))
+            mesh->normalsState = vn_meshState(mesh);
+        VN_updateGnFunc(object.node());
+        changes.geometry = true;
+        return true;
+    }
+
+    size_t bytes() const override
+    {
+        size_t sum = pieces.size() * sizeof(Piece);
+        for (const Piece &piece : pieces)
+            sum += piece.vectors.bytes() + piece.marks.bytes();
+        return sum;
+    }
+    const void *reshaped() const override { return object.record(); }
+
+  private:
+    static constexpr int PIECE = 1 << 13;
+
+    template <class Value>
+    struct Row {
+        std::vector<Value> values;
+        std::vector<uint32_t> numbers; // of those that are kept; none: all are
+
+        void addChanged(const Row &all, uint32_t number, const Value &now)
+        {
+            const Value &was = all.values[number];
+            if (values.size() > all.values.size() / 4 || memcmp(&was, &now, sizeof was) == 0)
+                return;
+            values.push_back(was);
+            numbers.push_back(number);
+        }
+        void keep(Row &&changed)
+        {
+            if (changed.values.size() <= values.size() / 4)
+                *this = std::move(changed);
+        }
+        void exchange(Value &value, uint32_t number, size_t &next)
+        {
+            if (next < values.size() && (numbers.empty() || numbers[next] == number))
+                std::swap(value, values[next++]);
+        }
+        size_t bytes() const { return values.size() * sizeof(Value) + numbers.size() * sizeof(uint32_t); }
+    };
+    struct Piece {
+        Row<VN_Vector> vectors;
+        Row<uint16_t> marks;
+        bool isEmpty() const { return vectors.values.empty() && marks.values.empty(); }
+    };
+
+    static VN_Mesh *meshOf(const __VN_Model &model) { return static_cast<VN_Mesh *>(model.data[0]); }
+
+    VN_Mesh *present() const
+    {
+        const __VN_Model *model = object.model();
+        VN_Mesh *mesh = model && holds(*model) ? meshOf(*model) : nullptr;
+        return mesh && counts == std::array{mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges} ? mesh
+                                                                                               : nullptr;
+    }
+
+    template <class Work>
+    void eachPiece(const Work &work)
+    {
+        VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t first, int64_t last) {
+            for (; first < last; ++first)
+                work(pieces[size_t(first)], int(first) * PIECE);
+        });
+    }
+
+    template <class OnVector, class OnMark>
+    static void eachValue(VN_Mesh *mesh, int first, const OnVector &onVector, const OnMark &onMark)
+    {
+        for (int i = first; i < std::min(first + PIECE, mesh->nbVertices); ++i) {
+            onVector(mesh->vertices[i].position);
+            onMark(mesh->vertices[i].flags);
+        }
+        for (int i = first; i < std::min(first + PIECE, mesh->nbPolygons); ++i) {
+            VN_Polygon &polygon = mesh->polygons[i];
+            onVector(polygon.normal);
+            onMark(polygon.flags);
+            for (int k = 0; k < polygon.nbNodes; ++k)
+                onVector(polygon.nodes[k].normal);
+        }
+        for (int i = first; mesh->edges && i < std::min(first + PIECE, mesh->nbEdges); ++i)
+            onMark(vn_meshEdge(mesh, i + 1).flags);
+    }
+
+    Object object;
+    std::array<int32_t, 3> counts;
+    uint16_t flags;
+    bool haveNormals, isSettled = false;
+    std::vector<Piece> pieces;
+};
+
 // Of a metaball only its values: its record is known to its group.
 class Ball : public State
 {
@@ -367,6 +537,15 @@ static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
     if (!geometry->isWhole())
         return 0;
     save(std::move(geometry));
+    return 1;
+}
+
+int vn_modelSaveHistoryPoints(__VN_GrafNode *node)
+{
+    const __VN_Model *model = records() && node ? vn_grafnodeModel(node) : nullptr;
+    if (!model || !model->data || !model->data[0] || !MovedPoints::holds(*model))
+        return VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    save(std::make_unique<MovedPoints>(node));
     return 1;
 }
 

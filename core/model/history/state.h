@@ -28,6 +28,7 @@ class State
     // replayed any further
     virtual bool exchange(Changes &changes) = 0;
 
+    virtual void settle() {} // the command is over: what it left alone needs no room
     // Whether all is as it was saved. Such states leave the step at the end of the command, and an empty step goes
     virtual bool isIdle() const { return false; }
 
@@ -37,8 +38,8 @@ class State
     {
         return nullptr;
     } // the model that it gave a father, or took one from
-    virtual const void *dressed() const { return nullptr; } // whose materials it holds
-    virtual const void *shaped() const { return nullptr; }  // whose shapes it holds
+    virtual const void *dressed() const { return nullptr; }  // whose materials it holds
+    virtual const void *shaped() const { return nullptr; }   // whose shapes it holds
     virtual const void *reshaped() const { return nullptr; } // whose geometry it holds
 };
 

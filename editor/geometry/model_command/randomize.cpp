@@ -88,7 +88,7 @@ static void shakeModel(__VN_GrafNode *node)
     }
     if (!hasPoints(model))
         return displayStatusWarning("Wrong object type ...");
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    vn_modelSaveHistoryPoints(node);
     shakeGeometry(model->type, model->data[model->curdef]);
     VN_modelTouchGeometry(model);
 }
