@@ -2,6 +2,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/model/history.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"
@@ -104,8 +105,14 @@ static int handled(VN_Event *event)
     case VN_EVENT_VIEW:
         if (!view || view->camera->viewType != VN_VIEW_DOPESHEET)
             return 0;
-        if (VN_dopeSheetHandle(event))
-            refreshBoth(view, SCENE);
+        {
+            const int begun = vn_historyBeginCommand("Dope Sheet");
+            const bool isChanged = VN_dopeSheetHandle(event);
+            if (begun)
+                vn_historyEndCommand();
+            if (isChanged)
+                refreshBoth(view, SCENE);
+        }
         return 1;
     case VN_EVENT_OTHER:
         return handledByDialog(event);

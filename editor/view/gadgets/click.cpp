@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/schematic.h"
 #include "core/system/event.h"
@@ -150,7 +151,10 @@ void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_G
         return vn_clickDone(event);
 
     VN_ViewClick click = {event, x, y, view, part};
+    const int begun = vn_historyBeginCommand(gadget->label ? gadget->label : "");
     gadget->act(&click);
+    if (begun)
+        vn_historyEndCommand();
 }
 
 void VN_viewGrafportSelect(VN_Canvas *, VN_Event *event, int x, int y)
