@@ -5,11 +5,13 @@
 #include <sstream>
 
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "tests/walk/scene.h"
 
 // With the names of both scenes: a semicolon between objects that are tried in turn, a plus between those selected together.
 // The first row counts whose words the command begins with. "*": one of each kind
@@ -20,7 +22,7 @@ static const struct {
     {"Duplicate, Duplicate", "*"},
     {"Duplicate, Options", "puppet"},
     {"Duplicate, ", "block; puppet; twister"},
-    {"Parent", "a; block; pebble"},
+    {"Parent", "a; block; pebble; "}, // at last with nothing
     {"Cut", "jnt; part; lid"},
     {"Curve, Open", "profile; rib1; cutter; track"},
     {"Curve, Cut", "profile; cutter"},
@@ -47,6 +49,9 @@ static const struct {
     {"Custom", "twister; column"},
     {"Light", "only1+a; beam1; lamp1"},
     {"Camera", "camera; target"},
+    {"Edit, ", "wheel; puppet"},
+    {"F-curve view", "wheel; puppet"},
+    {"Dope sheet", "wheel; puppet"},
     {"Key Type", "left; puppet; wheel"},
     {"Timing", "left; puppet; wheel"},
     {"Plot", "left; following; wheel"},
@@ -71,6 +76,8 @@ static const struct {
     {"Stretch", "jelly"},
     {"Skeleton", "jnt; jnt1"},
     {"Envelope", "skin; jnt1"},
+    {"Materials, Copy", "slate_cube; puppet"},
+    {"Texture, Copy", "slate_cube; puppet"},
     {"Material", "puppet; crate"},
     {"Polygon", "puppet; crate"},
     {"Texture", "puppet; crate"},
@@ -104,6 +111,8 @@ static const struct {
 
 static std::string objectsOf(const std::string &command)
 {
+    if (command == "Copy, Associate Animation") // the free one has the names of this model
+        return "former";
     for (const char *family : {"Save Key, ", "F-curve, ", "Copy, ", "Reset, "})
         if (command.starts_with(family))
             for (const auto &row : animated)
@@ -143,28 +152,40 @@ Selections meantFor(const std::string &command)
     return found;
 }
 
+std::string nameOfIcon(__VN_GrafNode *node)
+{
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr);
+    return std::to_string(node->type) + "/" + (elem && elem->listNode ? nameInScene(elem) : "");
+}
+
+std::string kindOf(__VN_GrafNode *node)
+{
+    std::ostringstream kind;
+    kind << node->type;
+    if (const __VN_Model *model = vn_grafnodeModel(node))
+        kind << " " << model->type << " " << (model->father != nullptr) << (model->phyProps != nullptr);
+    std::set<int> ties;
+    if (const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr)) {
+        kind << (elem->listNode && elem->listNode->prefix && *elem->listNode->prefix ? " named " : " ");
+        for (const VN_Relations *side : {&elem->forward, &elem->backward})
+            for (int group = 0; group < side->nbGroups; ++group)
+                for (int i = 0; i < side->groups[group].nbRels; ++i)
+                    if (const int id = side->groups[group].rels[i]->id;
+                        id > 0 && (id < VN_REL_SELECTION_MEMBER || id >= VN_REL_MOD_ANIMATION))
+                        ties.insert(side == &elem->forward ? id : -id);
+    }
+    std::copy(ties.begin(), ties.end(), std::ostream_iterator<int>(kind, " "));
+    return kind.str();
+}
+
 Selections oneOfEachKind()
 {
     Selections found = {{}};
     std::set<std::string> seen;
-    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-        const char *name = VN_grafnodeGetName(node);
-        std::ostringstream kind;
-        kind << node->type;
-        if (const __VN_Model *model = vn_grafnodeModel(node)) {
-            kind << " " << model->type << " " << (model->father != nullptr) << (model->phyProps != nullptr);
-            std::set<int> ties;
-            const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
-            for (const VN_Relations *side : {&elem->forward, &elem->backward})
-                for (int group = 0; group < side->nbGroups; ++group)
-                    for (int i = 0; i < side->groups[group].nbRels; ++i)
-                        if (const int id = side->groups[group].rels[i]->id;
-                            id > 0 && (id < VN_REL_SELECTION_MEMBER || id >= VN_REL_CUSTOM_EFFECT))
-                            ties.insert(side == &elem->forward ? id : -id);
-            std::copy(ties.begin(), ties.end(), std::ostream_iterator<int>(kind, " "));
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (seen.insert(kindOf(node)).second) {
+            const char *name = node->type == VN_GRAF_CAMERA ? "camera" : VN_grafnodeGetName(node);
+            found.push_back({name ? name : nameOfIcon(node)});
         }
-        if (name && seen.insert(kind.str()).second)
-            found.push_back({node->type == VN_GRAF_CAMERA ? "camera" : name});
-    }
     return found;
 }

@@ -35,8 +35,10 @@
 #include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/model/graflist.h"
 #include "core/model/parenting.h"
+#include "editor/anim/animation_owner.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
 
@@ -159,6 +161,41 @@ static void addRider()
     animate(rider, VN_FCV_MODEL_SCALING_X, VN_INTERP_LINEAR, {{1, 1}, {20, 2}});
 }
 
+// What commands take that ask for more than a model: one with another prefix, textures that can be put over others, and
+// an animation that nobody has
+static void addSpares()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const auto cube = [](const char *name, float x) {
+        return show(newModel(name, VN_MODELTYPE_MESH, box({0.4f, 0.4f, 0.4f}), {x, -8, 0}));
+    };
+    __VN_Elem *twin = VN_edGetElemFromModel(cube("twin", -6), nullptr);
+    VN_elemdictChangeName(dict, models, twin, "other", "twin");
+
+    for (const auto &[name, x] : {std::pair("stone", -4.0f), std::pair("slate", -2.0f)}) {
+        __VN_Texture3D *texture = VN_texture3DAllocate();
+        VN_strSet(&texture->name, (std::string(name) + "_grain").c_str());
+        texture->kind = 1;
+        VN_updTxt3dTurb(texture);
+        VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+        __VN_Material *material = newMaterial(name, {0.5f, 0.5f, 0.5f}, 0.2f);
+        vn_texture3Dlassociate(material, texture);
+        VN_materialAssociate(cube((std::string(name) + "_cube").c_str(), x), material, 1, 0, 0);
+    }
+
+    __VN_Model *former = cube("former", 0);
+    animate(former, VN_FCV_MODEL_ROTATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 45}});
+    const VN_ElemList &files = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = files.nbElems; i-- > 0;)
+        if (__VN_Elem *file = files.elems[i]; file->hierLevel == 0 && file->listNode &&
+                                              file->listNode->name &&
+                                              strcmp(file->listNode->name, "former") == 0) {
+            vn_animDissociate(models, VN_edGetElemFromModel(former, nullptr), file);
+            break;
+        }
+}
+
 void makeWalkedScene(const std::string &pictures)
 {
     const int formerUnique = std::exchange(VN_uniqueNameFlag, 0);
@@ -169,6 +206,7 @@ void makeWalkedScene(const std::string &pictures)
     addDeformed();
     addMovement();
     addRider();
+    addSpares();
 
     const __VN_Model *group = vn_newMetaSystemModel();
     VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);
@@ -279,6 +317,13 @@ std::map<std::string, std::string> writtenScene()
             files[name] = streamed([&] { vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem); });
         }
     }
+    // A click on a box in the schematic folds what hangs below it, which is no change of the scene.
+    std::vector<std::pair<int32_t *, int32_t>> folded;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            for (int32_t *value : {&dict->chapters[chapter].elems[i]->schemHidden,
+                                   &dict->chapters[chapter].elems[i]->schemFlags})
+                folded.push_back({value, std::exchange(*value, 0)});
     files["SCENES"] = streamed([&] {
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const int isNew = scene->isNew, dirty = scene->dirty;
@@ -286,6 +331,8 @@ std::map<std::string, std::string> writtenScene()
         scene->isNew = isNew;
         scene->dirty = dirty;
     });
+    for (const auto &[value, former] : folded)
+        *value = former;
 
     addTies(dict, files);
 

@@ -1,7 +1,12 @@
-// A scripted person tries every entry of every menu, every button and every mode of the modules, with nothing selected, with
-// one object of a kind, and with several; dialogs are confirmed as they open, with a changed value, or cancelled. What all
-// commands promise is looked at afterwards. Commands come from the menus themselves, so a new one is walked without a new
-// line here. Each is tried in a process of its own, on the same scene.
+// A scripted person tries every entry of every menu, every button and every mode of the modules, the gadgets of the views,
+// and clicks into those that show no scene, with nothing selected, with one object of a kind, and with several; dialogs are
+// confirmed as they open, with a changed value, or cancelled. What all commands promise is looked at afterwards. Commands
+// come from the menus themselves, so a new one is walked without a new line here. Each is tried in a process of its own, on
+// the same scene.
+//
+// A trial tells what else its dialogs offer, and whether it asked for a click. So each button is pressed in a further trial,
+// with what comes of it, and one object of each kind is clicked that the prompt asks for. WALK=all, and a command by name,
+// also change each field, each alone, and run at another frame.
 //
 // Commands that may take long are also given up in the middle.
 //
@@ -41,6 +46,7 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
@@ -58,19 +64,26 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/told.h"
+#include "editor/schematic.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
+#include "editor/view/gadgets.h"
+#include "editor/view/layout.h"
 #include "editor/view/pick.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/walk/meant_objects.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
+#include "tests/walk/visitor.h"
 #include "vant/application.h"
 
 extern "C" void __asan_init() __attribute__((weak)); // there in the sanitized build, where all takes longer
@@ -83,137 +96,27 @@ namespace
 
 // ---- What is tried
 
-struct Command {
-    std::string name;        // "Surface, Revolution..."
-    int module, menu, entry; // entry -1: the button `menu`
+// A press beside the menus
+struct Press {
+    int slot = -1; // of the view that is pressed, by its kind; -1: on the page
+    Place from = {}, to = {};
+    int button = LEFTMOUSE;
 };
 
-enum Reaction { CONFIRMS, CHANGES, CANCELS };
-constexpr const char *reactions[] = {"confirmed", "changed", "cancelled"};
+struct Command {
+    std::string name;        // "Surface, Revolution..."
+    int module, menu, entry; // entry -1: the button `menu`; menu -1: the press
+    std::vector<Press> presses = {};
+};
 
 struct Trial {
     Command command;
     std::vector<std::string> selected;
-    Reaction reaction;
-    int escapes = 0; // when long work looks at the clock for so many times; 0: never
-};
-
-// ---- The person
-
-// With a dialog, the person does what was agreed; with a mode, clicks, drags, and clicks with the right button.
-class Visitor
-{
-  public:
-    explicit Visitor(Reaction agreed) : reaction(agreed) {}
-
-    bool isThere() const { return idle < 4 && patience > 0; }
-
-    std::vector<Step> act()
-    {
-        --patience;
-        const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
-        if (!shown.empty())
-            idle = 0;
-        if (!shown.empty())
-            return answer(*shown.back());
-        if (vn_historyClusterIsOpen() && !isMode())
-            isAtALoss = true;
-        if (isMode() && gestures < 3)
-            return gesture();
-        ++idle; // the next thing may not be there yet
-        return {post(INPUTCHANGE, VN_sysid)};
-    }
-
-    int dialogs = 0, patience = 40, gestures = 0;
-    bool hasCancelled = false; // notices with an "Ok" alone can't be
-    bool isAtALoss = false;    // a command waits, and doesn't say what the mouse buttons do
-
-  private:
-    static bool isMode() { return VN_currentLeftmouse && *VN_currentLeftmouse; }
-
-    static Step over(const VN_Scroll &item)
-    {
-        return pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2);
-    }
-
-    static std::vector<Step> click(const VN_Scroll &item)
-    {
-        return {over(item), press(LEFTMOUSE), release(LEFTMOUSE)};
-    }
-
-    // The button whose text is one of these
-    static const VN_Scroll *button(const __VN_Dialog &dialog, std::initializer_list<const char *> texts)
-    {
-        for (const char *text : texts)
-            for (int i = 0; i < dialog.nitems; ++i) {
-                const VN_Scroll &item = dialog.items[i];
-                const auto *title = item.type == VN_ITEM_BUTTON || item.type == VN_ITEM_SHADOW_BUTTON
-                                        ? vn_dataOf<VN_TitleData>(&item)
-                                        : nullptr;
-                if (title && title->title && strcasecmp(title->title, text) == 0)
-                    return &item;
-            }
-        return nullptr;
-    }
-
-    // Each number becomes another one, and what can be on or off changes
-    static std::vector<Step> changeAll(const __VN_Dialog &dialog)
-    {
-        std::vector<Step> all;
-        const auto add = [&all](const std::vector<Step> &steps) {
-            all.insert(all.end(), steps.begin(), steps.end());
-        };
-        for (int i = 0; i < dialog.nitems; ++i) {
-            const VN_Scroll &item = dialog.items[i];
-            if (!item.visible || item.state == VN_STATE_GHOSTED)
-                continue;
-            if (item.type == VN_ITEM_TEXTEDIT)
-                add({over(item), press(RIGHTMOUSE), release(RIGHTMOUSE), type('2')});
-            else if (item.type == VN_ITEM_CHECKBOX || item.type == VN_ITEM_RADIO)
-                add(click(item));
-        }
-        return all;
-    }
-
-    std::vector<Step> answer(const __VN_Dialog &dialog)
-    {
-        ++dialogs;
-        if (reaction == CHANGES && changed.insert(dialog.number).second)
-            if (std::vector<Step> all = changeAll(dialog); !all.empty())
-                return all;
-        const VN_Scroll *item = nullptr;
-        if (reaction == CANCELS) {
-            item = button(dialog, {"Cancel", "No", "Exit"});
-            const VN_Scroll *notice = item ? nullptr : button(dialog, {"Ok"});
-            hasCancelled |= !notice;
-            item = item ? item : notice;
-        } else {
-            item = button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close", "Delete"});
-        }
-        if (item && patience > 20)
-            return click(*item);
-        return {press(ESCKEY), release(ESCKEY)};
-    }
-
-    // On the front view, over the crate and the ball
-    std::vector<Step> gesture()
-    {
-        const VN_Irect &view = VN_template.views[0].viewport;
-        const int x = (view.xmin + view.xmax) / 2, y = (view.ymin + view.ymax) / 2;
-        switch (gestures++) {
-        case 0:
-            return {pointer(x, y), press(LEFTMOUSE), release(LEFTMOUSE)};
-        case 1:
-            return {pointer(x - 40, y - 10), press(LEFTMOUSE), pointer(x - 20, y + 5),
-                    pointer(x + 40, y + 30), release(LEFTMOUSE)};
-        default:
-            return {pointer(x + 30, y), press(RIGHTMOUSE), release(RIGHTMOUSE)};
-        }
-    }
-
-    Reaction reaction;
-    int idle = 0;
-    std::set<int> changed; // dialogs
+    Reaction reaction = CONFIRMS;
+    int escapes = 0;                 // when long work looks at the clock for so many times; 0: never
+    std::vector<Touch> touches = {}; // what is done in its dialogs
+    std::string picked = "";         // what is clicked in its mode
+    int frame = 1;
 };
 
 // ---- The promises
@@ -274,7 +177,7 @@ void select(const std::vector<std::string> &names)
         const char *own = VN_grafnodeGetName(node);
         const bool isCamera = node->type == VN_GRAF_CAMERA;
         for (const std::string &name : names)
-            if ((own && name == own) || (isCamera && name == "camera"))
+            if ((own && name == own) || (isCamera && name == "camera") || name == nameOfIcon(node))
                 VN_selectGrafnode(list, node, VN_SELECT_NODE);
     }
 }
@@ -398,16 +301,55 @@ double timeGoesOn()
     return passed += 0.2;
 }
 
+// The view that shows the schematic, and other kinds when their turn comes
+__VN_Grafport &changingView()
+{
+    return VN_template.views[2];
+}
+
+// In the f-curve editor, which that view shows
+std::optional<Place> placeOfKey()
+{
+    vn_refreshNow();
+    __VN_Grafport &view = changingView();
+    for (__VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+        if (node->type != VN_GRAF_FCURVE || !VN_grafnodeInitProjection(&view, node, 0, 0, 0))
+            continue;
+        for (int y = view.viewport.ymin + 20; y < view.viewport.ymax - 20; y += 4)
+            for (int x = view.viewport.xmin + 100; x < view.viewport.xmax - 40; x += 4)
+                if (int distance; vn_hitCurvePoint(&view, node, x, y, &distance) >= 0)
+                    return Place{x, y};
+    }
+    return {};
+}
+
+std::vector<Step> stepsOf(const Press &press)
+{
+    const VN_Irect &frame = changingView().frame;
+    const Place origin = press.slot < 0 ? Place{0, 0} : Place{frame.xmin, frame.ymax};
+    const auto over = [origin](Place place) { return pointer(origin.x + place.x, origin.y + place.y); };
+    std::vector<Step> steps = {over(press.from), gl::press(press.button)};
+    if (press.to.x || press.to.y)
+        steps.insert(steps.end(), {over({(press.from.x + press.to.x) / 2, (press.from.y + press.to.y) / 2}),
+                                   over(press.to)});
+    steps.push_back(release(press.button));
+    return steps;
+}
+
 // False: it waits for something that the person can't do
 bool act(const Command &command, Visitor &visitor)
 {
     std::vector<Step> first;
     if (command.name == "Simulate, Stabilize") // goes on until somebody ends it
         first = {polls(500), press(ESCKEY)};
+    for (const Press &each : command.presses) {
+        const std::vector<Step> steps = stepsOf(each);
+        first.insert(first.end(), steps.begin(), steps.end());
+    }
     seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
-    if (command.entry < 0)
+    if (command.menu >= 0 && command.entry < 0)
         vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
-    else
+    else if (command.menu >= 0)
         vn_pushQE(VN_EVENT_MENU, command.menu, command.entry, 0, 0, nullptr);
     VN_Event *event = nullptr;
     try {
@@ -451,10 +393,28 @@ struct Seen {
     bool operator==(const Seen &) const = default;
 };
 
+// What has an icon, and under which names files are
+void addNames(Written &shown)
+{
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        const char *name = VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node));
+        shown["ICON/" + std::to_string(node->type) + "/" + (name ? name : "")] += "+";
+    }
+    const VN_ElemDict *dict = vn_currentDict();
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode)
+                shown[std::string("FILE/") + dict->chapters[chapter].name + "/" + elem->listNode->fullName] +=
+                    "+";
+}
+
 Seen present()
 {
     evaluate();
-    return {writtenScene(), shownScene()};
+    Seen seen = {writtenScene(), shownScene()};
+    addNames(seen.shown);
+    return seen;
 }
 
 // Animation gives other values at another frame, which are no change.
@@ -473,8 +433,11 @@ std::string difference(const Seen &now, const Seen &then)
     return text.empty() ? " seen:" + difference(now.shown, then.shown) : text;
 }
 
-bool isPlainScene; // the other one is larger: there pixels aren't compared, and nothing is loaded
-Seen unchanged;    // as all trials find it
+constexpr int otherFrame = 10;
+Command curveChoice;                 // with which the curves of a model come into the f-curve editor
+std::map<std::string, Place> places; // of what can be clicked, by name
+bool isPlainScene;             // the other one is larger: there pixels aren't compared, and nothing is loaded
+std::map<int, Seen> unchanged; // as all trials find it, by frame
 
 // What came back may stand behind others in the lists of the scene's elements.
 bool isSame(const Seen &now, const Seen &then)
@@ -518,8 +481,24 @@ void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
 void tryOut(const Trial &trial, std::ostream &broken)
 {
     const Command &command = trial.command;
+    for (const Press &press : command.presses)
+        if (press.slot >= 0 && press.slot != VN_SLOT_SCHEMATIC)
+            vn_windowCameraMenuSet(&changingView(), press.slot);
+    const bool editsCurves = command.name.starts_with("Edit, ") || command.name.starts_with("F-curve view");
+    if (editsCurves)
+        vn_windowCameraMenuSet(&changingView(), VN_SLOT_FCURVES);
+    VN_frameCurrent = trial.frame;
     select(trial.selected);
+    const auto found = places.find(trial.picked);
+    std::optional<Place> place = found == places.end() ? std::nullopt : std::optional(found->second);
+    if (editsCurves) {
+        Visitor first(CONFIRMS);
+        act(curveChoice, first);
+        place = placeOfKey();
+    }
     evaluate();
+    if (!command.presses.empty())
+        vn_refreshNow();
     // Once for each command: pixels take most of the time.
     const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (looks)
@@ -528,29 +507,42 @@ void tryOut(const Trial &trial, std::ostream &broken)
     VN_historyDispose();
     if (trial.escapes)
         return giveUp(trial, broken);
-    const Seen &before = unchanged;
+    // Some views add their settings to the scene when they open.
+    const Seen before = command.presses.empty() ? unchanged.at(trial.frame) : present();
     vn_noteAllSaved();
     vn_statusUserGoesOn();
     const Image window = looks ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;
 
-    Visitor visitor(trial.reaction);
-    if (!act(command, visitor))
+    Visitor visitor(trial.reaction, trial.touches, place, editsCurves);
+    const bool isOver = act(command, visitor);
+    if (visitor.dialogs > 0) {
+        broken << "DIALOG:";
+        for (const std::string &each : visitor.pressed)
+            broken << " " << each << ";";
+        broken << "\n";
+    }
+    for (const Touch &offer : visitor.offers)
+        broken << "OFFER: " << textOf(offer) << "\n";
+    if (visitor.gestures > 0 && command.presses.empty())
+        broken << "MODE: " << visitor.prompt << "\n";
+    if (visitor.done < trial.touches.size())
+        broken << "MISSED: " << textOf(trial.touches[visitor.done]) << "\n";
+    if (!isOver)
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
     const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // that tells enough
-    const bool isSilent = looks && !isMarked && visitor.dialogs == 0 && visitor.gestures == 0 &&
+    const bool isSilent = looks && !editsCurves && command.presses.empty() && !isMarked &&
+                          visitor.dialogs == 0 && visitor.gestures == 0 &&
                           image(VN_sysid).pixels == window.pixels;
     if (visitor.isAtALoss)
         broken << "SPEECHLESS: " << (VN_currentMsg ? VN_currentMsg : "") << "\n";
-    if (visitor.dialogs > 0)
-        broken << "DIALOG: " << visitor.dialogs << "\n";
 
     if (const std::string views = looks ? unlikeRedraw() : ""; !views.empty())
         broken << "SCREEN:" << views << "\n";
     const std::string mouse = mouseLine();
     enterAgain(command.module);
-    if (const std::string now = mouseLine(); now != mouse)
+    if (const std::string now = mouseLine(); now != mouse && command.presses.empty())
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     const Written raw = writtenScene();
     const Seen after = present();
@@ -603,6 +595,13 @@ struct Walk : testing::Test {
             enter(module);
             list(module);
         }
+        enter(VN_MODULE_MODEL);
+        vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
+        curveChoice = *std::find_if(commands.begin(), commands.end(),
+                                    [](const Command &each) { return each.name == "F-curve, Model, All"; });
+        listViews();
+        listStatusArea();
+        findPlaces();
     }
     static void enter(int module)
     {
@@ -628,6 +627,8 @@ struct Walk : testing::Test {
     static void list(int module)
     {
         findGroup(VN_network[module].canvas, PanelOrder::FIRST, [module](const VN_Group &group) {
+            if (isTransformGroup(group.id))
+                listFields(module, group);
             if (group.count < 1 || isTransformGroup(group.id))
                 return false;
             const std::string label = plain(group.controls[0].label);
@@ -637,6 +638,105 @@ struct Walk : testing::Test {
                 commands.push_back({label, module, group.id, -1});
             return false;
         });
+    }
+
+    // The numbers of scale, rotate and translate, which stand below their names
+    static void listFields(int module, const VN_Group &group)
+    {
+        for (int i = 0; i < group.count && known.insert({-100 - group.id, i}).second; ++i) {
+            const VN_Control &control = group.controls[i];
+            commands.push_back({"Field, " + plain(control.label),
+                                module,
+                                -1,
+                                -1,
+                                {{-1, {(control.x1 + control.x2) / 2, (3 * control.y1 + control.y2) / 4}}}});
+        }
+    }
+
+    // Gadgets in the title bars, with what the view before them has marked; and places in views that show no scene
+    static void listViews()
+    {
+        const struct {
+            int slot, kind;
+            const char *name;
+        } kinds[] = {{VN_SLOT_FCURVES, VN_VIEW_FCURVES, "F-curve view"},
+                     {VN_SLOT_SCHEMATIC, VN_VIEW_SCHEMATIC, "Schematic"},
+                     {VN_SLOT_DOPESHEET, VN_VIEW_DOPESHEET, "Dope sheet"},
+                     {VN_SLOT_SPREADSHEET, VN_VIEW_SPREADSHEET, "Spreadsheet"}};
+        const VN_Irect &frame = changingView().frame;
+        const int width = frame.xmax - frame.xmin;
+        for (const auto &kind : kinds) {
+            const Press marks = {kind.slot, {width / 2, -85}, {width * 3 / 4, -85}};
+            std::vector<Press> copies = {marks};
+            vn_eachGadget(kind.kind, [&](const VN_Gadget &gadget, VN_GadgetPlace place) {
+                if (place.x + place.width > width - 20)
+                    return; // the view would have to be larger
+                const Press press = {kind.slot, {place.x + place.width / 2, -10}};
+                std::vector<Press> presses = gadget.part == VN_PART_PASTE ? copies : std::vector{marks};
+                presses.push_back(press);
+                if (gadget.part == VN_PART_COPY)
+                    copies.push_back(press);
+                commands.push_back(
+                    {std::string(kind.name) + ", " + gadget.label, VN_MODULE_MOTION, -1, -1, presses});
+            });
+            constexpr int columns = 5, rows = 3;
+            for (int i = 0; i < columns * rows; ++i)
+                for (const auto &[button, how] :
+                     {std::pair(LEFTMOUSE, "left"), std::pair(MIDDLEMOUSE, "middle"),
+                      std::pair(RIGHTMOUSE, "right")}) {
+                    const Place place = {15 + i % columns * width / 7, -40 - i / columns * 45};
+                    commands.push_back({std::string(kind.name) + ", " + how + " at " +
+                                            std::to_string(place.x) + " " + std::to_string(place.y),
+                                        VN_MODULE_MOTION,
+                                        -1,
+                                        -1,
+                                        {{kind.slot, place, {}, button}}});
+                }
+        }
+    }
+
+    static void listStatusArea()
+    {
+        const struct {
+            const char *name;
+            VN_Irect box;
+        } boxes[] = {{"Colour box", colourBox()},
+                     {"Play box", playBox()},
+                     {"Mode box", modeBox()},
+                     {"Frame box", vn_screenZones.frameBox},
+                     {"Timeline", vn_screenZones.timeline}};
+        for (const auto &[name, box] : boxes)
+            for (const int part : {1, 3, 5}) {
+                const Place place = {box.xmin + (box.xmax - box.xmin) * part / 6, (box.ymin + box.ymax) / 2};
+                commands.push_back({std::string(name) + ", " + std::to_string(part) + "/6",
+                                    VN_MODULE_MODEL,
+                                    -1,
+                                    -1,
+                                    {{-1, place}}});
+            }
+    }
+
+    // Where a click takes one object of each kind: in the front view, and in the schematic what isn't seen there
+    static void findPlaces()
+    {
+        VN_Camera &camera = *changingView().camera; // all elements, in rows that the view has room for
+        camera.schematicFlags = 0xffff;
+        camera.fov *= 2.5f;
+        VN_glbSchem.repartition = 1;
+        VN_schematicSort(&changingView(), vn_currentDict(), 0);
+        vn_refreshAll();
+        vn_refreshNow();
+        std::set<std::string> kinds;
+        const VN_Event former = *VN_activeEvent;
+        for (__VN_Grafport *view : {&VN_template.views[0], &changingView()})
+            for (int y = view->viewport.ymin + 2; y < view->viewport.ymax; y += 5)
+                for (int x = view->viewport.xmin + 2; x < view->viewport.xmax; x += 8) {
+                    *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, x, y, view, 0, 0};
+                    __VN_GrafNode *node = VN_gLSelect(view);
+                    if (node && kinds.insert(kindOf(node)).second)
+                        places.insert({nameOfIcon(node), {x, y}});
+                }
+        *VN_activeEvent = former;
     }
 
     static inline fs::path home, project;
@@ -681,7 +781,12 @@ std::string situationOf(const Trial &trial)
     std::string text;
     for (const std::string &name : trial.selected)
         text += (text.empty() ? "" : "+") + name;
-    return (text.empty() ? "nothing" : text) + ", " + reactions[trial.reaction];
+    text = (text.empty() ? "nothing" : text) + ", " + reactions[trial.reaction];
+    for (const Touch &touch : trial.touches)
+        text += ", " + textOf(touch);
+    if (!trial.picked.empty())
+        text += ", picks " + trial.picked;
+    return text + (trial.frame == 1 ? "" : ", at frame " + std::to_string(trial.frame));
 }
 
 class Trials
@@ -759,6 +864,7 @@ class Trials
         dup2(open((own / "errors").c_str(), O_WRONLY | O_CREAT, 0600), 2);
         const rlimit most = {20, 25}; // seconds of work, however slow the machine is
         setrlimit(RLIMIT_CPU, &most);
+        alarm(120); // what waits for others
         std::ostringstream text;
         tryOut(trial, text);
         const std::string said = text.str();
@@ -824,6 +930,32 @@ class Trials
                 continue;
             std::replace(line.begin(), line.end(), '\1', '\n');
             const size_t colon = line.find(':');
+            const std::string what = line.substr(0, colon);
+            if (what == "OFFER") {
+                const Touch touch = touchOf(line.substr(colon + 2));
+                const bool isQuestion =
+                    touch.dialog >= VN_DIALOG_FIRST_QUESTION && touch.dialog <= VN_DIALOG_LAST_QUESTION;
+                const std::string &name = ended.trial.command.name;
+                const bool isView = !ended.trial.command.presses.empty();
+                const std::string whose = isView ? name.substr(0, name.find(',')) : name;
+                if ((all || !touch.title.empty() || touch.row >= 0) && ended.trial.touches.size() < 3 &&
+                    ended.trial.reaction == CONFIRMS &&
+                    offered.insert({all || isQuestion || isView ? whose : "", touch}).second) {
+                    more.push_back(ended.trial);
+                    more.back().touches.push_back(touch);
+                }
+                continue;
+            }
+            if (what == "MODE") {
+                if (ended.trial.reaction == CONFIRMS && ended.trial.touches.empty() &&
+                    ended.trial.picked.empty() && asked.insert(ended.trial.command.name).second)
+                    for (const std::string &each :
+                         pickedBy(ended.trial.command.name, line.substr(colon + 1))) {
+                        more.push_back(ended.trial);
+                        more.back().picked = each;
+                    }
+                continue;
+            }
             if (line.starts_with("DIALOG") && ended.trial.reaction == CONFIRMS && !all &&
                 answered.insert(ended.trial.command.name).second)
                 for (const Reaction reaction : {CHANGES, CANCELS})
@@ -835,17 +967,75 @@ class Trials
 
     fs::path home;
     bool all; // else dialogs are answered in all ways for one selection
+    // One of each kind that the prompt asks for; of models only some, in their turn
+    std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt) const
+    {
+        static const struct {
+            const char *word;
+            std::set<int> types;
+        } rows[] = {
+            {"Anim", {VN_GRAF_ANIMATION}},
+            {"3D Texture", {VN_GRAF_TEXTURE3D}},
+            {"Texture", {VN_GRAF_TEXTURE2D, VN_GRAF_TEXTURE3D}},
+            {"Material", {VN_GRAF_MATERIAL}},
+            {"Light", {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST, VN_GRAF_POINT, VN_GRAF_INFINITE, VN_GRAF_SUN}},
+            {"Camera", {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}},
+            {"Wave", {VN_GRAF_WAVE}}};
+        const auto row = std::find_if(std::begin(rows), std::end(rows), [&](const auto &each) {
+            return prompt.find(each.word) != prompt.npos;
+        });
+        std::vector<std::string> kinds;
+        for (const auto &[name, place] : places)
+            if (row == std::end(rows) || row->types.count(atoi(name.c_str())))
+                kinds.push_back(name);
+        if (all || row != std::end(rows))
+            return kinds;
+        std::rotate(kinds.begin(), kinds.begin() + std::hash<std::string>()(command) % kinds.size(),
+                    kinds.end());
+        kinds.resize(std::min(kinds.size(), size_t(__asan_init ? 1 : 3)));
+        return kinds;
+    }
+
     std::vector<Running> running;
     std::vector<Trial> more;
-    std::set<std::string> answered;
+    std::set<std::string> answered, asked;
+    std::set<std::pair<std::string, Touch>> offered;
 };
 
 // Kinds of objects, and several together
 const Selections selections = {
-    {},         {"crate"}, {"wire"},  {"crate", "ball"}, {"bowl"},         {"vase"},  {"rail"},
-    {"skin"},   {"plate"}, {"wheel"}, {"group"},         {"wire", "rope"}, {"lid"},   {"meta"},
-    {"lamp1"},  {"spot1"}, {"paint"}, {"camera"},        {"caged"},        {"bent"},  {"held"},
-    {"shaped"}, {"sea"},   {"tied"},  {"driven"},        {"sun1"},         {"rider"},
+    {},
+    {"crate"},
+    {"wire"},
+    {"crate", "ball"},
+    {"bowl"},
+    {"vase"},
+    {"rail"},
+    {"skin"},
+    {"plate"},
+    {"wheel"},
+    {"group"},
+    {"wire", "rope"},
+    {"lid"},
+    {"meta"},
+    {"lamp1"},
+    {"spot1"},
+    {"paint"},
+    {"camera"},
+    {"caged"},
+    {"bent"},
+    {"held"},
+    {"shaped"},
+    {"sea"},
+    {"tied"},
+    {"driven"},
+    {"sun1"},
+    {"rider"},
+    {"14/no_name-paint"},
+    {"15/no_name-tiles"},
+    {"16/no_name-slate_grain"},
+    {"18/no_name-former"},
+    {"18/no_name-wheel"},
 };
 
 bool isWanted(const std::vector<std::string> &selection)
@@ -962,7 +1152,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
         if (module != command.module) {
             enter(module = command.module);
             select({});
-            unchanged = present();
+            for (const int frame : {otherFrame, VN_frameCurrent})
+                unchanged[frame] = presentAt(frame);
         }
         if (one.empty() ? exceptions.has(command.name, "WALK") : !(command.name + ",").starts_with(one))
             continue;
@@ -982,6 +1173,9 @@ TEST_F(Walk, FindsNoBrokenPromise)
                 if (reaction == CONFIRMS || isThorough)
                     if (isWanted(selection))
                         trials.start({command, selection, reaction});
+        const std::vector<std::string> &other = those.back();
+        if (isThorough && isWanted(other))
+            trials.start({command, other, CONFIRMS, 0, {}, "", otherFrame});
     }
     trials.finish();
     std::cout << commands.size() << " commands, " << trials.count << " trials\n";
