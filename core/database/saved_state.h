@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "core/database/known_places.h"
 #include "core/database/scenefile/scene_digest.h"
 
 struct VN_ElemDict;
@@ -15,7 +16,9 @@ struct vn_SavedState {
 
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
+    vn_KnownPlaces places;
 };
 
 vn_SavedState &vn_savedState(const VN_ElemDict *dict);
-void vn_savedStateForget(const VN_ElemDict *dict); // the scene was emptied, or is gone
+vn_KnownPlaces *vn_savedStateKnown(const VN_ElemDict *dict); // null: nobody asks
+void vn_savedStateForget(const VN_ElemDict *dict);           // the scene was emptied, or is gone

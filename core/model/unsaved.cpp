@@ -1,12 +1,34 @@
 #include "core/model/unsaved.h"
 
+#include "core/anim/expression.h"
 #include "core/database/elemdict.h"
 #include "core/database/saved_state.h"
 
+static void noteDigest(VN_ElemDict *dict)
+{
+    std::optional<vn_SceneDigest> &digest = vn_savedState(dict).digest;
+    digest.reset(); // nothing to compare with
+    digest = vn_sceneDigest(dict);
+}
+
 void vn_noteAllSaved()
 {
-    if (VN_ElemDict *dict = vn_currentDict())
-        vn_savedState(dict).digest = vn_sceneDigest(dict);
+    if (VN_ElemDict *dict = vn_currentDict()) {
+        {
+            const vn_UsersValues values(dict);
+            vn_savedState(dict).places.noteSaved(*dict);
+        }
+        noteDigest(dict);
+    }
+}
+
+void vn_noteSave()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (vn_savedStateKnown(dict))
+        noteDigest(dict);
+    else
+        vn_noteAllSaved();
 }
 
 void vn_noteUnsavedWork()

@@ -1,19 +1,26 @@
 #include <math.h>
 
+#include <functional>
 #include <map>
 
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/alloc.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
+#include "core/system/vector_operators.h"
 #include "tests/database/saved_scene.h"
 
 struct SavedState : SavedScene {
@@ -24,6 +31,99 @@ struct SavedState : SavedScene {
                                          1);
     }
 };
+
+// What time moves needs no file: it comes again. All else is the user's, also where others move the object at other times, or only
+// a part of it.
+TEST_F(SavedState, TellsWorkFromAnimation)
+{
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+    };
+    __VN_Model *target = show("target"), *follower = show("follower"), *guide = show("guide");
+    animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
+    for (__VN_Model *leader : {target, guide})
+        VN_itemSetConstraint(follower, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    __VN_Elem *elem = elemOf(follower);
+    const int inModels = chapter(VN_CHAP_MODELS);
+    for (const int number : {0, 1})
+        vn_relationActiveRangeSetKey(
+            VN_elemdictGetRelation(dict, elem, VN_REL_POSITION_CONSTRAINT, inModels, number), elem, inModels,
+            1, 2, 0);
+
+    __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
+    for (int i = 0; i < 3; ++i)
+        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+    animate(root, VN_FCV_MODEL_TRANSLATION_Z, 5); // the chain moves, its joints don't
+    __VN_Model *raft = show("raft");
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree((std::string(raft->name) + ".etrny += " + target->name + ".etrnx").c_str(),
+                             nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    constexpr int on = 20, off = 45; // what the constraints are then
+    const struct {
+        const char *what;
+        int frame;
+        bool asks;
+        std::function<void()> act;
+    } cases[] = {
+        {"nothing", on, false, [] {}},
+        {"the turn of a model that follows others", on, true, [&] { follower->vrot.y = 1; }},
+        {"its place, which they give", on, false, [&] { follower->trans.x = 30; }},
+        {"its place while they are off", off, true, [&] { follower->trans.x = 30; }},
+        {"what a formula adds to", on, true, [&] { raft->trans.y = 7; }},
+        {"the pose of a chain that is carried along", on, true,
+         [&] {
+             VN_modelSolveInvKin(end, root->gtrs + VN_Vector{1, 1, 0}, 0);
+         }},
+        {"what it follows, and back", on, false,
+         [&] {
+             guide->trans.y = 5;
+             at(on);
+             at(on + 3);
+             guide->trans.y = 0;
+         }},
+    };
+    for (const auto &[what, frame, asks, act] : cases) {
+        SCOPED_TRACE(what);
+        at(1);
+        vn_noteAllSaved();
+        for (int each = 2; each <= frame; ++each)
+            at(each);
+        EXPECT_FALSE(vn_hasUnsavedWork()) << "it was only played";
+        act();
+        at(VN_frameCurrent);
+        EXPECT_EQ(vn_hasUnsavedWork(), asks);
+        at(VN_frameCurrent + 2);
+        EXPECT_EQ(vn_hasUnsavedWork(), asks) << "at another frame";
+    }
+}
+
+// Nothing would bring it there again.
+TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
+{
+    __VN_Model *target = show("target"), *group = newModel("group"), *follower = newModel("follower", group);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    const std::string name = group->name;
+    animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    nameScene("town");
+    VN_frameCurrent = 1;
+    VN_sceneRefresh();
+    ASSERT_EQ(1, save(db));
+    VN_frameCurrent = 20;
+    VN_sceneRefresh();
+    ASSERT_EQ(1, save(db)) << "it writes no model, since nothing but time has moved any";
+    VN_itemRelaxConstraint(follower, VN_GRAF_MODEL);
+    const float place = follower->trans.x;
+    ASSERT_GT(place, 1);
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.3-0"));
+    const __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(vn_grafnodeModel(node)->son->trans.x, place);
+}
 
 // What an evaluation leaves for the next one, and settings that no curve holds: a loaded scene goes on as it was.
 TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "core/anim/element_anim.h"
@@ -11,6 +12,7 @@
 #include "core/anim/updlist/updlist_index.h"
 #include "core/anim/updlist/waiting_goals.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_places.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -150,9 +152,11 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);
 
+    std::optional<vn_PassingTime> passing;
     if (isOutermost) {
         vn_endEditedRelations(list);
         vn_exprTakeBack(list);
+        passing.emplace(time);
     }
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);

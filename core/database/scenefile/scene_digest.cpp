@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -19,6 +20,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/description.h"
 #include "core/database/scenefile/without_animation.h"
@@ -355,20 +357,28 @@ void vn_SceneDigest::set(int chapter, int index, uint64_t value)
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
     const vn_UsersValues values(dict);
-    const WithoutAnimation still(dict);
+    std::optional<vn_PlacesAsSaved> places(dict);
+    std::optional<WithoutAnimation> still(dict);
     vn_SceneDigest scene;
+    scene.ties = digestTies(dict);
+    // Who knows whether others would move it there again?
+    if (const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
+        saved && saved->ties != scene.ties) {
+        still.reset();
+        places.reset();
+        still.emplace(dict);
+    }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
         if (chapter == VN_cid.id[VN_CHAP_MODELS])
-            digestModels(list, still, digests);
+            digestModels(list, *still, digests);
         else if (hasRecord(vn_chapterKind(chapter)))
             for (int i = 0; i < list.nbElems; ++i)
                 if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data &&
                     list.elems[i]->hierLevel == 0)
                     digests[size_t(i)] = digestElement(dict, chapter, list.elems[i]);
     }
-    scene.ties = digestTies(dict);
     return scene;
 }
 

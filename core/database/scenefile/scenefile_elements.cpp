@@ -375,19 +375,24 @@ static void clearMarks(const Save &save)
 // What was written is what files say now.
 static void noteWritten(const Save &save)
 {
-    std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
-    if (!saved)
+    vn_SavedState &state = vn_savedState(save.dict);
+    const auto eachWritten = [&](auto visit) {
+        for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
+            const VN_ElemList &list = save.dict->chapters[chapter];
+            for (int i = 0; i < list.nbElems; ++i) {
+                const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? list.elems[i]->hierRoot : i;
+                if (root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]))
+                    visit(chapter, list.elems[i]);
+            }
+        }
+    };
+    eachWritten([&](int chapter, const __VN_Elem *elem) { state.places.noteSaved(chapter, elem); });
+    if (!state.digest || !save.selectedOnly) // after a whole save, all is noted
         return;
     const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed meanwhile
-    for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = save.dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            const __VN_Elem *elem = list.elems[i];
-            const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? elem->hierRoot : i;
-            if (root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]))
-                saved->set(chapter, i, now.of(chapter, i));
-        }
-    }
+    eachWritten([&](int chapter, const __VN_Elem *elem) {
+        state.digest->set(chapter, elem->index, now.of(chapter, elem->index));
+    });
 }
 
 void vn_tellSaveFailure(int reason)
@@ -417,8 +422,8 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
     if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);
         settleOrigin(save);
-        if (selectedOnly && dict == vn_currentDict())
-            noteWritten(save); // after a whole save, all is noted
+        if (dict == vn_currentDict())
+            noteWritten(save);
     }
     VN_dialogInProgressClose();
     if (outcome == Outcome::failed)

@@ -179,7 +179,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     tellEffects(VN_CUS_STATE_POST_SAVE);
     --savesUnderWay;
     if (saved && !backup && !selectedOnly && dict == vn_currentDict())
-        vn_noteAllSaved();
+        vn_noteSave();
 
     return saved;
 }

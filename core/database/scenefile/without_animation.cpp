@@ -2,6 +2,8 @@
 
 #include <string.h>
 
+#include <algorithm>
+
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_tree.h"
@@ -15,8 +17,8 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/deform/lattice.h"
-#include "core/deform/wave.h"
-#include "core/kinematics/inverse_kinematics.h"
+#include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/render/rencontrol.h"
@@ -33,81 +35,16 @@ static void eachRelation(const __VN_Elem *elem, Visit visit)
             visit(*elem->forward.groups[group].rels[i]);
 }
 
-// Parts of an object's place
-enum : unsigned { SCALING = 1, ROTATION = 2, TRANSLATION = 4, PLACE = 7 };
-
-// What a relation gives to the element that has it. Limits only bound it, and what a simulation has found stands in curves.
-static unsigned drivenParts(const VN_ARelation &relation)
+// What was made of others follows them until somebody changes it (core/geometry/live_surface.h).
+static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *model)
 {
-    switch (relation.id) {
-    case VN_REL_SCALING_CONSTRAINT:
-        return SCALING;
-    case VN_REL_ORIENTATION_CONSTRAINT:
-    case VN_REL_DIRECTION_CONSTRAINT:
-    case VN_REL_TANGENT_CONSTRAINT:
-    case VN_REL_NORMAL_CONSTRAINT:
-    case VN_REL_UP_VECTOR_CONSTRAINT:
-        return ROTATION;
-    case VN_REL_POSITION_CONSTRAINT:
-    case VN_REL_MODEL_PATH:
-    case VN_REL_EXPLICIT_PATH:
-    case VN_REL_WAVE_PATH:
-    case VN_REL_VELOCITY_CONTROL:
-        return TRANSLATION;
-    case VN_REL_BOUND_PLANE:
-    case VN_REL_PIVOT_PLANE:
-    case VN_REL_THREE_POINT_CONSTRAINT:
-    case VN_REL_TWO_POINT_CONSTRAINT:
-    case VN_REL_CLUSTER_CONSTRAINT:
-    case VN_REL_SYMMETRY_CONSTRAINT:
-    case VN_REL_ANIMATED_BOOLEAN:
-    case VN_REL_CUSTOM_EFFECT:
-        return PLACE;
-    default:
-        return (relation.id >= VN_REL_CAMERA_CONSTRAINT && relation.id <= VN_REL_CAMERA_UP_VECTOR) ||
-                       (relation.id >= VN_REL_LIGHT_CONSTRAINT &&
-                        relation.id <= VN_REL_LIGHT_INTEREST_CONSTRAINT)
-                   ? unsigned(PLACE)
-                   : 0;
-    }
-}
-
-static unsigned drivenParts(const __VN_Elem *elem)
-{
-    unsigned parts = 0;
-    eachRelation(elem, [&](const VN_ARelation &relation) { parts |= drivenParts(relation); });
-    return parts;
-}
-
-// Whatever moves one part of a skeleton may turn the joints of its chains.
-static std::vector<bool> movingHierarchies(const VN_ElemList &models)
-{
-    std::vector<bool> moving(size_t(models.nbElems));
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
-        const auto moves = [](const VN_ARelation &relation) {
-            return drivenParts(relation) != 0 || relation.id == VN_REL_EXPRESSION_LINK ||
-                   (relation.id >= VN_ATTR_MODEL_SCALING && relation.id <= VN_ATTR_MODEL_TRANSLATION &&
-                    relation.chapter == VN_cid.id[VN_CHAP_ANIMATION]);
-        };
-        if (elem->deleteState == VN_ELEM_LIVE && elem->hierRoot >= 0 && elem->hierRoot < models.nbElems)
-            eachRelation(elem, [&](const VN_ARelation &relation) {
-                if (moves(relation))
-                    moving[size_t(elem->hierRoot)] = true;
-            });
-    }
-    return moving;
-}
-
-// It is made of others, as live surfaces are.
-static bool isShapeDriven(const __VN_Elem *elem)
-{
-    bool found = false;
+    bool isLive = false, isSolid = false;
     eachRelation(elem, [&](const VN_ARelation &relation) {
-        found |= relation.id == VN_REL_CUSTOM_EFFECT ||
-                 (relation.id >= VN_REL_ANIMATED_BOOLEAN && relation.id < VN_REL_MODEL_MATERIAL);
+        isLive |= std::ranges::count(vn_madeFromOthers, relation.id) > 0 ||
+                  relation.id == VN_REL_SURFACE_ZIP || relation.id == VN_REL_INVERTED_MODEL;
+        isSolid |= relation.id == VN_REL_EXTRUDED_SURFACE || relation.id == VN_REL_REVOLVED_SURFACE;
     });
-    return found;
+    return isSolid ? vn_solidModels(model) : isLive ? std::vector{model} : std::vector<__VN_Model *>();
 }
 
 void WithoutAnimation::clearBytes(void *place, size_t size)
@@ -145,36 +82,6 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
         if (relation.id == VN_REL_ROTATION_LIMIT && relation.data)
             clear(static_cast<VN_RelRotLimData *>(relation.data)->settled);
     });
-}
-
-void WithoutAnimation::clearPlace(int chapter, void *object, unsigned parts)
-{
-    if (chapter == VN_cid.id[VN_CHAP_WAVES])
-        object = static_cast<wave_list_struct *>(object)->icon;
-    if (auto *model = static_cast<__VN_Model *>(object);
-        model && (chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_WAVES])) {
-        if (parts & SCALING)
-            clear(model->scal);
-        if (parts & TRANSLATION)
-            clear(model->trans);
-        if (parts & ROTATION) {
-            clear(model->vrot);
-            clear(model->pathParam);
-        }
-        if (parts == PLACE)
-            clear(model->cComp);
-    }
-    if (chapter == VN_cid.id[VN_CHAP_CAMERAS]) {
-        auto *camera = static_cast<VN_Camera *>(object);
-        clear(camera->position);
-        clear(camera->interest);
-        clear(camera->rotation);
-    }
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS]) {
-        auto *lamp = static_cast<light *>(object);
-        clear(lamp->position);
-        clear(lamp->interest);
-    }
 }
 
 // What "+=" adds to is the user's.
@@ -233,22 +140,9 @@ void WithoutAnimation::clearValues(custom_value_struct *first)
         }
 }
 
-// A program may give any model that it was told of another place and shape.
-void WithoutAnimation::clearEffect(const custom_effect_list_struct &effect)
-{
-    clearValues(effect.dialog.values.next);
-    for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
-        if (command->model && command->model != effect.icon)
-            for (__VN_Model *model = command->model; model; model = VN_modelNextSon(command->model, model)) {
-                clearPlace(VN_cid.id[VN_CHAP_MODELS], model, PLACE);
-                shaped.insert(model);
-            }
-}
-
 WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS], scenes = VN_cid.id[VN_CHAP_SCENES];
-    const std::vector<bool> moving = movingHierarchies(dict->chapters[models]);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         for (int i = 0; i < list.nbElems; ++i) {
@@ -257,17 +151,11 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
                 continue;
             eachRelation(elem, [&](const VN_ARelation &relation) { clearDriven(chapter, elem, relation); });
             auto *model = chapter == models ? static_cast<__VN_Model *>(elem->data) : nullptr;
-            if (model)
-                clearState(elem, model);
-            if (model && isShapeDriven(elem))
-                shaped.insert(model);
-            unsigned parts = chapter == scenes ? 0 : drivenParts(elem);
-            if (model && model->invKin && elem->hierRoot >= 0 && moving[size_t(elem->hierRoot)]) {
-                parts |= ROTATION | TRANSLATION;
-                clear(model->invKin->prot); // follows the joint
-            }
-            if (parts != 0)
-                clearPlace(chapter, elem->data, parts);
+            if (!model)
+                continue;
+            clearState(elem, model);
+            for (const __VN_Model *part : liveParts(elem, model))
+                shaped.insert(part);
         }
     }
 
@@ -278,7 +166,7 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
          {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
         for (auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
              effect = effect->next)
-            clearEffect(*effect);
+            clearValues(effect->dialog.values.next);
 }
 
 WithoutAnimation::~WithoutAnimation()

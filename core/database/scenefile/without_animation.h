@@ -7,13 +7,12 @@
 
 struct __VN_Elem;
 struct __VN_Model;
-struct custom_effect_list_struct;
 struct custom_value_struct;
 struct VN_ARelation;
 struct VN_ElemDict;
 
-// While it lives, all values of a scene that its animation gives are 0: f-curves, expressions, paths, constraints, effects. So
-// a scene that was only played is as it was. Nothing may be evaluated meanwhile
+// While it lives, the values that curves and formulas give are 0, and so is what each frame finds anew. Nothing may be evaluated
+// meanwhile
 class WithoutAnimation
 {
   public:
@@ -29,9 +28,7 @@ class WithoutAnimation
     void clear(Value &value);
     void clearBytes(void *place, size_t size);
     void clearState(const __VN_Elem *elem, __VN_Model *model);
-    void clearEffect(const custom_effect_list_struct &effect);
     void clearValues(custom_value_struct *first);
-    void clearPlace(int chapter, void *object, unsigned parts);
     void clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation);
 
     struct Piece {

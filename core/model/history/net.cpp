@@ -13,6 +13,7 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/wave.h"
@@ -60,34 +61,23 @@ static bool isKept(const VN_ARelation &relation)
     }
 }
 
-// What drives an element, so that evaluating the scene changes it
-enum Driven { NOTHING, VALUES, PLACE };
-
-static Driven drivenBy(const VN_ARelation &relation)
+// It gives settings of its element, beside a place.
+static bool drives(const VN_ARelation &relation)
 {
-    switch (relation.id) {
-    case VN_ATTR_MODEL_SCALING:
-    case VN_ATTR_MODEL_ROTATION:
-    case VN_ATTR_MODEL_TRANSLATION:
-    case VN_ATTR_WAVE_SCALING:
-    case VN_ATTR_WAVE_ROTATION:
-    case VN_ATTR_WAVE_TRANSLATION:
-    case VN_REL_WAVE_PATH:
-    case VN_REL_SYMMETRY_CONSTRAINT:
-    case VN_REL_EXPLICIT_PATH:
-    case VN_REL_VELOCITY_CONTROL:
-    case VN_REL_CUSTOM_EFFECT:
-    case VN_REL_EXPRESSION_LINK:
-        return PLACE;
-    case VN_REL_PARENT_LINK:
-        return NOTHING;
-    default:
-        if ((relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_PREFERRED_AXIS) ||
-            (relation.id >= VN_REL_CAMERA_CONSTRAINT && relation.id <= VN_REL_CAMERA_UP_VECTOR) ||
-            (relation.id >= VN_REL_LIGHT_CONSTRAINT && relation.id <= VN_REL_LIGHT_INTEREST_CONSTRAINT))
-            return PLACE;
-        return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? VALUES : NOTHING;
-    }
+    return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] || relation.id == VN_REL_EXPRESSION_LINK ||
+           relation.id == VN_REL_CUSTOM_EFFECT;
+}
+
+// Of the numbers of a place, those that files have in one field each
+static vn_FieldSet fieldsOf(uint32_t moved)
+{
+    constexpr std::pair<uint32_t, vn_FieldSet> parts[] = {
+        {0x7, vn_field(4)},        {0x38, vn_field(5)},         {0x1C0, vn_field(6)},
+        {0x600, vn_field(0x0821)}, {0x1F800, vn_field(0xFF22)}, {0xE0000, vn_field(20)}};
+    vn_FieldSet fields = 0;
+    for (const auto &[numbers, field] : parts)
+        fields |= moved & numbers ? field : 0;
+    return fields;
 }
 
 namespace
@@ -95,7 +85,7 @@ namespace
 struct Kept {
     void *object = nullptr; // null: there is no such element
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
-    Driven driven = NOTHING;
+    bool isDriven = false;
     uint64_t state = 0, shape = 0; // of a mesh; only where it is checked whether somebody saves it
     Net::Side side;
 };
@@ -135,15 +125,15 @@ static bool isPlain(const VN_ARelation &relation)
 }
 
 // All kept relations of an element, and what drives it. 0: some have data
-static uint64_t digestOf(const __VN_Elem *elem, Driven *driven)
+static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
 {
     uint64_t sum = 1;
     bool isWhole = true;
-    *driven = NOTHING;
+    *isDriven = false;
     for (int group = 0; group < elem->forward.nbGroups; ++group)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
             const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
-            *driven = std::max(*driven, drivenBy(relation));
+            *isDriven |= drives(relation);
             if (!isKept(relation))
                 continue;
             isWhole &= isPlain(relation);
@@ -215,12 +205,10 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
     now.object = kind == VN_CHAP_SCENES ? const_cast<__VN_Elem *>(elem) : elem->data.object;
     if (!now.object)
         return now;
-    now.digest = digestOf(elem, &now.driven);
+    now.digest = digestOf(elem, &now.isDriven);
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
-    if (model && model->invKin)
-        now.driven = PLACE; // it follows the end of its chain
-    if (now.driven != NOTHING && now.digest)
-        now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(now.driven) << 32) | 1;
+    if (now.isDriven && now.digest)
+        now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
         lookAtShape(elem, model, former, &now);
     if (model && now.digest) {
@@ -232,10 +220,10 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
 
 bool history::isDriven(const __VN_Elem *elem)
 {
-    Driven driven = NOTHING;
+    bool isDriven = false;
     if (elem)
-        digestOf(elem, &driven);
-    return driven != NOTHING;
+        digestOf(elem, &isDriven);
+    return isDriven;
 }
 
 // ---- What differs
@@ -254,7 +242,7 @@ static bool isAtOtherFrame()
 static bool joinSame(const Kept &before, const Kept &after)
 {
     const std::shared_ptr<const Relations> &a = before.side.relations, &b = after.side.relations;
-    if (before.driven != NOTHING && isAtOtherFrame() && a && b)
+    if (before.isDriven && isAtOtherFrame() && a && b)
         return std::ranges::equal(a->all(), b->all(),
                                   [](const auto &one, const auto &other) { return one.joinsSame(other); });
     return isSame(a, b);
@@ -268,7 +256,7 @@ static bool isDrivenFromAbove(const __VN_Model *model)
     return model;
 }
 
-static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after)
+static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after, uint32_t movedNow)
 {
     constexpr vn_FieldSet matte = vn_field(0x041A), shapes = vn_field(12),
                           physics = vn_field(14) | vn_field(18) | vn_field(19);
@@ -278,13 +266,9 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
     vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
     if (kind == VN_CHAP_WAVES)
         fields &= vn_placeFields;
-    // What drives a model from now on may move it only after the command, and what drove it, before this is done again.
-    if ((before.driven == PLACE) != (after.driven == PLACE))
-        fields |= vn_placeFields;
-    else if (before.driven == PLACE && isAtOtherFrame())
-        fields &= ~vn_placeFields;
+    fields &= ~fieldsOf(movedNow);
     const __VN_Model *model = modelOf(VN_cid.id[kind], after.object);
-    if (before.driven != NOTHING && isAtOtherFrame())
+    if (before.isDriven && isAtOtherFrame())
         fields &= ~(model && model->phyProps ? shapes | physics : shapes);
     if ((fields & matte) && isAtOtherFrame() && isDrivenFromAbove(model))
         fields &= ~matte;
@@ -319,10 +303,16 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     }
     const bool isTied = !joinSame(before, after), isAnimated = !isSame(before.side.curves, after.side.curves),
                isSet = before.side.effect != after.side.effect;
-    const vn_FieldSet fields = changedFields(kind, before, after);
+    const vn_KnownPlaces *places = vn_savedStateKnown(vn_currentDict());
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
+    const auto given = places ? places->given(VN_cid.id[kind], list->elems[index]) : vn_KnownPlaces::Given();
+    vn_FieldSet fields = changedFields(kind, before, after, given.now);
+    // What drives a model from now on may move it only after the command, and what drove it, before this is done again.
+    if (isTied || isAnimated || before.isDriven != after.isDriven)
+        fields |= vn_placeFields;
     if (isTied || isAnimated || isSet || fields != 0)
         changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
-                            isSet, fields, before.driven == PLACE});
+                            isSet, fields, fieldsOf(given.numbers)});
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
@@ -419,6 +409,7 @@ void history::liftNet()
 void history::castNet()
 {
     timesBefore = PlayTimes();
+    vn_savedState(vn_currentDict()).places.beginCommand(*vn_currentDict());
     if (known.dict != VN_procData->dictIndex)
         known = {};
     lookEverywhere(nullptr);
@@ -468,8 +459,8 @@ static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net:
     if (change.isAnimated && !isSame(KeptCurves::of(elem), wanted.curves))
         what += " curves";
     if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr) {
-        const vn_FieldSet fields = vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) &
-                                   (change.isDriven ? change.fields & ~vn_placeFields : change.fields);
+        const vn_FieldSet fields =
+            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields & ~change.given;
         for (int code = 0; code < 64; ++code)
             if (fields & vn_field(code))
                 what += " field " + std::to_string(code);

@@ -49,12 +49,9 @@ class Net
         Side before, after;
         bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect
         vn_FieldSet fields;             // of the record
-        bool isDriven = false;          // evaluating the scene gives it its place
+        vn_FieldSet given = 0;          // by time, which has moved it before
 
-        bool isOwn() const
-        {
-            return isTied || isAnimated || isSet || (isDriven ? fields & ~vn_placeFields : fields);
-        }
+        bool isOwn() const { return isTied || isAnimated || isSet || (fields & ~given); }
     };
 
   private:

@@ -2,11 +2,15 @@
 #include <random>
 #include <string>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
+#include "core/model/unsaved.h"
 #include "editor/geometry/solid_command.h"
 #include "tests/geometry/curve_scene.h"
 
@@ -402,6 +406,25 @@ TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
         at(2);
         EXPECT_NEAR(highest(solid).z, 7, 1e-5f);
     }
+}
+
+// Its parts are made anew, and nobody has to be asked about them.
+TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
+{
+    extrusion.IS_PATCH = 1;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    fcurve *rise = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
+    for (const float time : {0.0f, 9.0f})
+        VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, 0, 0, VN_INTERP_LINEAR));
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(curve, &index);
+    VN_edFcvAdd(rise, elem, VN_cid.id[VN_CHAP_MODELS], index);
+    at(1);
+    vn_noteAllSaved();
+    const float before = highest(solid).z;
+    at(2);
+    ASSERT_NE(highest(solid).z, before);
+    EXPECT_FALSE(vn_hasUnsavedWork());
 }
 
 TEST_F(SolidOfCurves, ATunnelFollowsItsHole)

@@ -1,8 +1,11 @@
 // What runs of the simulation change comes back with one undo.
 
+#include <functional>
+
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/model/history.h"
+#include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
 
@@ -115,4 +118,34 @@ TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
     ASSERT_TRUE(VN_historyUndoRedo(1));
     EXPECT_EQ(heightAt(0), 700);
     EXPECT_EQ(heightAt(20), end);
+}
+
+// Nothing but the run has ever moved its joints.
+TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
+{
+    __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
+    std::vector<__VN_Model *> chain = {root};
+    for (const VN_Vector place : {VN_Vector{3, 10, 0}, VN_Vector{5, 12, 0}, VN_Vector{8, 12, 0}}) {
+        end = VN_chainAddJoint(end, 1, 1, place, 0, VN_IKCNS_NONE);
+        chain.push_back(end->father);
+    }
+    for (__VN_Model *model : chain)
+        vn_dynaConfigurationCheck(model);
+    VN_frameCurrent = 5;
+    VN_sceneRefresh();
+    const VN_Vector drawn = end->gtrs;
+    const std::function<void()> runs[] = {
+        [this] { simulate(20); },
+        [] {
+            gl::play({gl::polls(60), gl::press(gl::ESCKEY), gl::polls(100000)});
+            vn_stabilizeLaunch();
+            gl::resetAll();
+        }};
+    for (const auto &run : runs) {
+        SCOPED_TRACE(&run == runs ? "Simulate" : "Stabilize");
+        command(run);
+        ASSERT_FALSE(near(end->gtrs, drawn, 0.1f));
+        ASSERT_TRUE(VN_historyUndoRedo(0));
+        EXPECT_TRUE(near(end->gtrs, drawn));
+    }
 }
