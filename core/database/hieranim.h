@@ -3,6 +3,8 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <vector>
+
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
@@ -58,16 +60,19 @@ int VN_hieranimAddElem(VN_HierAnim *anim, const char *name, int father); // inde
 int VN_hieranimFindElemIndex(VN_HierAnim *anim, const char *name);       // -1 none
 const char *VN_hieranimGetName(VN_HierAnim *anim, int elem);             // null = no such element
 void VN_hieranimAddItem(VN_HierAnim *anim, int elem, int kind, int relid, int occid, int active, void *data);
-int VN_hieranimGetType(VN_HierAnimElem *elem, int item);                             // VN_FcurveType
+int VN_hieranimGetType(VN_HierAnimElem *elem, int item); // VN_FcurveType
 void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *file);
-void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file);        // into an empty record
-void VN_hieranimDump(VN_HierAnim *anim);                                             // on standard output
+void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file); // into an empty record
+void VN_hieranimDump(VN_HierAnim *anim);                                      // on standard output
 
 // adds all below elem, which anim holds already
 void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *anim, int fullNames);
 
 // The hierarchy whose curves a file element of ANIMATION holds, with its chapter. Null: none
 __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter);
+
+std::vector<__VN_Elem *>
+vn_looseAnimFiles(VN_ElemDict *dict); // that belong to nobody, with what was taken from somebody
 
 // Writes such an element: the curves of its owner, or without owner its own data. path without suffix. 0: not whole, an
 // older file still stands

@@ -17,6 +17,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/shader.h"
+#include "core/model/history/shaders.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
@@ -177,6 +178,7 @@ void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edi
 {
     if (former == edited)
         return;
+    vn_shaderSaveHistory(owner, ownerChapter, former, edited);
     if (former && edited && former->shader == edited->shader) {
         VN_edReplaceUDF(former, edited, former->chapterId);
     } else {

@@ -23,6 +23,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
+#include "core/model/tag_points.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
@@ -344,7 +345,11 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
     if (!dialog)
         return;
 
+    const int opened = VN_historyOpenCluster();
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS); // new names and switches act at once
+    vn_modelSaveHistoryTags(node);                            // those of the chosen one
+    if (opened)
+        VN_historyCloseCluster();
     kluster *active = VN_klusterGetActive(model);
     int mode;
     bool accepted;

@@ -245,6 +245,20 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
     return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
 }
 
+std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict)
+{
+    std::vector<__VN_Elem *> files;
+    const VN_ElemList *list = vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]);
+    for (int i = 0; list && i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        int chapter;
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->data && elem->listNode &&
+            !vn_animFileOwner(dict, elem, &chapter))
+            files.push_back(elem);
+    }
+    return files;
+}
+
 int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner,
                              int chapter)
 {

@@ -66,8 +66,10 @@ static void expandItem(VN_ElemDict *dict, int index, const char *name, void *dat
     }
 }
 
-static void expandFile(VN_ElemDict *dict, int index, const VN_HierAnim *anim)
+void vn_expandAnimation(VN_ElemDict *dict, int index)
 {
+    const __VN_Elem *file = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], index);
+    const auto *anim = file ? static_cast<const VN_HierAnim *>(file->data) : nullptr;
     for (int i = 0; anim && i < anim->nbElems; ++i) {
         const VN_HierAnimElem &entry = anim->elems[i];
         char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
@@ -87,6 +89,6 @@ void VN_elemdictExpandAnimations(VN_ElemDict *dict)
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            expandFile(dict, i, static_cast<VN_HierAnim *>(elem->data));
+            vn_expandAnimation(dict, i);
     }
 }

@@ -35,3 +35,6 @@ void vn_dbConvertMaterial2DB(__VN_Material *material);
 
 // An animation or structure key file. Its curves are the caller's. Null, with a message: there is none
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path);
+
+// Each curve in the record of an animation file that belongs to nobody gets an element of its own
+void vn_expandAnimation(VN_ElemDict *dict, int file);

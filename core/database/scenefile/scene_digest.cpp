@@ -17,6 +17,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_record.h"
+#include "core/database/hieranim.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -332,6 +333,8 @@ static uint64_t digestTies(VN_ElemDict *dict)
         vn_chnWriteSetup("", *vn_vantChn);
     if (!VN_particleSetupDefault())
         VN_particleSetupSave("");
+    for (__VN_Elem *file : vn_looseAnimFiles(dict))
+        vn_elemdictWriteAnimFile(dict, "", file, nullptr, 0);
     addText(digest, written.bytes);
     addText(digest, textOf([=](FILE *file) {
                 vn_describeTies(file, dict);

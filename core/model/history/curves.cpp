@@ -30,9 +30,9 @@ class Curves : public State
     {
         if (elem->grafNode)
             object.emplace(elem->grafNode);
-        eachCurve(elem, [this](const VN_ARelation &, const fcurve *curve) {
+        eachCurve(elem, [this](const VN_ARelation &relation, const fcurve *curve) {
             if (standsAlone(curve))
-                saved.emplace_back(curve->type, curve);
+                saved.emplace_back(curve->type, SwitchedCurve(relation, curve));
         });
     }
 
@@ -85,19 +85,23 @@ class Curves : public State
 
     void takeAway(const __VN_Elem *elem)
     {
-        std::vector<std::pair<int, CurveCopy>> taken;
-        for (const auto &[type, copy] : saved)
-            if (fcurve *curve = find(elem, type)) {
-                taken.emplace_back(type, curve);
-                vn_edFcvRemoveCurve(elem->data, chapter, curve);
-            }
+        std::vector<std::pair<int, SwitchedCurve>> taken;
+        std::vector<fcurve *> going;
+        eachCurve(elem, [&](const VN_ARelation &relation, fcurve *curve) {
+            if (std::ranges::none_of(saved, [=](const auto &own) { return own.first == curve->type; }))
+                return;
+            taken.emplace_back(curve->type, SwitchedCurve(relation, curve));
+            going.push_back(curve);
+        });
+        for (fcurve *curve : going)
+            vn_edFcvRemoveCurve(elem->data, chapter, curve);
         saved = std::move(taken);
     }
 
     int chapter, index;
     void *data;
     std::optional<Object> object; // what has a graph node
-    std::vector<std::pair<int, CurveCopy>> saved;
+    std::vector<std::pair<int, SwitchedCurve>> saved;
     bool isGone = true;
 };
 

@@ -18,7 +18,7 @@ void eachCurve(const __VN_Elem *elem, const Visit &visit)
     const int animation = VN_cid.id[VN_CHAP_ANIMATION];
     for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            VN_ARelation *rel = elem->forward.groups[group].rels[i];
             const __VN_Elem *holder = rel->chapter == animation && rel->id != VN_REL_ACTIVATION_CURVE
                                           ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
                                           : nullptr;
@@ -44,6 +44,7 @@ inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
 class Switch
 {
   public:
+    Switch() = default; // always
     explicit Switch(const VN_ARelation *source) : active(source->active)
     {
         if (const fcurve *own = VN_edGetFcvFromRelation(source))
@@ -56,6 +57,7 @@ class Switch
         return own ? curve && curve->isOf(own) : !curve && relation->active == active;
     }
 
+    // To one that has no curve of that kind
     void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     {
         vn_relationSetActive(owner, relation, active);
@@ -70,8 +72,34 @@ class Switch
     }
 
   private:
-    int active;
+    int active = 1;
     std::optional<CurveCopy> curve;
 };
+
+// An f-curve of an element, with what switches it
+struct SwitchedCurve {
+    SwitchedCurve(const VN_ARelation &relation, const fcurve *curve) : copy(curve), acting(&relation) {}
+
+    bool isOf(const VN_ARelation &relation, const fcurve *curve) const
+    {
+        return copy.isOf(curve) && acting.isOf(&relation);
+    }
+
+    CurveCopy copy;
+    Switch acting;
+};
+
+inline int giveCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
+{
+    const int index = giveCurve(curve.copy, elem, chapter);
+    VN_ARelation *tie = nullptr;
+    eachCurve(elem, [&](VN_ARelation &relation, const fcurve *) {
+        if (relation.elem == index)
+            tie = &relation;
+    });
+    if (tie)
+        curve.acting.give(tie, elem, chapter);
+    return index;
+}
 
 } // namespace history

@@ -25,19 +25,19 @@ namespace
 {
 
 // relation -1: all
-std::vector<CurveCopy> copyCurves(const __VN_Elem *elem, int relation)
+std::vector<SwitchedCurve> copyCurves(const __VN_Elem *elem, int relation)
 {
-    std::vector<CurveCopy> curves;
+    std::vector<SwitchedCurve> curves;
     eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
         if (relation < 0 || rel.id == relation)
-            curves.emplace_back(curve);
+            curves.emplace_back(rel, curve);
     });
     return curves;
 }
 
-void giveCurves(std::vector<CurveCopy> &curves, __VN_Elem *elem, int chapter)
+void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter)
 {
-    for (CurveCopy &curve : curves)
+    for (SwitchedCurve &curve : curves)
         if (elem)
             giveCurve(curve, elem, chapter);
     curves.clear();
@@ -48,13 +48,13 @@ VN_ARelation *firstRelation(__VN_Elem *elem, int type)
     return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, -1, 0) : nullptr;
 }
 
-bool areCurvesOf(const std::vector<CurveCopy> &curves, const __VN_Elem *elem, int relation)
+bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem, int relation)
 {
     size_t all = 0, same = 0;
     eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
         if (relation >= 0 && rel.id != relation)
             return;
-        same += all < curves.size() && curves[all].isOf(curve);
+        same += all < curves.size() && curves[all].isOf(rel, curve);
         ++all;
     });
     return all == curves.size() && same == all;
@@ -165,7 +165,7 @@ class SavedFitting
 
     Fitting saved = {};
     std::optional<Object> carrier; // none: there was no fitting
-    std::vector<CurveCopy> curves;
+    std::vector<SwitchedCurve> curves;
     std::optional<Switch> acting;
 };
 
@@ -221,7 +221,7 @@ class SavedLattices
     static int relationOf(int branch) { return branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE; }
 
     std::vector<VN_Lattice *> lattices; // the keys, too
-    std::vector<CurveCopy> curves;
+    std::vector<SwitchedCurve> curves;
     std::optional<Switch> acting;
     int shown = 0;
 };

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <string.h>
 
+#include <utility>
+
 #include "core/anim/path/path_item.h"
 #include "core/database/reldict.h"
-#include "core/model/history/curves_of_element.h"
+#include "core/model/history/relations.h"
 
 using namespace history;
 
@@ -25,8 +27,7 @@ static uint64_t mixed(uint64_t sum, A a, B b)
     return mixed(sum, word);
 }
 
-// As files have it: without selected keys, the range in which it is read, and what evaluations remember
-static uint64_t digestOf(const fcurve *curve, uint64_t sum)
+uint64_t history::digestOf(const fcurve *curve, uint64_t sum)
 {
     sum = mixed(sum, curve->type, curve->nbKeys);
     sum = mixed(sum, curve->preExtrap | curve->postExtrap << 16, curve->flags | curve->interp << 16);
@@ -40,11 +41,40 @@ static uint64_t digestOf(const fcurve *curve, uint64_t sum)
     return sum;
 }
 
+static uint64_t digestOfSwitch(const VN_ARelation &relation, uint64_t sum)
+{
+    const fcurve *own = VN_edGetFcvFromRelation(&relation);
+    return own ? digestOf(own, sum) : mixed(sum, uint64_t(relation.active != 0));
+}
+
+// visit(relation) for those of an element that lead to no curve and to no expression, which comes back with its switch
+template <class Visit>
+static void eachPart(const __VN_Elem *elem, const Visit &visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            VN_ARelation &relation = *elem->forward.groups[group].rels[i];
+            if (relation.chapter != VN_cid.id[VN_CHAP_ANIMATION] && relation.id != VN_REL_EXPRESSION_LINK &&
+                !isKept(relation))
+                visit(relation);
+        }
+}
+
+static bool alwaysActs(const VN_ARelation &relation)
+{
+    return relation.active && relation.fcvElem < 0;
+}
+
 uint64_t KeptCurves::digestOf(const __VN_Elem *elem)
 {
     uint64_t sum = 0;
     eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
-        sum = ::digestOf(curve, mixed(sum, uint64_t(relation.id))) | 1;
+        sum = history::digestOf(curve, mixed(sum, uint64_t(relation.id)));
+        sum = digestOfSwitch(relation, sum) | 1;
+    });
+    eachPart(elem, [&](const VN_ARelation &relation) {
+        if (!alwaysActs(relation))
+            sum = digestOfSwitch(relation, mixed(sum, relation.id, relation.elem)) | 1;
     });
     return sum;
 }
@@ -56,7 +86,14 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
         return nullptr;
     auto kept = std::make_shared<KeptCurves>();
     kept->digest = digest;
-    eachCurve(elem, [&](const VN_ARelation &, const fcurve *curve) { kept->copies.emplace_back(curve); });
+    eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
+        kept->copies.emplace_back(relation, curve);
+    });
+    eachPart(elem, [&](const VN_ARelation &relation) {
+        if (!alwaysActs(relation))
+            kept->parts.push_back(
+                {relation.id, relation.chapter, relation.elem, relation.serial, Switch(&relation)});
+    });
     return kept;
 }
 
@@ -71,29 +108,60 @@ static bool isOwn(const fcurve *curve, const __VN_Elem *elem)
                  .empty());
 }
 
+bool KeptCurves::Part::isTo(const VN_ARelation &relation) const
+{
+    return id == relation.id && chapter == relation.chapter && elem == relation.elem &&
+           serial == relation.serial;
+}
+
+static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, int chapter)
+{
+    if (wanted.isOf(&relation))
+        return;
+    vn_edRemoveSwitch(&relation, elem->data, chapter);
+    wanted.give(&relation, elem, chapter);
+}
+
+void KeptCurves::giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter)
+{
+    std::vector<VN_ARelation *> relations; // new switches come among them
+    eachPart(elem, [&](VN_ARelation &relation) { relations.push_back(&relation); });
+    for (VN_ARelation *relation : relations) {
+        Switch wanted;
+        for (size_t i = 0; curves && i < curves->parts.size(); ++i)
+            if (curves->parts[i].isTo(*relation))
+                wanted = curves->parts[i].acting;
+        giveSwitch(wanted, *relation, elem, chapter);
+    }
+}
+
 void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
-    std::vector<fcurve *> present;
-    eachCurve(elem, [&](const VN_ARelation &, fcurve *curve) { present.push_back(curve); });
+    std::vector<std::pair<VN_ARelation *, fcurve *>> present;
+    eachCurve(elem, [&](VN_ARelation &relation, fcurve *curve) { present.emplace_back(&relation, curve); });
 
     for (size_t i = 0; curves && i < curves->copies.size(); ++i) {
-        CurveCopy copy = curves->copies[i];
-        if (!copy)
+        SwitchedCurve wanted = curves->copies[i];
+        if (!wanted.copy)
             continue;
-        const auto own = std::find_if(present.begin(), present.end(),
-                                      [&](const fcurve *curve) { return curve->type == copy.get()->type; });
-        if (own == present.end()) {
-            if (isOwn(copy.get(), elem))
-                giveCurve(copy, elem, chapter);
+        const auto same = std::ranges::find_if(
+            present, [&](const auto &each) { return each.second->type == wanted.copy.get()->type; });
+        if (same == present.end()) {
+            if (isOwn(wanted.copy.get(), elem))
+                giveCurve(wanted, elem, chapter);
             continue;
         }
-        if (::digestOf(copy.get(), 0) != ::digestOf(*own, 0))
-            copy.exchange(*own);
-        present.erase(own);
+        const auto [relation, own] = *same;
+        if (history::digestOf(wanted.copy.get(), 0) != history::digestOf(own, 0))
+            wanted.copy.exchange(own);
+        giveSwitch(wanted.acting, *relation, elem, chapter);
+        own->active = own->shown = relation->active;
+        present.erase(same);
     }
-    for (fcurve *curve : present)
+    for (const auto &[relation, curve] : present)
         if (isOwn(curve, elem))
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
+    giveSwitches(curves, elem, chapter);
 
     // Those of weights are known by their numbers.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES])

@@ -4,14 +4,16 @@
 #include <stdint.h>
 #include <vector>
 
-#include "core/model/history/curve_copy.h"
-
-struct __VN_Elem;
+#include "core/model/history/curves_of_element.h"
 
 namespace history
 {
 
-// The f-curves of an element with their keys, as a file would have them
+// As files have it: without selected keys, the range in which it is read, and what evaluations remember
+uint64_t digestOf(const fcurve *curve, uint64_t sum);
+
+// The f-curves of an element with their keys, as a file would have them, and when each of them acts. Likewise its relations
+// to shapes, lattices, effects and whatever else the net doesn't hold itself
 class KeptCurves
 {
   public:
@@ -25,7 +27,15 @@ class KeptCurves
 
   private:
     uint64_t digest = 0;
-    std::vector<CurveCopy> copies;
+    struct Part {
+        bool isTo(const VN_ARelation &relation) const;
+        int id, chapter, elem, serial;
+        Switch acting;
+    };
+    static void giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
+
+    std::vector<SwitchedCurve> copies;
+    std::vector<Part> parts; // that don't always act
 };
 
 } // namespace history

@@ -492,6 +492,7 @@ std::vector<Setting> history::copySettings()
     }
     settings.push_back({std::make_unique<Atmosphere>(), isDriven(VN_edGetElemFromScene(nullptr))});
     settings.push_back({std::make_unique<ParticleSettings>(), false});
+    settings.push_back({copyColours(), false});
     return settings;
 }
 

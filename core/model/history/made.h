@@ -22,7 +22,7 @@ void saveMadeWave(__VN_GrafNode *node);
 void saveMadeTexture(__VN_GrafNode *node);
 bool isNoted(const void *object); // it is new
 
-// Of materials, textures, lights and the camera, as they are: those that a command changes go into its step
+// Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step
 struct Setting {
     std::unique_ptr<State> state;
     bool isDriven; // at another frame it has other values without any command
@@ -30,5 +30,6 @@ struct Setting {
 std::vector<Setting> copySettings();
 std::unique_ptr<State> copyLight(const __VN_GrafNode *node);
 std::unique_ptr<State> copyCamera(const __VN_GrafNode *node);
+std::unique_ptr<State> copyColours(); // of all nodes
 
 } // namespace history

@@ -28,7 +28,8 @@ std::string textOf(const char *text)
 struct Called {
     Called(int ofChapter, const __VN_Elem *elem)
         : chapter(ofChapter), index(elem->index), object(elem->data), prefix(textOf(elem->listNode->prefix)),
-          name(textOf(elem->listNode->name)), isNew(elem->isNew)
+          name(textOf(elem->listNode->name)), precision(textOf(elem->listNode->prec)),
+          substitution(elem->substitution), isNew(elem->isNew)
     {
     }
 
@@ -40,13 +41,14 @@ struct Called {
 
     bool isSame(const Called &other) const
     {
-        return object == other.object && prefix == other.prefix && name == other.name;
+        return object == other.object && prefix == other.prefix && name == other.name &&
+               substitution == other.substitution;
     }
 
     int chapter, index;
     void *object;
-    std::string prefix, name;
-    int isNew;
+    std::string prefix, name, precision;
+    int substitution, isNew;
 };
 
 void giveBack(const std::vector<Called> &names)
@@ -55,6 +57,8 @@ void giveBack(const std::vector<Called> &names)
         if (__VN_Elem *elem = each.find()) {
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
+            VN_strSet(&elem->listNode->prec, each.precision.c_str());
+            elem->substitution = each.substitution;
             elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
             elem->isNew = each.isNew;
         }
@@ -83,6 +87,7 @@ class Name : public State
             vn_edAnimElemChangeName(elem, saved.chapter, former.name.c_str(), saved.prefix.c_str(),
                                     saved.name.c_str());
             VN_edVantElemChangeName(elem, saved.chapter, saved.name.c_str());
+            giveBack({saved});
             giveBack(animation);
             saved = former;
             animation = std::move(formerAnimation);

@@ -16,6 +16,7 @@
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
@@ -33,8 +34,7 @@ using namespace history;
 
 // ---- What is kept
 
-// Other relations are made anew with their objects, or are the affair of hierarchies, curves, materials and textures.
-static bool isKept(const VN_ARelation &relation)
+bool history::isKept(const VN_ARelation &relation)
 {
     const int id = relation.id;
     if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
@@ -97,8 +97,9 @@ constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_
 // The scene as it was when it was last looked at
 struct Catch {
     std::array<std::vector<Kept>, chapters.size()> elements;
-    std::shared_ptr<const KeptFormulas> formulas; // null: there were none
-    std::unique_ptr<_vn_Chns> devices;            // likewise
+    std::shared_ptr<const KeptFormulas> formulas;      // null: there were none
+    std::shared_ptr<const LooseAnimations> animations; // likewise
+    std::shared_ptr<const _vn_Chns> devices;
     std::string devicesText;
     int dict = -1; // whose scene it is
 };
@@ -134,9 +135,10 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
             const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
             *isDriven |= drives(relation);
-            if (!isKept(relation))
+            const bool isWhatIsKept = isKept(relation);
+            if (!isWhatIsKept && relation.active) // of others it matters when they act
                 continue;
-            isWhole &= isPlain(relation);
+            isWhole &= !isWhatIsKept || isPlain(relation);
             for (const int part :
                  {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
                 sum = (sum ^ uint32_t(part)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
@@ -211,6 +213,8 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
         lookAtShape(elem, model, former, &now);
+    if (model && model->type == VN_MODELTYPE_META_SYSTEM) // the groups are its definition's
+        now.digest = 0;
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
         now.digest = own ? (now.digest ^ own ^ now.state << 1) | 1 : 0;
@@ -281,6 +285,17 @@ static bool isSame(const std::shared_ptr<const Kept> &a, const std::shared_ptr<c
     return a == b || (a && b && *a == *b);
 }
 
+static bool areGroupsSame(const vn_MetaGrouping *a, const vn_MetaGrouping *b)
+{
+    return a && b ? a->isSame(*b) : a == b;
+}
+
+static VN_MetaSystem *metaSystemOf(const __VN_Model *model)
+{
+    return model && model->type == VN_MODELTYPE_META_SYSTEM ? static_cast<VN_MetaSystem *>(model->definition)
+                                                            : nullptr;
+}
+
 static End endOf(VN_ChapKind kind, int index, void *object)
 {
     if (kind == VN_CHAP_SCENES)
@@ -302,7 +317,8 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
         return;
     }
     const bool isTied = !joinSame(before, after), isAnimated = !isSame(before.side.curves, after.side.curves),
-               isSet = before.side.effect != after.side.effect;
+               isSet = before.side.effect != after.side.effect ||
+                       !areGroupsSame(before.side.groups.get(), after.side.groups.get());
     const vn_KnownPlaces *places = vn_savedStateKnown(vn_currentDict());
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
     const auto given = places ? places->given(VN_cid.id[kind], list->elems[index]) : vn_KnownPlaces::Given();
@@ -353,6 +369,8 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
                 owners.push_back(&each.now);
                 if (model->role == VN_ALGO_CUS_ICON)
                     each.now.side.effect = vn_iconSettings(model);
+                if (const VN_MetaSystem *system = metaSystemOf(model))
+                    each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
             }
     std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
     for (size_t i = 0; i < records.size(); ++i)
@@ -372,6 +390,7 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
 static void lookEverywhere(std::vector<Net::Change> *changes)
 {
     known.formulas = KeptFormulas::ofScene(known.formulas.get());
+    known.animations = LooseAnimations::ofScene(known.animations.get());
     for (size_t i = 0; i < chapters.size(); ++i)
         look(chapters[i], &known.elements[i], changes);
     known.dict = VN_procData->dictIndex;
@@ -384,7 +403,7 @@ static void lookAtDevices()
     if (text == known.devicesText)
         return;
     known.devicesText = std::move(text);
-    known.devices = devices ? std::make_unique<_vn_Chns>(*devices) : nullptr;
+    known.devices = devices ? std::make_shared<_vn_Chns>(*devices) : nullptr;
 }
 
 void PlayTimes::give() const
@@ -423,28 +442,26 @@ std::unique_ptr<Net> history::haulNet()
         return nullptr;
     auto net = std::make_unique<Net>();
     const std::shared_ptr<const KeptFormulas> formulas = known.formulas;
+    const std::shared_ptr<const LooseAnimations> animations = known.animations;
     lookEverywhere(&net->changes);
     if (!isSame(formulas, known.formulas))
         net->formulas.emplace(formulas, known.formulas);
+    if (!isSame(animations, known.animations))
+        net->animations.emplace(animations, known.animations);
 
-    std::unique_ptr<_vn_Chns> devices = std::move(known.devices);
-    const std::string text = known.devicesText;
+    const std::shared_ptr<const _vn_Chns> devices = known.devices;
     lookAtDevices();
-    if (text == known.devicesText) {
-        known.devices = std::move(devices);
-    } else if (devices && known.devices) {
-        net->devicesBefore = std::move(devices);
-        net->devicesAfter = std::make_unique<_vn_Chns>(*known.devices);
-    }
-    // Keys keep their frames when the rate changes.
-    if (const PlayTimes times; times.rate != timesBefore.rate)
+    const bool isOnlyBegun = !devices && VN_chnSetupDefault();
+    if (devices != known.devices && !isOnlyBegun)
+        net->devices.emplace(devices, known.devices);
+    if (const PlayTimes times; !times.playsAs(timesBefore))
         net->times.emplace(timesBefore, times);
     return net->changes.empty() && net->isIdle() ? nullptr : std::move(net);
 }
 
 bool Net::isIdle() const
 {
-    return std::ranges::none_of(changes, &Change::isOwn) && !formulas && !devicesBefore && !times;
+    return std::ranges::none_of(changes, &Change::isOwn) && !formulas && !animations && !devices && !times;
 }
 
 // ---- Undone, and done again
@@ -472,9 +489,31 @@ static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net:
 static void tellForgotten(const Net::Change &, __VN_Elem *, const Net::Side &) {}
 #endif
 
+// Of an icon or a system of metaballs
+static void setOwn(__VN_Model *model, const Net::Side &wanted)
+{
+    VN_MetaSystem *system = metaSystemOf(model);
+    if (system && wanted.groups)
+        wanted.groups->giveBackTo(system);
+    else if (!system)
+        vn_iconSetSettings(model, wanted.effect);
+}
+
+static void giveDevices(const _vn_Chns *devices)
+{
+    if (devices)
+        *vn_vantChn = *devices;
+    else
+        vn_chnReset(*vn_vantChn);
+}
+
 void Net::restore(bool redo, Changes &told)
 {
     bool isTied = false, isAnimated = false;
+    const LooseAnimations *loose =
+        animations ? (redo ? animations->second : animations->first).get() : nullptr;
+    if (animations)
+        LooseAnimations::removeOthers(loose);
     std::vector<vn_RecordChange> records;
     for (Change &change : changes) {
         __VN_Elem *elem = change.owner.find();
@@ -494,10 +533,12 @@ void Net::restore(bool redo, Changes &told)
             isAnimated = true;
         }
         if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
-            vn_iconSetSettings(static_cast<__VN_Model *>(elem->data), wanted.effect);
+            setOwn(static_cast<__VN_Model *>(elem->data), wanted);
         if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
             records.push_back({model, wanted.record.get(), change.fields});
     }
+    if (animations)
+        LooseAnimations::addMissing(loose);
     if (formulas)
         KeptFormulas::give((redo ? formulas->second : formulas->first).get());
     if (isTied)
@@ -507,8 +548,8 @@ void Net::restore(bool redo, Changes &told)
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationCheckExistence(chain); });
     if (times)
         (redo ? times->second : times->first).give();
-    if (const _vn_Chns *devices = (redo ? devicesAfter : devicesBefore).get(); devices && vn_vantChn)
-        *vn_vantChn = *devices;
+    if (devices && vn_vantChn)
+        giveDevices((redo ? devices->second : devices->first).get());
     told.placement = told.values = true;
     told.geometry |= isTied;
 }

@@ -11,8 +11,10 @@
 #include "core/channel/channel.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/kept_frames.h"
+#include "core/deform/metaball/grouping.h"
 #include "core/model/history/kept_curves.h"
 #include "core/model/history/kept_formulas.h"
+#include "core/model/history/loose_animations.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 
@@ -27,6 +29,13 @@ namespace history
 struct PlayTimes : vn_PlayTimes {
     int evaluates = vn_getRefreshObj();
     void give() const;
+
+    // As scenes have them. Which frame is shown is no change
+    bool playsAs(const PlayTimes &other) const
+    {
+        return rate == other.rate && first == other.first && last == other.last && step == other.step &&
+               pause == other.pause;
+    }
 };
 
 class Net
@@ -38,16 +47,17 @@ class Net
     size_t bytes() const;
 
     struct Side {
-        std::shared_ptr<const Relations> relations;   // null: none
-        std::shared_ptr<const vn_ModelRecord> record; // null: it has none, or it isn't there
-        std::shared_ptr<const KeptCurves> curves;     // null: none
-        std::string effect;                           // settings of the one that an icon stands for
+        std::shared_ptr<const Relations> relations;    // null: none
+        std::shared_ptr<const vn_ModelRecord> record;  // null: it has none, or it isn't there
+        std::shared_ptr<const KeptCurves> curves;      // null: none
+        std::string effect;                            // settings of the one that an icon stands for
+        std::shared_ptr<const vn_MetaGrouping> groups; // of a system of metaballs; null: it is something else
         bool isEmpty() const { return !relations && !record && !curves; }
     };
     struct Change {
         End owner;
         Side before, after;
-        bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect
+        bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect or groups
         vn_FieldSet fields;             // of the record
         vn_FieldSet given = 0;          // by time, which has moved it before
 
@@ -56,12 +66,15 @@ class Net
 
   private:
     friend std::unique_ptr<Net> haulNet();
-    using Formulas = std::shared_ptr<const KeptFormulas>; // null: none
+    using Formulas = std::shared_ptr<const KeptFormulas>;      // null: none
+    using Animations = std::shared_ptr<const LooseAnimations>; // likewise
+    using Devices = std::shared_ptr<const _vn_Chns>;           // null: no dialog has made a setup yet
 
     std::vector<Change> changes;
     std::optional<std::pair<Formulas, Formulas>> formulas; // before and after
-    std::optional<std::pair<PlayTimes, PlayTimes>> times;  // before and after
-    std::unique_ptr<_vn_Chns> devicesBefore, devicesAfter; // both null: they are as they were
+    std::optional<std::pair<Animations, Animations>> animations;
+    std::optional<std::pair<PlayTimes, PlayTimes>> times;
+    std::optional<std::pair<Devices, Devices>> devices;
 };
 
 // Whether curves, constraints or the like change it from frame to frame

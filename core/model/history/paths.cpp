@@ -37,11 +37,11 @@ class OnPath : public State
             return true;
 
         const __VN_GrafNode *former = path ? path->node() : nullptr;
-        std::vector<CurveCopy> timing = std::move(curves);
+        std::vector<SwitchedCurve> timing = std::move(curves);
         take(item);
         vn_pathItemRemoveCurves(item, item.kind->path);
         vn_itemSetPath(node->data, node->type, former ? vn_grafnodeModel(former) : nullptr);
-        for (CurveCopy &curve : timing)
+        for (SwitchedCurve &curve : timing)
             if (former)
                 giveCurve(curve, item.elem, item.chapter);
         changes.placement = true;
@@ -62,13 +62,13 @@ class OnPath : public State
         path.emplace(node);
         eachCurve(item.elem, [&](const VN_ARelation &rel, const fcurve *curve) {
             if (rel.id == item.kind->path)
-                curves.emplace_back(curve);
+                curves.emplace_back(rel, curve);
         });
     }
 
     Object object;
     std::optional<Object> path;
-    std::vector<CurveCopy> curves;
+    std::vector<SwitchedCurve> curves;
 };
 
 } // namespace

@@ -55,6 +55,10 @@ class Relations
     std::set<std::tuple<const __VN_Elem *, int, int>> taken;
 };
 
+// Whether the net holds such relations. Others are made anew with their objects, or are the affair of hierarchies, curves,
+// materials and textures
+bool isKept(const VN_ARelation &relation);
+
 // Whether objects have pointers or lists of their own for what such relations tell, which vn_useRelated makes from them
 bool isKnownToObject(int id);
 

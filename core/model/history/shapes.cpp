@@ -42,8 +42,8 @@ class Shapes : public State
         if (!model || isAnimated != (elem != nullptr) || !geometry->isIdle())
             return false;
         size_t same = 0, all = 0;
-        eachCurve(elem, [&](const VN_ARelation &, const fcurve *curve) {
-            same += all < curves.size() && curves[all].isOf(curve);
+        eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
+            same += all < curves.size() && curves[all].isOf(rel, curve);
             ++all;
         });
         return all == curves.size() && same == all;
@@ -54,7 +54,7 @@ class Shapes : public State
         __VN_Model *model = object.model();
         if (!model)
             return true;
-        std::vector<CurveCopy> former = std::move(curves);
+        std::vector<SwitchedCurve> former = std::move(curves);
         const bool wasAnimated = isAnimated;
         take(model);
         if (isAnimated)
@@ -65,7 +65,7 @@ class Shapes : public State
             vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES], index);
         else if (!isAnimated && wasAnimated)
             VN_edAddShape(model);
-        for (CurveCopy &curve : former)
+        for (SwitchedCurve &curve : former)
             if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
                 giveCurve(curve, elem, VN_cid.id[VN_CHAP_SHAPES]);
         VN_updateWeightFcvNames(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
@@ -80,13 +80,14 @@ class Shapes : public State
         const __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
         isAnimated = elem != nullptr;
         curves.clear();
-        eachCurve(elem, [this](const VN_ARelation &, const fcurve *curve) { curves.emplace_back(curve); });
+        eachCurve(elem,
+                  [this](const VN_ARelation &rel, const fcurve *curve) { curves.emplace_back(rel, curve); });
     }
 
     Object object;
     std::unique_ptr<State> geometry;
     bool isAnimated = false;
-    std::vector<CurveCopy> curves;
+    std::vector<SwitchedCurve> curves;
 };
 
 // How the shapes of a model blend

@@ -81,8 +81,9 @@ void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
 {
     eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
         if (relation < 0 || rel.id == relation)
-            curves.push_back(
-                {{chapter, elem->index, elem->data}, CurveCopy(curve), File(animationFileOf(rel.elem))});
+            curves.push_back({{chapter, elem->index, elem->data},
+                              SwitchedCurve(rel, curve),
+                              File(animationFileOf(rel.elem))});
     });
 }
 

@@ -46,7 +46,7 @@ class Ties
     };
     struct Curve {
         End owner;
-        CurveCopy copy;
+        SwitchedCurve copy;
         File file; // that the curves of the hierarchy lie in
     };
     // Of a material or texture, which may go before the object comes back
@@ -87,7 +87,7 @@ class Ties
     std::vector<WavePlace> waves;            // in the axes of their model, which they leave with it
     std::vector<Formula> formulas;
     std::vector<Look> looks;
-    std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
+    std::vector<std::unique_ptr<State>> inside;          // shapes and clusters of the models
     std::vector<std::unique_ptr<vn_KeptEffect>> effects; // of icons
 };
 

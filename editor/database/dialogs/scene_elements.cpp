@@ -20,6 +20,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
@@ -118,6 +119,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
     for (__VN_Elem *elem : elems) {
         if (item != APPLY || !elem->listNode)
             continue;
+        vn_elementSaveHistoryName(elem, VN_cid.id[VN_CHAP_MODELS]);
         elem->substitution = number;
         VN_strSet(&elem->listNode->prec, std::to_string(number).c_str());
         elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);

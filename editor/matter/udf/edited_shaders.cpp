@@ -12,6 +12,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/matter/udf.h"
+#include "core/model/history/shaders.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -137,6 +138,7 @@ bool vn_ShaderList::handle(int item)
 
 void vn_ShaderList::accept()
 {
+    vn_sceneSaveHistoryShaders();
     std::vector<__VN_UDF *> replaced;
     std::copy_if(former.begin(), former.end(), std::back_inserter(replaced),
                  [this](const __VN_UDF *own) { return !isIn(edited, own); });

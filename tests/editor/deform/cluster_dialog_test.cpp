@@ -7,6 +7,7 @@
 #include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/model/tag_points.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "tests/deform/deformed_scene.h"
@@ -164,5 +165,31 @@ TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
     EXPECT_EQ("one 1, two 1", clustersOf(model));
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     EXPECT_EQ("one 1, two 1", clustersOf(model));
+    VN_historyDispose();
+}
+
+TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
+{
+    enum { ACCEPT = 1, LIST = 3 };
+    __VN_Model *model = addTagged("cube", {0});
+    const auto tags = [&] { return vn_tagsOf(model); };
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), 1));
+    std::vector<bool> others(tags().size());
+    others[5] = true;
+    vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), tags(), vn_TagOper::CLEAR);
+    vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), others, vn_TagOper::TAG);
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), 1));
+    VN_historyDispose();
+
+    dialogUser.dialogs = {{{LIST, 0}, {ACCEPT}}};
+    vn_historyBeginCommand("Cluster Info");
+    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    vn_historyEndCommand();
+    EXPECT_TRUE(tags()[0] && !tags()[5]);
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(redo == 0, tags() == others);
+        EXPECT_STREQ(redo ? "one" : "two", VN_klusterGetActive(model)->name);
+    }
     VN_historyDispose();
 }

@@ -9,7 +9,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "editor/deform/metaball.h"
-#include "editor/deform/metaball/grouping.h"
+#include "core/deform/metaball/grouping.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/deform/dialog_user.h"
 

@@ -10,6 +10,7 @@
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/udf.h"
+#include "core/model/history.h"
 #include "core/system/textlist.h"
 #include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
@@ -97,6 +98,35 @@ TEST_F(Shaders, AMaterialGetsCopiesInTheSlotsOfTheirKinds)
     EXPECT_EQ("", relations(elem(VN_CHAP_MATERIALS, toElem)));
     free(from);
     free(to);
+}
+
+// Dialogs edit copies, which take the places of the shaders.
+TEST_F(Shaders, WhatTookAPlaceIsUndone)
+{
+    VN_historyDispose();
+    __VN_Material *material = VN_materialAllocate();
+    const int index = add(VN_CHAP_MATERIALS, "vase", material);
+    const auto command = [&](__VN_UDF *edited) {
+        vn_historyBeginCommand("Material");
+        vn_udfHandOver(material, chapter(VN_CHAP_MATERIALS), &material->volumeShader, &edited);
+        vn_historyEndCommand();
+        VN_udfDispose(edited);
+        return vn_historySteps();
+    };
+    EXPECT_EQ(1, command(shader("haze", VN_CHAP_VOLUME_SHADERS)));
+    EXPECT_EQ(1, command(VN_udfCopy(material->volumeShader))) << "an unchanged one is no step";
+    EXPECT_EQ(2, command(shader("smoke", VN_CHAP_VOLUME_SHADERS)));
+
+    std::string seen;
+    for (const int redo : {0, 0, 1, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        const char *name = VN_udfGetName(material->volumeShader);
+        seen += std::string(name ? name : "none") + "=" + relations(elem(VN_CHAP_MATERIALS, index)) + " ";
+    }
+    EXPECT_EQ("haze1=550 haze1 none= haze1=550 haze1 smoke=550 smoke haze1=550 haze1 ", seen);
+    VN_historyDispose();
+    VN_deleteMaterialShaders(material);
+    free(material);
 }
 
 TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -8,7 +9,8 @@
 struct VN_Metaball;
 struct VN_MetaSystem;
 
-// The groups of a system while the user arranges them. The system itself changes when they are stored.
+// The groups of a system, while the user arranges them and in the undo history. The system itself changes when they are
+// stored
 struct vn_MetaGrouping {
     std::vector<VN_Metaball *> balls;
     std::vector<int> groupOf; // of each ball; -1 none
@@ -18,6 +20,8 @@ struct vn_MetaGrouping {
 
     explicit vn_MetaGrouping(const VN_MetaSystem *system);
     void storeIn(VN_MetaSystem *system) const;
+    void giveBackTo(VN_MetaSystem *system) const;    // which may have lost balls since, or got others
+    bool isSame(const vn_MetaGrouping &other) const; // balls in no group don't count
 
     bool add(const std::string &name);    // or finds it; becomes the current one. False: no name
     bool rename(const std::string &name); // false: no name, or that of another group
@@ -25,4 +29,7 @@ struct vn_MetaGrouping {
     void toggleBall(int ball);
     void toggleApart(int group); // whether it blends with the current one
     bool isApart(int group) const;
+
+  private:
+    std::map<const VN_Metaball *, int> members() const; // with their groups
 };

@@ -1,0 +1,122 @@
+#include "core/deform/metaball/grouping.h"
+
+#include <algorithm>
+
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+
+vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBallsOf(system))
+{
+    std::vector<const metaGroup *> records;
+    for (const metaGroup *group = system->groups; group; group = group->next) {
+        records.push_back(group);
+        groups.push_back(group->name);
+    }
+    const auto numberOf = [&](const metaGroup *group) {
+        const auto found = std::ranges::find(records, group);
+        return found != records.end() ? int(found - records.begin()) : -1;
+    };
+    for (const VN_Metaball *ball : balls)
+        groupOf.push_back(numberOf(ball->group));
+    for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
+        if (const auto [a, b] = std::minmax({numberOf(pair->a), numberOf(pair->b)}); a >= 0 && a != b)
+            apart.insert({a, b});
+}
+
+void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
+{
+    while (system->groups)
+        vn_metaSystemDeleteGroup(system, system->groups);
+    while (system->unblends)
+        vn_metaUnblendRemove(system, system->unblends);
+
+    // New groups and members come to the heads of their lists: from the last to the first they keep their order.
+    std::vector<metaGroup *> records(groups.size());
+    for (size_t i = groups.size(); i-- > 0;)
+        if (VN_metaSystemAddGroup(system, groups[i].c_str(), &records[i]) < 0)
+            return;
+    for (size_t i = balls.size(); i-- > 0;)
+        if (groupOf[i] >= 0)
+            vn_metaGroupAddBall(records[groupOf[i]], balls[i]);
+    for (const auto &[a, b] : apart)
+        vn_metaSystemSetBlending(system, records[a], records[b], 0);
+    VN_metaballTouch(nullptr, system);
+}
+
+std::map<const VN_Metaball *, int> vn_MetaGrouping::members() const
+{
+    std::map<const VN_Metaball *, int> found;
+    for (size_t i = 0; i < balls.size(); ++i)
+        if (groupOf[i] >= 0)
+            found.emplace(balls[i], groupOf[i]);
+    return found;
+}
+
+bool vn_MetaGrouping::isSame(const vn_MetaGrouping &other) const
+{
+    return groups == other.groups && apart == other.apart && members() == other.members();
+}
+
+void vn_MetaGrouping::giveBackTo(VN_MetaSystem *system) const
+{
+    const std::map<const VN_Metaball *, int> former = members();
+    vn_MetaGrouping given = *this;
+    given.balls = vn_metaBallsOf(system);
+    given.groupOf.clear();
+    for (const VN_Metaball *ball : given.balls) {
+        const auto found = former.find(ball);
+        given.groupOf.push_back(found != former.end() ? found->second : -1);
+    }
+    given.storeIn(system);
+}
+
+bool vn_MetaGrouping::add(const std::string &name)
+{
+    if (name.empty())
+        return false;
+
+    current = int(std::ranges::find(groups, name) - groups.begin());
+    if (current == int(groups.size()))
+        groups.push_back(name);
+    return true;
+}
+
+// Files know groups by their names.
+bool vn_MetaGrouping::rename(const std::string &name)
+{
+    const auto same = std::ranges::find(groups, name);
+    if (name.empty() || (same != groups.end() && same - groups.begin() != current))
+        return false;
+    groups[current] = name;
+    return true;
+}
+
+void vn_MetaGrouping::remove()
+{
+    const auto after = [&](int group) { return group > current ? group - 1 : group; };
+    for (int &group : groupOf)
+        group = group == current ? -1 : after(group);
+    std::set<std::pair<int, int>> left;
+    for (const auto &[a, b] : apart)
+        if (a != current && b != current)
+            left.insert({after(a), after(b)});
+    apart = std::move(left);
+    groups.erase(groups.begin() + current);
+    current = -1;
+}
+
+void vn_MetaGrouping::toggleBall(int ball)
+{
+    groupOf[ball] = groupOf[ball] == current ? -1 : current;
+}
+
+bool vn_MetaGrouping::isApart(int group) const
+{
+    return apart.contains(std::minmax(group, current));
+}
+
+void vn_MetaGrouping::toggleApart(int group)
+{
+    if (group != current && !apart.erase(std::minmax(group, current)))
+        apart.insert(std::minmax(group, current));
+}

@@ -1,0 +1,178 @@
+#include "core/model/history/loose_animations.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/geometry/digest.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history/kept_curves.h"
+#include "core/system/alloc.h"
+
+using namespace history;
+
+static std::vector<__VN_Elem *> looseFiles()
+{
+    return vn_looseAnimFiles(vn_currentDict());
+}
+
+static const VN_HierAnim *recordOf(const __VN_Elem *file)
+{
+    return static_cast<const VN_HierAnim *>(file->data.object);
+}
+
+// visit(element of the record, number of the item)
+template <class Record, class Visit>
+static void eachItem(Record &anim, const Visit &visit)
+{
+    for (int i = 0; i < anim.nbElems; ++i)
+        for (int item = 0; item < anim.elems[i].nbItems; ++item)
+            visit(anim.elems[i], item);
+}
+
+static uint64_t digestOfFile(const __VN_Elem *file)
+{
+    const VN_HierAnim &anim = *recordOf(file);
+    vn_Digest digest;
+    const auto addText = [&](const char *text) {
+        const std::string_view all = text ? text : "";
+        digest.add(all.size());
+        digest.add(all.data(), all.size());
+    };
+    addText(file->listNode->name);
+    digest.add(anim.chapid);
+    for (int i = 0; i < anim.nbElems; ++i) {
+        addText(anim.elems[i].name);
+        digest.add(anim.elems[i].fth);
+    }
+    eachItem(anim, [&](const VN_HierAnimElem &elem, int item) {
+        const void *data = elem.data[item];
+        for (const int part : {elem.kind[item], elem.relid[item], elem.occid[item], elem.act[item]})
+            digest.add(part);
+        if (data && elem.kind[item] == VN_HIERITEM_CURVE)
+            digest.add(digestOf(static_cast<const fcurve *>(data), 0));
+        else if (data && elem.kind[item] == VN_HIERITEM_STATIC_VALUE)
+            digest.add(data, sizeof(VN_HaStaticVal));
+    });
+    return digest.value();
+}
+
+static void *copyOf(int kind, const void *data)
+{
+    if (data && kind == VN_HIERITEM_CURVE)
+        return CurveCopy(static_cast<const fcurve *>(data)).release(nullptr);
+    auto *value = data && kind == VN_HIERITEM_STATIC_VALUE
+                      ? static_cast<VN_HaStaticVal *>(VN_malloc(sizeof(VN_HaStaticVal)))
+                      : nullptr;
+    if (value)
+        *value = *static_cast<const VN_HaStaticVal *>(data);
+    return value;
+}
+
+static VN_HierAnim *copyOf(const VN_HierAnim &anim)
+{
+    VN_HierAnim *copy = VN_hieranimAllocate(anim.chapid);
+    for (int i = 0; copy && i < anim.nbElems; ++i) {
+        const VN_HierAnimElem &elem = anim.elems[i];
+        VN_hieranimAddElem(copy, elem.name, elem.fth);
+        for (int item = 0; item < elem.nbItems; ++item)
+            VN_hieranimAddItem(copy, i, elem.kind[item], elem.relid[item], elem.occid[item], elem.act[item],
+                               copyOf(elem.kind[item], elem.data[item]));
+    }
+    return copy;
+}
+
+static void disposeCopy(VN_HierAnim *anim)
+{
+    if (!anim)
+        return;
+    eachItem(*anim, [](VN_HierAnimElem &elem, int item) {
+        auto *curve = elem.kind[item] == VN_HIERITEM_CURVE ? static_cast<fcurve *>(elem.data[item]) : nullptr;
+        VN_fcurveDispose(&curve);
+    });
+    VN_hieranimDispose(anim);
+    free(anim);
+}
+
+LooseAnimations::File::File(const __VN_Elem *elem)
+    : digest(digestOfFile(elem)), names(elem->listNode), isNew(elem->isNew),
+      colour(elem->grafNode ? elem->grafNode->colour : 0),
+      display(elem->grafNode ? elem->grafNode->display : int(VN_SHOW_VISIBLE)),
+      record(copyOf(*recordOf(elem)), disposeCopy)
+{
+}
+
+std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnimations *former)
+{
+    const std::vector<__VN_Elem *> files = looseFiles();
+    if (files.empty())
+        return nullptr;
+    auto kept = std::make_shared<LooseAnimations>();
+    for (const __VN_Elem *file : files) {
+        const size_t place = kept->all.size();
+        const bool isSame =
+            former && place < former->all.size() && former->all[place].digest == digestOfFile(file);
+        kept->all.push_back(isSame ? former->all[place] : File(file));
+        kept->all.back().names = vn_FileName(file->listNode); // a save gives other versions
+        kept->all.back().isNew = file->isNew;
+    }
+    return kept;
+}
+
+bool LooseAnimations::operator==(const LooseAnimations &other) const
+{
+    return std::ranges::equal(all, other.all, {}, &File::digest, &File::digest);
+}
+
+bool LooseAnimations::has(const LooseAnimations *files, uint64_t digest)
+{
+    return files && std::ranges::find(files->all, digest, &File::digest) != files->all.end();
+}
+
+void LooseAnimations::removeOthers(const LooseAnimations *wanted)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_Elem *file : looseFiles())
+        if (!has(wanted, digestOfFile(file)))
+            VN_graflistDeleteGrafnode(list, VN_findGlData(list, file->data.object, VN_GRAF_ANIMATION));
+}
+
+void LooseAnimations::File::add() const
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    VN_HierAnim *anim = record ? copyOf(*record) : nullptr;
+    VN_DbListNode *node = anim ? vn_dbListNodeNamed(names.prefix.c_str(), names.name.c_str()) : nullptr;
+    const int index = node ? VN_elemdictAddElem(dict, chapter, node, anim, nullptr, 0, -1) : -1;
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (!elem)
+        return disposeCopy(anim);
+
+    names.giveBack(elem->listNode);
+    elem->isNew = isNew;
+    vn_expandAnimation(dict, index);
+    elem->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
+    if (elem->grafNode) {
+        elem->grafNode->colour = colour;
+        elem->grafNode->display = display;
+    }
+    vn_elemlistHierChanged(&dict->chapters[chapter]);
+}
+
+void LooseAnimations::addMissing(const LooseAnimations *wanted)
+{
+    LooseAnimations present;
+    for (const __VN_Elem *file : looseFiles())
+        present.all.emplace_back(file);
+    for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
+        if (!has(&present, wanted->all[i].digest))
+            wanted->all[i].add();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <stdint.h>
+#include <vector>
+
+#include "core/database/file_name.h"
+
+struct __VN_Elem;
+struct VN_HierAnim;
+
+namespace history
+{
+
+// Animation files that belong to nobody, with their keys. Those of hierarchies come and go with their curves
+class LooseAnimations
+{
+  public:
+    // null: there are none. Those that are as in `former`, which may be null, are shared with it
+    static std::shared_ptr<const LooseAnimations> ofScene(const LooseAnimations *former);
+
+    // wanted null: none. Between the two hierarchies lose or get their curves
+    static void removeOthers(const LooseAnimations *wanted);
+    static void addMissing(const LooseAnimations *wanted);
+
+    bool operator==(const LooseAnimations &other) const;
+
+  private:
+    struct File {
+        explicit File(const __VN_Elem *elem);
+        void add() const;
+
+        uint64_t digest;
+        vn_FileName names;
+        int isNew, colour, display;
+        std::shared_ptr<const VN_HierAnim> record; // with copies of the curves
+    };
+    static bool has(const LooseAnimations *all, uint64_t digest);
+
+    std::vector<File> all;
+};
+
+} // namespace history

@@ -1,0 +1,212 @@
+#include "core/model/history/shaders.h"
+
+#include <algorithm>
+#include <deque>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/system/caught_files.h"
+#include "core/system/fileheader.h"
+
+using namespace history;
+
+namespace
+{
+
+// Free-standing; may be empty
+class ShaderCopy
+{
+  public:
+    explicit ShaderCopy(const __VN_UDF *shader) : copy(VN_udfCopy(const_cast<__VN_UDF *>(shader))) {}
+    ShaderCopy(ShaderCopy &&other) noexcept : copy(std::exchange(other.copy, nullptr)) {}
+    ShaderCopy &operator=(ShaderCopy &&other) noexcept
+    {
+        std::swap(copy, other.copy);
+        return *this;
+    }
+    ~ShaderCopy()
+    {
+        if (copy)
+            VN_udfDispose(copy);
+    }
+
+    bool isOf(__VN_UDF *shader) const
+    {
+        return VN_udfIsInternal(shader) ? !copy : textOf(copy) == textOf(shader);
+    }
+    __VN_UDF *release() { return std::exchange(copy, nullptr); }
+
+  private:
+    // As its file has it, with what its owner's file says of it
+    static std::string textOf(__VN_UDF *shader)
+    {
+        if (!shader)
+            return "";
+        CaughtFiles written;
+        __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), shader->chapterId, shader->elemIndex);
+        const int32_t dirty = shader->dirty, dirtyElem = elem ? elem->dirty : 0;
+        VN_udfWrite(shader, "", shader->chapterId, VN_versionOutput);
+        shader->dirty = dirty; // no file has it
+        if (elem)
+            elem->dirty = dirtyElem;
+        return written.bytes + (shader->name ? shader->name : "") + (shader->active ? "|on" : "|off");
+    }
+
+    __VN_UDF *copy;
+};
+
+// What stands in one place for a shader
+class Shader : public State
+{
+  public:
+    Shader(void *of, int ofChapter, int shaders, const __VN_UDF *former)
+        : owner(of), ownerChapter(ofChapter), chapter(shaders), saved(former)
+    {
+    }
+
+    bool isIdle() const override
+    {
+        __VN_UDF **place = find();
+        return !place || saved.isOf(*place);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_UDF **place = find();
+        if (!place)
+            return true;
+        __VN_UDF *present = *place;
+        ShaderCopy copy(present);
+        *place = saved.release();
+        vn_udfSettle(owner, ownerChapter, present, *place);
+        saved = std::move(copy);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    // Null: its owner isn't in the scene
+    __VN_UDF **find() const
+    {
+        if (ownerChapter == VN_cid.id[VN_CHAP_SCENES])
+            return &VN_defaultControl.tracer.mratmshd;
+        if (!VN_elemdictGetElemFromData(vn_currentDict(), ownerChapter, owner, nullptr))
+            return nullptr;
+        if (ownerChapter == VN_cid.id[VN_CHAP_TEXTURES2D])
+            return &static_cast<__VN_LclMap *>(owner)->shader;
+        if (ownerChapter == VN_cid.id[VN_CHAP_TEXTURES3D])
+            return &static_cast<__VN_Texture3D *>(owner)->udf;
+        if (ownerChapter == VN_cid.id[VN_CHAP_LIGHTS])
+            return &static_cast<light *>(owner)->shader;
+        if (ownerChapter != VN_cid.id[VN_CHAP_MATERIALS])
+            return nullptr;
+        auto *material = static_cast<__VN_Material *>(owner);
+        return chapter == VN_cid.id[VN_CHAP_VOLUME_SHADERS]   ? &material->volumeShader
+               : chapter == VN_cid.id[VN_CHAP_SHADOW_SHADERS] ? &material->shadowShader
+                                                              : &material->materialShader;
+    }
+
+    void *owner;
+    int ownerChapter, chapter;
+    ShaderCopy saved;
+};
+
+// Those that the pictures of the scene go through, or the rays of its cameras, one after the other
+class ShaderList : public State
+{
+  public:
+    ShaderList(__VN_UDF **VN_MentalRay::*shaders, int32_t VN_MentalRay::*number)
+        : array(shaders), count(number), saved(copies())
+    {
+    }
+
+    bool isIdle() const override
+    {
+        const std::vector<__VN_UDF *> now = present();
+        return std::ranges::equal(saved, now,
+                                  [](const ShaderCopy &copy, __VN_UDF *shader) { return copy.isOf(shader); });
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        std::deque<__VN_UDF *> former, internal; // of which there are no copies: they always stay
+        for (__VN_UDF *shader : present())
+            (VN_udfIsInternal(shader) ? internal : former).push_back(shader);
+        const auto next = [](std::deque<__VN_UDF *> &list) {
+            __VN_UDF *first = list.empty() ? nullptr : list.front();
+            if (first)
+                list.pop_front();
+            return first;
+        };
+
+        std::vector<ShaderCopy> wanted = std::exchange(saved, copies());
+        VN_MentalRay &tracer = VN_defaultControl.tracer;
+        while (tracer.*count > 0)
+            VN_udflistDelete(&(tracer.*array), &(tracer.*count), tracer.*count - 1);
+        const int scenes = VN_cid.id[VN_CHAP_SCENES];
+        for (ShaderCopy &copy : wanted) {
+            __VN_UDF *given = copy.release();
+            if (given)
+                vn_udfSettle(nullptr, scenes, next(former), given);
+            else
+                given = next(internal);
+            if (given)
+                VN_udflistAdd(&(tracer.*array), &(tracer.*count), given);
+        }
+        while (!former.empty())
+            vn_udfSettle(nullptr, scenes, next(former), nullptr);
+        VN_udflistReorder(tracer.*array, tracer.*count);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    std::vector<__VN_UDF *> present() const
+    {
+        const VN_MentalRay &tracer = VN_defaultControl.tracer;
+        return {tracer.*array, tracer.*array + tracer.*count};
+    }
+    std::vector<ShaderCopy> copies() const
+    {
+        std::vector<ShaderCopy> all;
+        for (const __VN_UDF *shader : present())
+            all.emplace_back(shader);
+        return all;
+    }
+
+    __VN_UDF **VN_MentalRay::*array;
+    int32_t VN_MentalRay::*count;
+    std::vector<ShaderCopy> saved;
+};
+
+} // namespace
+
+void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited)
+{
+    const int chapter = former ? former->chapterId : edited ? edited->chapterId : -1;
+    const bool isListed =
+        chapter == VN_cid.id[VN_CHAP_OUTPUT_SHADERS] || chapter == VN_cid.id[VN_CHAP_CAMERA_SHADERS];
+    const bool isInternal = VN_udfIsInternal(const_cast<__VN_UDF *>(former)) != 0;
+    if (commandIsOpen() && records() && chapter >= 0 && !isListed && !isInternal && !isNoted(owner))
+        save(std::make_unique<Shader>(owner, ownerChapter, chapter, former));
+}
+
+void vn_sceneSaveHistoryShaders()
+{
+    if (!commandIsOpen() || !records())
+        return;
+    save(std::make_unique<ShaderList>(&VN_MentalRay::mroutshd, &VN_MentalRay::mrnotshd));
+    save(std::make_unique<ShaderList>(&VN_MentalRay::mrlenshd, &VN_MentalRay::mrnlnshd));
+}

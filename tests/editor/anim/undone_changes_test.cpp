@@ -1,0 +1,152 @@
+// What commands change of the animation is undone, done again and undone once more.
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/channel/setup.h"
+#include "core/database/scenefile/scene_digest.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/metaball/grouping.h"
+#include "core/model/graflist/colour.h"
+#include "core/model/history.h"
+#include "core/system/text.h"
+#include "editor/anim/animation_owner.h"
+#include "tests/anim/item_scene.h"
+
+namespace
+{
+struct Scene : ItemScene {
+    void SetUp() override
+    {
+        ItemScene::SetUp();
+        vn_vantChn = nullptr;
+        ball = shown("ball");
+        other = shown("other");
+        curve = animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 20}});
+        clay = vn_newMetaSystemModel();
+        for (int i = 0; i < 2; ++i)
+            VN_modelCreateParentship(clay, vn_newMetaballModel());
+        VN_graflistAddData(list, clay, VN_GRAF_MODEL, 0);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        vn_chnDispose(std::exchange(vn_vantChn, nullptr));
+        ItemScene::TearDown();
+    }
+
+    VN_ARelation *tieOfCurve()
+    {
+        return VN_elemdictGetRelation(dict, elemOf(ball), VN_ATTR_MODEL_TRANSLATION,
+                                      chapter(VN_CHAP_ANIMATION), 0);
+    }
+    void switchOffForAWhile()
+    {
+        vn_relationActiveRangeSetKey(tieOfCurve(), elemOf(ball), models(), 0.5f, 1, 0);
+    }
+    void switchOff()
+    {
+        vn_relationSetActive(elemOf(ball), tieOfCurve(), 0);
+        curve->active = curve->shown = 0;
+    }
+    void resetBall()
+    {
+        VN_setFcvTableEntriesFromChap(models());
+        VN_elemdictResetElemAnim(dict, elemOf(ball), models(), elemOf(ball)->index, 1);
+    }
+    void deleteBall() { VN_graflistDeleteNode(list, nodeOf(ball), 1); }
+
+    void loosen()
+    {
+        file = vn_edFindOrAddAnimFile(elemOf(ball), models(), 1, nullptr);
+        ASSERT_EQ(1, vn_animDissociate(models(), elemOf(ball), file));
+    }
+    void giveToOther() { ASSERT_EQ(1, vn_animAssociate(models(), elemOf(other), file, 1)); }
+    void deleteFile() { VN_graflistDeleteNode(list, file->grafNode, 0); }
+    void moveKey() { curve->keys[1].time = 3; }
+
+    void group()
+    {
+        auto *system = static_cast<VN_MetaSystem *>(clay->definition);
+        vn_MetaGrouping groups(system);
+        groups.add("left");
+        groups.toggleBall(0);
+        groups.add("right");
+        groups.toggleBall(1);
+        groups.toggleApart(0);
+        groups.storeIn(system);
+    }
+    void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), 1); }
+
+    void connect()
+    {
+        VN_chnInitialisation();
+        _vn_ChnDrv glove;
+        glove.name = "glove";
+        ASSERT_TRUE(vn_chnAddDriver(*vn_vantChn, glove));
+    }
+    void substitute()
+    {
+        vn_elementSaveHistoryName(elemOf(ball), models());
+        elemOf(ball)->substitution = 2;
+        VN_strSet(&elemOf(ball)->listNode->prec, "2");
+        elemOf(ball)->listNode->fullName = VN_dbFormatFullName(elemOf(ball)->listNode);
+    }
+    void play() { VN_frameEnd = 77; }
+    void paint() { nodeOf(ball)->colour = VN_color10 + VN_select7WM; }
+    void nothing() {}
+
+    static int models() { return chapter(VN_CHAP_MODELS); }
+
+    __VN_Model *ball, *other, *clay;
+    fcurve *curve;
+    __VN_Elem *file;
+};
+
+struct Change {
+    const char *what;
+    void (Scene::*before)(), (Scene::*change)();
+};
+void PrintTo(const Change &change, std::ostream *out)
+{
+    *out << change.what;
+}
+
+struct Undone : Scene, testing::WithParamInterface<Change> {
+};
+} // namespace
+
+TEST_P(Undone, ChangeComesBackWhole)
+{
+    (this->*GetParam().before)();
+    const vn_SceneDigest former = vn_sceneDigest(dict);
+    vn_historyBeginCommand("Change");
+    (this->*GetParam().change)();
+    vn_historyEndCommand();
+    const vn_SceneDigest changed = vn_sceneDigest(dict);
+    EXPECT_FALSE(vn_sceneDigestsEqual(former, changed));
+    EXPECT_EQ(1, vn_historySteps());
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_TRUE(vn_sceneDigestsEqual(redo ? changed : former, vn_sceneDigest(dict))) << redo;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , Undone,
+    testing::Values(Change{"a curve rests for some frames", &Scene::nothing, &Scene::switchOffForAWhile},
+                    Change{"its model is deleted", &Scene::switchOffForAWhile, &Scene::deleteBall},
+                    Change{"or loses its animation", &Scene::switchOffForAWhile, &Scene::resetBall},
+                    Change{"a curve is switched off", &Scene::nothing, &Scene::switchOff},
+                    Change{"with its model deleted", &Scene::switchOff, &Scene::deleteBall},
+                    Change{"an animation belongs to nobody any more", &Scene::nothing, &Scene::loosen},
+                    Change{"another model gets it", &Scene::loosen, &Scene::giveToOther},
+                    Change{"it is deleted", &Scene::loosen, &Scene::deleteFile},
+                    Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
+                    Change{"metaballs are grouped", &Scene::nothing, &Scene::group},
+                    Change{"one of them is deleted", &Scene::group, &Scene::deleteGrouped},
+                    Change{"the first device is connected", &Scene::nothing, &Scene::connect},
+                    Change{"a model stands for another one", &Scene::nothing, &Scene::substitute},
+                    Change{"lines get another colour", &Scene::nothing, &Scene::paint},
+                    Change{"the scene gets longer", &Scene::nothing, &Scene::play}));
