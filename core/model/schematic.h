@@ -44,6 +44,7 @@ void vn_schematicLeave(__VN_Elem *root, int slides);
 // Where all boxes stand, and which branches are folded: the undo history keeps it. Empty while nobody sees them
 struct vn_SchematicPlace {
     int32_t chapter, elem;
+    void *object; // materials and textures come back as other elements
     float x, y, width, box[4];
     int32_t hidden, flags;
     std::string prefix, name; // of the animation of a hierarchy, which comes back as another element

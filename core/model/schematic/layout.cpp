@@ -153,6 +153,7 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
             const VN_DbListNode *names = kind == VN_CHAP_ANIMATION ? elem.listNode : nullptr;
             places.push_back({chapter,
                               i,
+                              elem.data,
                               elem.schemX,
                               elem.schemY,
                               elem.schemWidth,
@@ -167,15 +168,27 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
 }
 
 // A save gives other versions, and those of a scene with a new name another prefix.
-static int indexOf(const vn_SchematicPlace &place)
+static int indexOfAnimation(const vn_SchematicPlace &place)
 {
-    if (place.name.empty())
-        return place.elem;
     VN_ElemDict *dict = vn_currentDict();
     const char *name = place.name.c_str();
     const int index = VN_elemdictFindElemByPrjName(dict, place.chapter, nullptr, place.prefix.c_str(), name,
                                                    nullptr, -1, 0);
     return index >= 0 ? index : VN_elemdictFindElemByNameOnly(dict, place.chapter, nullptr, name, -1, 0);
+}
+
+static int indexOf(const vn_SchematicPlace &place)
+{
+    if (!place.name.empty())
+        return indexOfAnimation(place);
+    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, place.elem);
+    if (elem && elem->data == place.object)
+        return place.elem;
+    int index = -1;
+    VN_elemdictGetElemFromData(vn_currentDict(), place.chapter, place.object, &index);
+    const bool isMadeAnew =
+        place.chapter == VN_cid.id[VN_CHAP_CLUSTERS] || place.chapter == VN_cid.id[VN_CHAP_LATTICES];
+    return index < 0 && isMadeAnew ? place.elem : index;
 }
 
 void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
