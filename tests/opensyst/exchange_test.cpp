@@ -1,7 +1,10 @@
 // What effects exchange with their programs, with one that reads and writes models.
 
+#include <functional>
+
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
@@ -9,6 +12,7 @@
 #include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect/geometry.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/picture_effects.h"
 #include "sceneapi/settings.h"
@@ -88,6 +92,61 @@ TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
         VN_sceneFrameUpdate(frame);
         EXPECT_EQ(former + 1, height()) << frame;
     }
+}
+
+// What an effect gives is seen, but the shape below it is the user's, whatever is undone.
+TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
+{
+    VN_historySetActive(1);
+    const auto own = [this] { return static_cast<const VN_Mesh *>(box->data[0])->vertices[0].position.y; };
+    const float former = own();
+    custom_effect_list_struct *effect;
+    install("stays", "Icon lifter EFFECT_ICON\nSelect model box\nProcess p reshape\n"
+                     "Write box p -original\nReplace box p\n");
+    const QLN_Elem picked = handleOf(box);
+    ASSERT_EQ(1, vn_cusApply("Model", "stays", &picked, 1, &effect));
+    __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), box, VN_GRAF_MODEL);
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+
+    struct Case {
+        const char *name;
+        float own, seen;
+        std::function<void()> edit;
+    };
+    const Case cases[] = {{"a moved point", former + 3, former + 4,
+                           [&] {
+                               vn_modelSaveHistoryPoints(node);
+                               static_cast<VN_Mesh *>(box->data[0])->vertices[0].position.y += 3;
+                               VN_modelTouchGeometry(box);
+                           }},
+                          {"a lattice, which goes again", former, former + 1,
+                           [&] {
+                               vn_modelSaveHistoryDeformers(node);
+                               vn_modelPutIntoLattice(box, 0, vn_latticeAround(box, 0, cells, kinds));
+                           }},
+                          {"frozen", former + 1, former + 1, [&] {
+                               vn_cusTransferToData(box, 0);
+                               VN_graflistDeleteGrafnode(
+                                   vn_currentGrafList(),
+                                   VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+                           }}};
+    int frame = 1;
+    for (const auto &[name, ownThen, seenThen, edit] : cases) {
+        SCOPED_TRACE(name);
+        vn_historyBeginCommand(name);
+        edit();
+        vn_historyEndCommand();
+        for (const int done : {1, 0, 1, 0}) {
+            VN_sceneFrameUpdate(++frame);
+            EXPECT_EQ(done ? ownThen : former, own());
+            EXPECT_EQ(done ? seenThen : former + 1, height());
+            VN_historyUndoRedo(!done);
+        }
+        VN_historyUndoRedo(0);
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
 }
 
 TEST_F(Exchange, TagsAndKeysArePutOnTheModel)

@@ -333,7 +333,7 @@ void VN_modelReadjustDefinition(__VN_Model *model)
             pass.branchOf(node->father);
         }
 
-        if (!deformed && model->latdep == model && !(skin && VN_envelopActive(model)))
+        if (!deformed && model->nbCus == 0 && model->latdep == model && !(skin && VN_envelopActive(model)))
             VN_modelDeleteDefinition(model, 1);
     }
     VN_modelTouchDefinition(model);

@@ -511,6 +511,8 @@ bool takePoints(const vn_CusRun &run, const Command *command, __VN_Model *from, 
             return false;
         if (!model->nbdef)
             return true;
+        if (!own && run.update) // the shape is the user's
+            VN_modelCheckCreateDefinition(model);
         void *geometry = own ? model->data[0] : model->definition;
         if (geometry == model->data[0])
             saveGeometry(run, model);
