@@ -114,14 +114,22 @@ static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode &refer
 
 // ---- One reference
 
+static bool closesCycle(__VN_GrafNode *node)
+{
+    int chapter, index;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
+}
+
 // False: it can't stand
 static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
-    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation))
+    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation) &&
+        !closesCycle(node))
         return true;
 
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
-    vn_relaxConstraintTo(node, reference, -1);
+    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1);
     return false;
 }
 

@@ -72,8 +72,11 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
     select(model("a"), false);
     select(model("b"));
     constrainTo("c", VN_REL_ORIENTATION_CONSTRAINT);
-    constrainTo("a", VN_REL_POSITION_CONSTRAINT);
-    EXPECT_EQ("114 c1", constraints("b"));
+    for (const int relation :
+         {VN_REL_POSITION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT}) {
+        constrainTo("a", relation);
+        EXPECT_EQ("114 c1", constraints("b")) << relation;
+    }
     EXPECT_EQ("111 b1", constraints("a"));
 }
 
