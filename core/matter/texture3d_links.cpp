@@ -49,6 +49,7 @@ int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture)
     if (material->texture3D)
         return refuse("Material already has a 3D texture");
 
+    vn_materialSaveHistoryTextures(material);
     material->texture3D = texture;
     VN_edModelSetLTexture3D(material, texture);
     VN_texture3DSetDirty(texture);
@@ -62,7 +63,7 @@ int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, 
     if (!texture)
         return refuse("Material doesn't have a 3D texture");
 
-    vn_textureSaveHistoryOff(nullptr, material, texture);
+    vn_materialSaveHistoryTextures(material);
     material->texture3D = nullptr;
     VN_texture3DSetDirty(texture); // while the relation still leads to the material
     if (relax)
@@ -79,6 +80,7 @@ int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture)
     if (model->txt3D)
         return refuse("Model already has a global 3D texture");
 
+    vn_modelSaveHistoryTextures(model);
     model->txt3D = texture;
     vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
     VN_edModelSetGTexture3D(model, texture);
@@ -92,7 +94,7 @@ int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int re
     if (!texture)
         return refuse("Model doesn't have a global 3D texture");
 
-    vn_textureSaveHistoryOff(model, nullptr, texture);
+    vn_modelSaveHistoryTextures(model);
     model->txt3D = nullptr;
     vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
     if (relax)

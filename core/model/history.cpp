@@ -7,7 +7,9 @@
 #include <deque>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <string>
+#include <typeindex>
 #include <utility>
 #include <vector>
 
@@ -24,6 +26,9 @@
 #include "core/model/model.h"
 #include "core/model/on_scene.h"
 #include "core/model/schematic.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/status.h"
 
 using namespace history;
 
@@ -33,8 +38,6 @@ int32_t VN_historyActive = 0;
 static std::deque<Step> &steps = *new std::deque<Step>;
 static size_t done = 0; // steps before it can be undone, the others done again
 static int mostSteps = 50;
-static constexpr size_t mostBytes = size_t(256)
-                                    << 20; // of all steps together; the newest one stays, whatever it holds
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
 static std::optional<std::string> command;  // the user's, by name
@@ -119,6 +122,13 @@ static void dropOldest(size_t kept)
     }
 }
 
+// Of all steps together. The newest one stays, whatever it holds
+static size_t mostBytes()
+{
+    static const size_t most = std::max(size_t(256) << 20, size_t(vn_usableMemory()) / 4);
+    return most;
+}
+
 // The newest step is complete.
 static void limitBytes()
 {
@@ -129,8 +139,12 @@ static void limitBytes()
         steps.back().bytes += state->bytes();
     size_t sum = 0, kept = 0;
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
-        if ((sum += step->bytes) > mostBytes && kept > 0)
-            return dropOldest(kept);
+        if ((sum += step->bytes) > mostBytes() && kept > 0) {
+            dropOldest(kept);
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Older steps needed too much memory: the last %s be undone.",
+                            kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
+            return;
+        }
 }
 
 int VN_historyCloseCluster()
@@ -202,6 +216,11 @@ bool history::stepDressed(const void *model)
     return stepHas([model](const auto &state) { return state->dressed() == model; });
 }
 
+bool history::stepPapered(const void *wearer)
+{
+    return stepHas([wearer](const auto &state) { return state->papered() == wearer; });
+}
+
 bool history::stepShaped(const void *model)
 {
     return stepHas([model](const auto &state) { return state->shaped() == model; });
@@ -225,19 +244,59 @@ static void forgetWaiting()
     }
 }
 
+// Whether later states hold values of the same things, which go with those of this one from then on
+class Subjects
+{
+  public:
+    bool overlap(const State &state) const
+    {
+        const std::vector<Subject> own = of(state);
+        return std::ranges::any_of(own, [this](const Subject &each) { return known.contains(each); });
+    }
+    void add(const State &state)
+    {
+        for (const Subject &each : of(state))
+            known.insert(each);
+    }
+
+  private:
+    using Subject = std::pair<std::type_index, const void *>;
+
+    static std::vector<Subject> of(const State &state)
+    {
+        // Several kinds of states hold points.
+        if (const void *model = state.reshaped() ? state.reshaped() : state.shaped())
+            return {{typeid(State), model}};
+        std::vector<Subject> all;
+        for (const void *subject : state.subjects())
+            all.emplace_back(typeid(state), subject);
+        if (all.empty())
+            all.emplace_back(typeid(state), nullptr);
+        return all;
+    }
+
+    std::set<Subject> known;
+};
+
 // A command may have saved what it left as it was, or done nothing at all. Then what was undone can still be done again.
 static void settleStep()
 {
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
         const size_t nbFirst = step.nbFirst;
-        for (const auto &state : step.states)
-            state->settle();
-        for (size_t i = step.states.size(); i-- > 0;)
-            if (step.states[i]->isIdle()) {
+        Subjects later;
+        for (size_t i = step.states.size(); i-- > 0;) {
+            State &state = *step.states[i];
+            const bool isLast = !later.overlap(state);
+            if (isLast)
+                state.settle();
+            if (isLast && state.isIdle()) {
                 step.states.erase(step.states.begin() + ptrdiff_t(i));
                 step.nbFirst -= i < nbFirst;
+            } else {
+                later.add(state);
             }
+        }
         if (step.states.empty() && (!step.net || step.net->isIdle())) {
             if (!step.places.empty())
                 vn_schematicSetPlaces(step.places); // what came and went has moved others aside

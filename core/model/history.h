@@ -106,9 +106,8 @@ void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before it gets 
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another
 void vn_sceneSaveHistoryName(); // before it gets another, with those that follow from it
 
-// before a model, or a material where model is null, loses a texture
-void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture);
-void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_Texture3D *texture);
+void vn_modelSaveHistoryTextures(__VN_Model *model);          // before it gets others or loses one
+void vn_materialSaveHistoryTextures(__VN_Material *material); // likewise
 int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: it has left the scene, and is the history's
 int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 

@@ -11,4 +11,5 @@ extern int32_t VN_screenRes;
 extern int32_t VN_xmaxscreen, VN_ymaxscreen; // last column and row, = 1279, 1023
 extern int32_t VN_irisf, VN_appf, VN_logof;  // font numbers 1 (12 on the small screen), 12, 2
 
-int64_t VN_getphysmem(); // bytes
+int64_t VN_getphysmem();   // bytes
+int64_t vn_usableMemory(); // of these, as many as limits of the process and its group leave

@@ -156,7 +156,9 @@ void vn_resetCurves(VN_Event *event)
     const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
-        vn_itemSaveHistoryPath(each.node->data, each.node->type);
+        for (const __VN_GrafNode *end = vn_currentGrafList()->first; end; end = end->next)
+            if (end->data == each.node->data) // a camera's place and its interest may both follow a path
+                vn_itemSaveHistoryPath(end->data, end->type);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
         if (each.chapter ==

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <random>
+#include <set>
 #include <sstream>
 
 #include "core/anim/element_anim.h"
@@ -31,11 +32,14 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
 #include "core/matter/users.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
@@ -81,7 +85,27 @@ struct Undo : SavedScene {
                 files[std::filesystem::relative(entry.path(), folder / name)] = {
                     std::istreambuf_iterator<char>(file), {}};
             }
+        files["(shown)"] = shown();
         return files;
+    }
+
+    // What views have of it, wherever its element stands by now
+    std::string shown()
+    {
+        std::set<std::string> lines;
+        for (int chap = 0; chap < dict->nbChapters; ++chap)
+            for (int i = 0; i < dict->chapters[chap].nbElems; ++i)
+                if (const __VN_Elem *elem = dict->chapters[chap].elems[i];
+                    elem->deleteState == VN_ELEM_LIVE && elem->listNode && elem->grafNode) {
+                    std::ostringstream line;
+                    line << dict->chapters[chap].name << " " << elem->listNode->name << " at " << elem->schemX
+                         << " " << elem->schemY << "\n";
+                    lines.insert(line.str());
+                }
+        std::string text;
+        for (const std::string &line : lines)
+            text += line;
+        return text;
     }
 
     static void expectSame(const Files &now, const Files &then)
@@ -196,6 +220,14 @@ TEST_F(Undo, BringsBackWhatWasThere)
          [&] {
              VN_modelSaveHistoryTransform(nodeOf(hand), 0, 1, VN_TRSFTARGET_MODEL);
              VN_modelFreeze(hand);
+         }},
+        {"a son before its father",
+         [&] {
+             const VN_Vector large = {3, 1, 1};
+             for (__VN_Model *model : {hand, arm}) {
+                 VN_modelSaveHistoryTransform(nodeOf(model), 0, 0, VN_TRSFTARGET_MODEL);
+                 VN_modelSetScaling(model, &large, VN_SELECT_NODE, 0);
+             }
          }},
         {"cut", [&] { VN_modelCut(nodeOf(glove), nullptr); }},
         {"join",
@@ -602,6 +634,43 @@ TEST_F(Undo, BringsBackDeletedMaterials)
     EXPECT_EQ(3u, objectsOf(VN_CHAP_MATERIALS).size());
 }
 
+// What takes the place of others in the same step has to make room for them again.
+TEST_F(Undo, BringsBackWhatWasReplaced)
+{
+    __VN_Model *box = show("box"), *ball = show("ball"), *plain = show("plain");
+    for (__VN_Model *model : {box, ball, plain}) {
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+        if (model == plain)
+            continue;
+        __VN_Material *paint = sampleMaterial();
+        snprintf(paint->name, sizeof paint->name, "%s paint", model->name);
+        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+        VN_materialAssociate(model, paint, 1, 0, VN_T2D_UV);
+        VN_dbConvertModelMatTxt2DB(model, 1, 0);
+    }
+    __VN_Material *paint = box->mtrl[0];
+    auto *mesh = static_cast<VN_Mesh *>(box->definition);
+    expectUndone(
+        {{"textures of another model", [&] { VN_txtCopyFromSetup(ball, box, 1, 1); }},
+         {"textures for a model without a material", [&] { VN_txtCopyFromSetup(ball, plain, 1, 1); }},
+         {"the only material by several", [&] {
+              EXPECT_TRUE(vn_modelRemoveMaterial(box, paint));
+              for (int i = 0; i < 3; ++i)
+                  VN_mdlAddDefaultMaterial(box);
+              for (int i = 0; i < mesh->nbPolygons; ++i)
+                  mesh->polygons[i].material = int16_t(i % 3);
+          }}});
+
+    // Done again it has gone, and the history ends it alone.
+    EXPECT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    VN_materialAssociate(plain, paint, 1, 0, VN_T2D_UV);
+    VN_historyDispose();
+    EXPECT_EQ(paint, plain->mtrl[0]);
+    EXPECT_NE(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
+}
+
 TEST_F(Undo, TakesMergedMaterialsApart)
 {
     __VN_Model *box = show("box");
@@ -853,6 +922,12 @@ TEST_F(Undo, HasNoStepForWhatOnlyPlays)
     animate(rider, VN_FCV_MODEL_TRANSLATION_X, 50);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     evaluate();
+    __VN_Material *paint = sampleMaterial();
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(rider, paint, 1, 0, VN_T2D_UV);
+    VN_dbConvertModelMatTxt2DB(rider, 1, 0);
+    ASSERT_TRUE(paint->texture3D);
+    paint->texture3D->udf = paint->texture3D->udf ? paint->texture3D->udf : VN_udfAllocate();
     for (const int frame : {7, 12, 12}) {
         vn_historyBeginCommand("Play");
         VN_frameCurrent = frame;

@@ -7,9 +7,11 @@
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/model/history.h"
 #include "samples/shapes.h"
 
 int vn_isMovedByChain(const __VN_Model *model)
@@ -105,6 +107,8 @@ void VN_dynaLinkRootToGravity(__VN_Model *model)
 {
     if (!VN_edGetElemFromModel(model, nullptr))
         return;
+    if (VN_historyActive && !vn_defaultGravity())
+        return; // it comes back later in the same step, with all that it pulls
     if (__VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0))
         vn_dynaConstraintLink(model, VN_DYNCONS_DEF_GRAVITY, icon, 0);
 }

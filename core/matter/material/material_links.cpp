@@ -187,6 +187,9 @@ void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials)
         VN_edModelRelaxMaterial(model, model->mtrl[i]);
     free(std::exchange(model->mtrl, nullptr));
     model->nbMtrl = 0;
+    for (__VN_Material *material :
+         materials) // one that came back may be tied to it already, before the others
+        VN_edModelRelaxMaterial(model, material);
     for (__VN_Material *material : materials)
         if (append(model, material))
             VN_edModelSetMaterial(model, material);

@@ -119,7 +119,7 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
         return 0;
     }
     if (vn_textureChainHolds(model->txt, texture))
-        vn_textureSaveHistoryOff(model, nullptr, texture);
+        vn_modelSaveHistoryTextures(model);
     if (!unlink(&model->txt, &model->gTxt, &model->nbTxt, texture))
         return 0;
 
@@ -149,7 +149,7 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
         return 0;
     }
     if (vn_textureChainHolds(material->texture2D, texture))
-        vn_textureSaveHistoryOff(nullptr, material, texture);
+        vn_materialSaveHistoryTextures(material);
     if (!unlink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture))
         return 0;
 

@@ -94,7 +94,8 @@ class MaterialExistence : public State
     ~MaterialExistence() override
     {
         // A deleted model may still have it.
-        if (isGone && --material->deletedUsers == 0 && !VN_edDisposeMaterial(material, 1))
+        if (isGone && --material->deletedUsers == 0 && !VN_edGetElemFromMaterial(material, nullptr) &&
+            !VN_edDisposeMaterial(material, 1))
             free(material);
     }
 
@@ -105,14 +106,17 @@ class MaterialExistence : public State
             putBack();
         } else if (VN_edGetElemFromMaterial(material, nullptr)) {
             prepare();
-            VN_edDisposeMaterial(material, 1);
+            if (!VN_edDisposeMaterial(material, 1))
+                forget(); // somebody can't do without it
         }
         return true;
     }
     const void *made() const override { return wasMade ? material : nullptr; }
+    std::vector<const void *> subjects() const override { return {material}; }
 
   private:
-    // Before it goes. While the history counts among those who have it, it isn't freed
+    // Before it goes. While the history counts among those who have it, it isn't freed. Models whose materials the step
+    // holds get them from there
     void prepare()
     {
         isGone = true;
@@ -120,7 +124,8 @@ class MaterialExistence : public State
         const VN_GrafList *list = vn_currentGrafList();
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (const __VN_Model *model = vn_grafnodeModel(node);
-                model && std::count(model->mtrl, model->mtrl + model->nbMtrl, material))
+                model && !stepDressed(model) &&
+                std::count(model->mtrl, model->mtrl + model->nbMtrl, material))
                 wearers.emplace_back(node, material);
         keepTies(material, VN_GRAF_MATERIAL);
         for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
@@ -132,6 +137,14 @@ class MaterialExistence : public State
     {
         if (__VN_GrafNode *node = object ? VN_findGlData(vn_currentGrafList(), object, type) : nullptr)
             ties.push_back(std::make_unique<Ties>(node));
+    }
+
+    void forget()
+    {
+        isGone = false;
+        --material->deletedUsers;
+        wearers.clear();
+        ties.clear();
     }
 
     void putBack()
@@ -162,29 +175,39 @@ class MaterialExistence : public State
 class MaterialNode : public State
 {
   public:
-    explicit MaterialNode(__VN_Material *of) : material(of) {}
+    explicit MaterialNode(const __VN_GrafNode *node)
+        : material(static_cast<__VN_Material *>(node->data)), colour(node->colour)
+    {
+    }
 
     bool exchange(Changes &changes) override
     {
         changes.values = true;
-        if (__VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr)) {
-            vn_materialRemoveNode(elem);
-            return true;
-        }
         VN_ElemDict *dict = vn_currentDict();
-        const int chapter = VN_cid.id[VN_CHAP_MATERIALS],
-                  index = VN_elemdictFindElemByDelData(dict, chapter, material);
-        if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index)) {
+        const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
+        int index = VN_elemdictFindElemByData(dict, chapter, material);
+        if (index < 0)
+            index = VN_elemdictFindElemByDelData(dict, chapter, material);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        if (elem && elem->grafNode) {
+            colour = elem->grafNode->colour;
+            vn_materialRemoveNode(elem);
+        } else if (elem) {
             const auto former = std::exchange(VN_addInDictionary, 0);
             __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
             VN_addInDictionary = former;
             VN_edElementSetDeleteFlag(elem, chapter, index, 0, material, node, 0);
+            elem->grafNode = node; // also of one that was never deleted
+            if (node)
+                node->colour = colour;
         }
         return true;
     }
+    std::vector<const void *> subjects() const override { return {material}; }
 
   private:
     __VN_Material *material;
+    int colour;
 };
 
 // Which materials a model wears, and where
@@ -259,14 +282,19 @@ void vn_modelSaveHistoryMaterials(__VN_Model *model)
 
 void vn_materialSaveHistoryNode(__VN_Material *material)
 {
-    if (commandIsOpen() && records())
-        save(std::make_unique<MaterialNode>(material));
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), material, VN_GRAF_MATERIAL);
+    if (node && commandIsOpen() && records())
+        save(std::make_unique<MaterialNode>(node));
 }
 
 int vn_materialSaveHistoryDelete(__VN_Material *material)
 {
-    if (!records() || !material || !VN_edGetElemFromMaterial(material, nullptr))
+    const __VN_Elem *elem = records() && material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
+    if (!elem)
         return 0;
+    // Undone, it is there again before they wear it.
+    for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+        vn_modelSaveHistoryMaterials(model);
     save(std::make_unique<MaterialExistence>(material, true));
     return 1;
 }

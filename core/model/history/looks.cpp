@@ -2,6 +2,7 @@
 // wears them.
 // Settings are copied when a command begins, and those that it changed go into its step.
 
+#include <limits.h>
 #include <string.h>
 
 #include <algorithm>
@@ -226,7 +227,12 @@ struct Kind3D {
 
     static Texture *copy(Texture *texture) { return VN_texture3DCopy(texture); }
     static __VN_UDF *&shaderOf(Texture *texture) { return texture->udf; }
-    static bool isSame(Texture *texture, const Texture *saved) { return vn_texture3DEqual(texture, saved); }
+    static bool isSame(Texture *texture, const Texture *saved)
+    {
+        Texture now = *texture, then = *saved;
+        now.udf = then.udf = nullptr; // no two look the same with one
+        return vn_texture3DEqual(&now, &then);
+    }
     static void takeSettings(Texture *texture, Texture *from)
     {
         VN_txt3dTransfer(from, texture, VN_SHADERCOPY_NONE);
@@ -280,20 +286,16 @@ class TextureSettings : public State
 struct Wearer {
     __VN_Model *model;       // null: the material
     __VN_Material *material; // null: the model itself
-    int place = 0;           // among the 2D textures of the same
+    int place = INT_MAX;     // among the 2D textures of the same
 
     bool isThere() const
     {
         return model ? VN_edGetElemFromModel(model, nullptr) != nullptr
                      : VN_edGetElemFromMaterial(material, nullptr) != nullptr;
     }
+    const void *record() const { return model ? static_cast<const void *>(model) : material; }
     __VN_LclMap *&first() const { return model ? model->txt : material->texture2D; }
-
-    bool has(const __VN_LclMap *texture) const { return vn_textureChainHolds(first(), texture); }
-    bool has(const __VN_Texture3D *texture) const
-    {
-        return (model ? model->txt3D : material->texture3D) == texture;
-    }
+    __VN_LclMap *&current() const { return model ? model->gTxt : material->lastTexture2D; }
 
     void takeOff(__VN_LclMap *texture) const
     {
@@ -309,7 +311,8 @@ struct Wearer {
     void putOn(__VN_Texture3D *texture) const
     {
         if (!model) {
-            vn_texture3Dlassociate(material, texture);
+            if (!material->texture3D)
+                vn_texture3Dlassociate(material, texture);
         } else if (!model->txt3D) { // whose materials may come back later in the same step
             model->txt3D = texture;
             vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
@@ -324,6 +327,8 @@ struct Wearer {
             takeOff(each);
         }
         chain.insert(chain.begin() + std::min(place, int(chain.size())), texture);
+        // Its ties may have come back before, in front of the others.
+        model ? VN_edModelRelaxGTexture2D(model, texture) : VN_edModelRelaxLTexture2D(material, texture);
         for (__VN_LclMap *each : chain) {
             if (model)
                 vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, each);
@@ -335,30 +340,63 @@ struct Wearer {
     }
 };
 
-// One that was taken off. Undone, it is put on again, if both are there
-template <class Kind>
+// All textures of a model or a material. A material has room for one solid texture: what replaced it has to go first
 class Worn : public State
 {
-    using Texture = typename Kind::Texture;
-
   public:
-    Worn(const Wearer &by, Texture *of) : wearer(by), texture(of) {}
-
-    bool isIdle() const override
+    explicit Worn(const Wearer &by) : wearer(by), saved(by)
     {
-        return Kind::elementOf(texture) && wearer.isThere() && wearer.has(texture);
+        std::erase_if(saved.pictures, isNoted); // it is none of what was there before
+        if (saved.solid && isNoted(saved.solid))
+            saved.solid = nullptr;
     }
+
+    bool isIdle() const override { return wearer.isThere() && saved == Textures(wearer); }
     bool exchange(Changes &changes) override
     {
+        if (!wearer.isThere())
+            return true;
+        const Textures former = std::exchange(saved, Textures(wearer));
+        former.give(wearer);
         changes.values = true;
-        if (Kind::elementOf(texture) && wearer.isThere())
-            wearer.has(texture) ? wearer.takeOff(texture) : wearer.putOn(texture);
         return true;
     }
+    const void *papered() const override { return wearer.record(); }
 
   private:
+    struct Textures {
+        explicit Textures(const Wearer &wearer)
+            : current(wearer.current()),
+              solid(wearer.model ? wearer.model->txt3D : wearer.material->texture3D)
+        {
+            for (__VN_LclMap *each = wearer.first(); each; each = each->next)
+                pictures.push_back(each);
+        }
+        bool operator==(const Textures &) const = default;
+
+        void give(const Wearer &wearer) const
+        {
+            while (wearer.first())
+                wearer.takeOff(wearer.first());
+            for (__VN_LclMap *each : pictures)
+                if (Kind2D::elementOf(each))
+                    wearer.putOn(each);
+            if (vn_textureChainHolds(wearer.first(), current))
+                wearer.current() = current;
+            const Textures now(wearer);
+            if (now.solid)
+                wearer.takeOff(now.solid);
+            if (solid && Kind3D::elementOf(solid))
+                wearer.putOn(solid);
+        }
+
+        std::vector<__VN_LclMap *> pictures;
+        __VN_LclMap *current;
+        __VN_Texture3D *solid;
+    };
+
     Wearer wearer;
-    Texture *texture;
+    Textures saved;
 };
 
 int placeIn(const __VN_LclMap *first, const __VN_LclMap *texture)
@@ -371,6 +409,17 @@ int placeIn(const __VN_LclMap *first, const __VN_LclMap *texture)
 int placeIn(const __VN_LclMap *, const __VN_Texture3D *)
 {
     return 0;
+}
+
+template <class Kind>
+std::vector<Wearer> wearersOf(const __VN_Elem *elem)
+{
+    std::vector<Wearer> wearers;
+    for (auto *model : vn_wearers<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
+        wearers.push_back({model, nullptr});
+    for (auto *material : vn_wearers<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
+        wearers.push_back({nullptr, material});
+    return wearers;
 }
 
 template <class Kind>
@@ -406,14 +455,16 @@ class TextureExistence : public State
     {
         isGone = true;
         const __VN_Elem *elem = Kind::elementOf(texture);
-        for (auto *model : vn_wearers<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
-            wearers.push_back({model, nullptr, placeIn(model->txt, texture)});
-        for (auto *material : vn_wearers<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
-            wearers.push_back({nullptr, material, placeIn(material->texture2D, texture)});
+        const std::vector<Wearer> all = wearersOf<Kind>(elem);
+        for (Wearer wearer : all) {
+            wearer.place = placeIn(wearer.first(), texture);
+            if (!stepPapered(wearer.record())) // else it gets its textures from there
+                wearers.push_back(wearer);
+        }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
             ties = std::make_unique<Ties>(node);
         const int32_t former = std::exchange(VN_historyActive, 1); // what it does isn't saved by itself
-        for (const Wearer &wearer : wearers)
+        for (const Wearer &wearer : all)
             wearer.takeOff(texture);
         VN_historyActive = former;
         Kind::leave(texture);
@@ -441,13 +492,11 @@ class TextureExistence : public State
     std::unique_ptr<Ties> ties;
 };
 
-template <class Kind>
-void saveOff(__VN_Model *model, __VN_Material *material, typename Kind::Texture *texture)
+// New ones come and go with all that they wear.
+void saveWorn(const Wearer &wearer)
 {
-    if (!commandIsOpen() || !records() || isNoted(texture))
-        return;
-    const __VN_LclMap *first = model ? model->txt : material->texture2D;
-    save(std::make_unique<Worn<Kind>>(Wearer{model, material, placeIn(first, texture)}, texture));
+    if (commandIsOpen() && records() && !isNoted(wearer.record()) && !stepPapered(wearer.record()))
+        save(std::make_unique<Worn>(wearer));
 }
 
 template <class Kind>
@@ -455,6 +504,8 @@ int saveDelete(typename Kind::Texture *texture)
 {
     if (!commandIsOpen() || !records() || isNoted(texture) || !Kind::elementOf(texture))
         return 0;
+    for (const Wearer &wearer : wearersOf<Kind>(Kind::elementOf(texture)))
+        saveWorn(wearer);
     save(std::make_unique<TextureExistence<Kind>>(texture, true));
     return 1;
 }
@@ -496,14 +547,14 @@ std::vector<Setting> history::copySettings()
     return settings;
 }
 
-void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture)
+void vn_modelSaveHistoryTextures(__VN_Model *model)
 {
-    saveOff<Kind2D>(model, material, texture);
+    saveWorn({model, nullptr});
 }
 
-void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_Texture3D *texture)
+void vn_materialSaveHistoryTextures(__VN_Material *material)
 {
-    saveOff<Kind3D>(model, material, texture);
+    saveWorn({nullptr, material});
 }
 
 int vn_textureSaveHistoryDelete(__VN_LclMap *texture)

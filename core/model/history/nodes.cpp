@@ -51,6 +51,7 @@ class Existence : public State
         return sum;
     }
     const void *made() const override { return wasMade ? object.record() : nullptr; }
+    std::vector<const void *> subjects() const override { return {object.record()}; }
 
   private:
     void takeAway(__VN_GrafNode *node)

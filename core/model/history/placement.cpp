@@ -102,6 +102,13 @@ class Placements : public State
             VN_envelopHierUpdate(first);
         return true;
     }
+    std::vector<const void *> subjects() const override
+    {
+        std::vector<const void *> models;
+        for (const auto &each : saved)
+            models.push_back(each.first.record());
+        return models;
+    }
 
   private:
     void add(__VN_Model *model)

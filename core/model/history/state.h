@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <stddef.h>
+#include <vector>
 
 #include "core/model/graflist.h"
 
@@ -32,6 +33,10 @@ class State
     // Whether all is as it was saved. Such states leave the step at the end of the command, and an empty step goes
     virtual bool isIdle() const { return false; }
 
+    // What it holds values of. Where a later state holds others of the same, these are neither settled nor idle: between
+    // the two something else was there. None: it may be anything
+    virtual std::vector<const void *> subjects() const { return {}; }
+
     virtual size_t bytes() const { return 0; }           // of memory, where it can be much
     virtual const void *made() const { return nullptr; } // the object that the step made
     virtual const void *joined() const
@@ -39,6 +44,7 @@ class State
         return nullptr;
     } // the model that it gave a father, or took one from
     virtual const void *dressed() const { return nullptr; }  // whose materials it holds
+    virtual const void *papered() const { return nullptr; }  // whose textures it holds
     virtual const void *shaped() const { return nullptr; }   // whose shapes it holds
     virtual const void *reshaped() const { return nullptr; } // whose geometry it holds
 };
@@ -53,6 +59,7 @@ void saveFirst(std::unique_ptr<State> state);
 bool stepMade(const void *object);
 bool stepJoined(const void *model);
 bool stepDressed(const void *model);
+bool stepPapered(const void *wearer);
 bool stepShaped(const void *model);
 bool stepReshaped(const void *model);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
