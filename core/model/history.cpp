@@ -416,7 +416,7 @@ static std::optional<vn_UsersValues> usersValues; // while a command is open
 
 int vn_historyBeginCommand(const char *name)
 {
-    if (!VN_historyOpenCluster())
+    if (!vn_currentDict() || !VN_historyOpenCluster()) // without a scene there is nothing to undo
         return 0;
     usersValues.emplace(vn_currentDict());
     if (steps.empty())

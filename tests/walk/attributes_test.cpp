@@ -224,23 +224,37 @@ TEST(Attributes, MarkWhatTheyChange)
               }));
 }
 
+// How something looks is found by comparing before and after a command: so it comes back though nobody has saved it.
+bool isCompared(const Setting &setting)
+{
+    for (const VN_ChapKind kind : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_LIGHTS})
+        if (setting.elem.chapter == VN_cid.id[kind])
+            return !isOneOf(setting, {"WireState"});
+    return false;
+}
+
 TEST(Attributes, AreUndoneAndDoneAgain)
 {
     ASSERT_TRUE(walkedProgram().isReady);
-    EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  // Of one command for all: these follow others, or others follow them.
-                  const auto others = {"PlaneDistance", "NodeMatte", "BranchMatte", "ModelRotation"};
-                  evaluate();
-                  const Values before = values(others);
-                  vn_historyBeginCommand("Attributes");
-                  changeAll([](Setting &setting) { VN_sprdSaveHistory(&setting.elem, &setting.index); });
-                  vn_historyEndCommand();
-                  const Values after = values(others);
-                  VN_historyUndoRedo(0);
-                  tellDifferences(text, "Undone", values(others), before);
-                  VN_historyUndoRedo(1);
-                  tellDifferences(text, "Redone", values(others), after);
-              }));
+    for (const bool isSaved : {true, false})
+        EXPECT_EQ("", toldByChild([isSaved](std::ostream &text) {
+                      // Of one command for all: these follow others, or others follow them.
+                      const auto others = {"PlaneDistance", "NodeMatte", "BranchMatte", "ModelRotation"};
+                      evaluate();
+                      const Values before = values(others);
+                      vn_historyBeginCommand("Attributes");
+                      changeAll([isSaved](Setting &setting) {
+                          if (isSaved || !isCompared(setting))
+                              VN_sprdSaveHistory(&setting.elem, &setting.index);
+                      });
+                      vn_historyEndCommand();
+                      const Values after = values(others);
+                      VN_historyUndoRedo(0);
+                      tellDifferences(text, "Undone", values(others), before);
+                      VN_historyUndoRedo(1);
+                      tellDifferences(text, "Redone", values(others), after);
+                  }))
+            << (isSaved ? "saved" : "compared");
 }
 
 // Its surface is kept from picture to picture.

@@ -25,6 +25,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/matter/camera.h"
@@ -241,6 +242,13 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
         {"something was selected", false,
          [=] {
              select("rail");
+             int16_t on = 1;
+             VN_ctrlVertexGetSetTagged(find("rail"), 1, 0, &on);
+         }},
+        {"a point of a curve with shapes was tagged", false,
+         [] {
+             VN_shapeAddKey(find("rail"), 0, 0);
+             vn_noteAllSaved();
              int16_t on = 1;
              VN_ctrlVertexGetSetTagged(find("rail"), 1, 0, &on);
          }},

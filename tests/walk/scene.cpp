@@ -358,9 +358,11 @@ std::map<std::string, std::string> writtenScene()
     const VN_Fog &fog = control.fog;
     std::ostringstream air;
     for (const float value :
-         {float(fade.fadactiv), fade.fdstrt, fade.fdstop, fade.fdtransp, fade.fdred, fade.fdgreen,
-          fade.fdblue, float(fog.fogactiv), fog.fodens, fog.fobase, fog.fothick, fog.fostrt, fog.fostop,
-          fog.fored, fog.fogreen, fog.foblue, control.ambiencr, control.ambiencg, control.ambiencb})
+         {float(fade.fadactiv), fade.fdstrt,      fade.fdstop,      fade.fdtransp,
+          fade.fdred,           fade.fdgreen,     fade.fdblue,      float(fog.fogactiv),
+          fog.fodens,           fog.fobase,       fog.fothick,      fog.fostrt,
+          fog.fostop,           fog.fored,        fog.fogreen,      fog.foblue,
+          control.ambiencr,     control.ambiencg, control.ambiencb, control.tracer.mrrefrr})
         air << value << " ";
     files["ATMOSPHERE"] = air.str();
 

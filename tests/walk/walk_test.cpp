@@ -29,6 +29,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -440,10 +441,26 @@ bool isPlainScene;             // the other one is larger: there pixels aren't c
 std::map<int, Seen> unchanged; // as all trials find it, by frame
 
 // What came back may stand behind others in the lists of the scene's elements.
+bool isSame(const Written &now, const Written &then)
+{
+    return now == then || (now.size() == then.size() && withoutNumbers(now) == withoutNumbers(then));
+}
+
 bool isSame(const Seen &now, const Seen &then)
 {
-    return now == then || (now.shown == then.shown && now.written.size() == then.written.size() &&
-                           withoutNumbers(now.written) == withoutNumbers(then.written));
+    return now.shown == then.shown && isSame(now.written, then.written);
+}
+
+// One step may take back what the one before did: each has to do something.
+int emptySteps(Seen after)
+{
+    int count = 0;
+    while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
+        if (Seen before = present(); before == after)
+            ++count;
+        else
+            after = std::move(before);
+    return count;
 }
 
 // Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps.
@@ -464,7 +481,7 @@ void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
             between[size_t(i)] = now;
         }
         if (!isAgain && vn_hasUnsavedWork()) {
-            broken << "ASKS: the scene is as it was saved\n";
+            broken << "ASKS: all is undone\n";
             return;
         }
         for (int i = 1; i <= steps; ++i) {
@@ -553,16 +570,21 @@ void tryOut(const Trial &trial, std::ostream &broken)
 
     const int steps = vn_historySteps();
     const Seen there = frame == VN_frameCurrent ? after : presentAt(frame);
+    const bool asks = vn_hasUnsavedWork();
     if (there.written == before.written) {
+        if (asks)
+            broken << "ASKS: a save would write what is there\n";
         if (there.shown != before.shown)
             broken << "ONLY SHOWN:" << difference(there.shown, before.shown) << "\n";
-        if (steps > 0)
-            broken << "EMPTY STEP: " << steps << "\n";
+        if (const int empty = emptySteps(after); empty > 0)
+            broken << "EMPTY STEP: " << empty << " of " << steps << "\n";
         if (isSilent)
             broken << "SILENT:\n";
         return;
     }
     broken << "CHANGED:" << difference(there, before) << "; " << steps << " steps\n";
+    if (!asks && !isSame(there.written, before.written))
+        broken << "EXIT:" << difference(there, before) << "\n";
     if (visitor.hasCancelled)
         broken << "CANCEL:" << difference(there, before) << "\n";
     if (const std::string forgotten = unmarked(there.written, before.written); !forgotten.empty())
@@ -770,6 +792,7 @@ struct Exceptions {
 };
 
 struct Running {
+    int number; // from 0, as they were started
     Trial trial;
     pid_t process;
     int core, output;
@@ -798,7 +821,6 @@ class Trials
     {
         while (running.size() >= atOnce)
             wait();
-        ++count;
         int core = 0;
         const auto isTaken = [this](int which) {
             return std::any_of(running.begin(), running.end(),
@@ -816,7 +838,7 @@ class Trials
             work(trial, ends[1]);
         }
         close(ends[1]);
-        running.push_back({trial, process, core, ends[0], ""});
+        running.push_back({count++, trial, process, core, ends[0], ""});
     }
     void finish()
     {
@@ -825,12 +847,12 @@ class Trials
                 wait();
                 continue;
             }
-            const Trial next = more.back();
-            more.pop_back();
+            const Trial next = more.front();
+            more.pop_front();
             start(next);
         }
     }
-    int count = 0;
+    int count = 0; // started
 
     // By command and promise: the situations, with the details of the first
     std::map<std::pair<std::string, std::string>, std::vector<std::string>> broken;
@@ -923,50 +945,70 @@ class Trials
             std::error_code error;
             fs::remove_all(own, error);
         }
-        std::istringstream lines(ended.said);
-        std::string line;
-        while (getline(lines, line)) {
-            if (line.empty())
-                continue;
-            std::replace(line.begin(), line.end(), '\1', '\n');
-            const size_t colon = line.find(':');
-            const std::string what = line.substr(0, colon);
-            if (what == "OFFER") {
-                const Touch touch = touchOf(line.substr(colon + 2));
-                const bool isQuestion =
-                    touch.dialog >= VN_DIALOG_FIRST_QUESTION && touch.dialog <= VN_DIALOG_LAST_QUESTION;
-                const std::string &name = ended.trial.command.name;
-                const bool isView = !ended.trial.command.presses.empty();
-                const std::string whose = isView ? name.substr(0, name.find(',')) : name;
-                if ((all || !touch.title.empty() || touch.row >= 0) && ended.trial.touches.size() < 3 &&
-                    ended.trial.reaction == CONFIRMS &&
-                    offered.insert({all || isQuestion || isView ? whose : "", touch}).second) {
-                    more.push_back(ended.trial);
-                    more.back().touches.push_back(touch);
-                }
-                continue;
-            }
-            if (what == "MODE") {
-                if (ended.trial.reaction == CONFIRMS && ended.trial.touches.empty() &&
-                    ended.trial.picked.empty() && asked.insert(ended.trial.command.name).second)
-                    for (const std::string &each :
-                         pickedBy(ended.trial.command.name, line.substr(colon + 1))) {
-                        more.push_back(ended.trial);
-                        more.back().picked = each;
-                    }
-                continue;
-            }
-            if (line.starts_with("DIALOG") && ended.trial.reaction == CONFIRMS && !all &&
-                answered.insert(ended.trial.command.name).second)
-                for (const Reaction reaction : {CHANGES, CANCELS})
-                    more.push_back({ended.trial.command, ended.trial.selected, reaction});
-            broken[{ended.trial.command.name, line.substr(0, colon)}].push_back(
-                "(" + situationOf(ended.trial) + ")" + line.substr(colon + 1));
+        over.insert({ended.number, std::move(ended)});
+        hearInTurn();
+    }
+
+    // Who ends first is chance. What is tried further must not be, so they are heard in the order of their numbers.
+    void hearInTurn()
+    {
+        for (auto next = over.begin(); next != over.end() && next->first == heard; next = over.erase(next)) {
+            ++heard;
+            std::istringstream lines(next->second.said);
+            for (std::string line; getline(lines, line);)
+                if (!line.empty())
+                    hear(next->second.trial, line);
         }
     }
 
-    fs::path home;
-    bool all; // else dialogs are answered in all ways for one selection
+    void hear(const Trial &trial, std::string line)
+    {
+        std::replace(line.begin(), line.end(), '\1', '\n');
+        const size_t colon = line.find(':');
+        const std::string what = line.substr(0, colon), rest = line.substr(colon + 1);
+        if (what == "OFFER")
+            return touchFurther(trial, touchOf(rest.substr(1)));
+        if (what == "MODE")
+            return pickEach(trial, rest);
+        if (what == "DIALOG")
+            answerOtherwise(trial);
+        broken[{trial.command.name, what}].push_back("(" + situationOf(trial) + ")" + rest);
+    }
+
+    // One that several commands share is tried in the first of them. Questions only look alike, and so do clicks in views.
+    void touchFurther(const Trial &trial, const Touch &touch)
+    {
+        const bool isQuestion =
+            touch.dialog >= VN_DIALOG_FIRST_QUESTION && touch.dialog <= VN_DIALOG_LAST_QUESTION;
+        const std::string &name = trial.command.name;
+        const bool isView = !trial.command.presses.empty();
+        const std::string whose = isView ? name.substr(0, name.find(',')) : all || isQuestion ? name : "";
+        const bool isWorthIt = all || !touch.title.empty() || touch.row >= 0;
+        if (isWorthIt && trial.touches.size() < 3 && trial.reaction == CONFIRMS &&
+            offered.insert({whose, touch}).second) {
+            more.push_back(trial);
+            more.back().touches.push_back(touch);
+        }
+    }
+
+    void pickEach(const Trial &trial, const std::string &prompt)
+    {
+        if (trial.reaction != CONFIRMS || !trial.touches.empty() || !trial.picked.empty() ||
+            !asked.insert(trial.command.name).second)
+            return;
+        for (const std::string &each : pickedBy(trial.command.name, prompt)) {
+            more.push_back(trial);
+            more.back().picked = each;
+        }
+    }
+
+    void answerOtherwise(const Trial &trial)
+    {
+        if (!all && trial.reaction == CONFIRMS && answered.insert(trial.command.name).second)
+            for (const Reaction reaction : {CHANGES, CANCELS})
+                more.push_back({trial.command, trial.selected, reaction});
+    }
+
     // One of each kind that the prompt asks for; of models only some, in their turn
     std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt) const
     {
@@ -996,8 +1038,12 @@ class Trials
         return kinds;
     }
 
+    fs::path home;
+    bool all; // else dialogs are answered in all ways for one selection
     std::vector<Running> running;
-    std::vector<Trial> more;
+    std::map<int, Running> over; // that wait for earlier ones
+    int heard = 0;
+    std::deque<Trial> more;
     std::set<std::string> answered, asked;
     std::set<std::pair<std::string, Touch>> offered;
 };

@@ -130,35 +130,40 @@ static std::string chunkText(const __VN_Model *model, void *geometry)
     });
 }
 
+// Of all its shapes
 template <class Visit>
-static void eachPointFlags(VN_ModelType type, void *geometry, Visit visit)
+static void eachPointFlags(__VN_Model *model, Visit visit)
 {
-    if (auto *spline = type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(geometry) : nullptr)
-        for (int i = 0; i < spline->nbKey; ++i)
-            visit(spline->keys[i].flags);
-    if (auto *curve = type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(geometry) : nullptr)
-        for (int i = 0; i < curve->dir.noPoints; ++i)
-            visit(curve->points[i].flags);
-    if (auto *srf = type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr)
-        for (int i = 0; i < srf->noPoints; ++i)
-            visit(srf->points[i].flags);
+    int next = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &next)) {
+        if (auto *spline = model->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(geometry) : nullptr)
+            for (int i = 0; i < spline->nbKey; ++i)
+                visit(spline->keys[i].flags);
+        if (auto *curve =
+                model->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(geometry) : nullptr)
+            for (int i = 0; i < curve->dir.noPoints; ++i)
+                visit(curve->points[i].flags);
+        if (auto *srf =
+                model->type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr)
+            for (int i = 0; i < srf->noPoints; ++i)
+                visit(srf->points[i].flags);
+    }
 }
 
 // Files have marks of the selection, too, which are no change.
-static std::string geometryText(const __VN_Model *model, void *geometry)
+template <class Write>
+static void withoutMarks(__VN_Model *model, Write write)
 {
     constexpr uint32_t marks =
         VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
     std::vector<uint32_t> former;
-    eachPointFlags(model->type, geometry, [&](auto &flags) {
+    eachPointFlags(model, [&](auto &flags) {
         former.push_back(flags);
         flags &= sizeof flags == 2 ? 0 : ~marks; // keys of splines have nothing else
     });
-    const std::string text = chunkText(model, geometry);
+    write();
     auto next = former.begin();
-    eachPointFlags(model->type, geometry,
-                   [&](auto &flags) { flags = std::remove_reference_t<decltype(flags)>(*next++); });
-    return text;
+    eachPointFlags(model, [&](auto &flags) { flags = std::remove_reference_t<decltype(flags)>(*next++); });
 }
 
 // ---- Models
@@ -215,7 +220,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
             for (int first = 0; first < longest; first += pieceOfMesh)
                 pieces.push_back({mesh, first, 0, 0});
         } else if (isOwn) {
-            addText(digest, geometryText(model, geometry));
+            withoutMarks(model, [&] { addText(digest, chunkText(model, geometry)); });
         }
         digests[places[i]] = digest.value();
     }
@@ -266,7 +271,11 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     const int32_t dirty = elem->dirty, dirtyShader = shader ? shader->dirty : 0;
 
     CaughtFiles written;
-    vn_elemdictWriteElement(dict, chapter, elem, "");
+    const auto write = [&] { vn_elemdictWriteElement(dict, chapter, elem, ""); };
+    if (vn_chapterKind(chapter) == VN_CHAP_SHAPES)
+        withoutMarks(static_cast<__VN_Model *>(elem->data), write);
+    else
+        write();
 
     elem->dirty = dirty; // no file has it
     if (shader)

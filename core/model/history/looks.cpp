@@ -213,6 +213,8 @@ struct Kind2D {
         from->glUpdate = 7;
         VN_global2dMapRemove(&texture->mapEntry);
         VN_txt2dTransfer(from, texture, VN_SHADERCOPY_NONE);
+        texture->glFlagA = from->glFlagA; // how views show it, which other copies leave alone
+        texture->glFlagB = from->glFlagB;
     }
     static void setDirty(Texture *texture) { VN_texture2DSetDirty(texture); }
 };

@@ -7,12 +7,12 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/one_step.h"
 
 enum : int { SCALE = 1, ROTATE, TRANSLATE };
 
@@ -63,7 +63,9 @@ void vn_typeTransformation(int kind)
 {
     const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
-    transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+    vn_asOneStep("", [&] { // while the key is held, the program still reads what comes next
+        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+    });
     VN_glbManip.inputKind = before;
 }
 
@@ -74,7 +76,6 @@ void VN_numericSrtHandle(int kind)
     VN_modeBoxRefresh();
 }
 
-// The number is typed while the program waits for the next command: so it is one itself.
 void VN_directSrtHandle(int kind, int axis, float value, char op)
 {
     __VN_Grafport *view = viewOfSelection();
@@ -85,8 +86,5 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
         value *= 0.0174532925f;
     const float rest = kind == SCALE ? 1.0f : 0.0f;
     const VN_Vector typed = {axis == 0 ? value : rest, axis == 1 ? value : rest, axis == 2 ? value : rest};
-    const int begun = vn_historyBeginCommand("");
-    transform(view, kind, VN_glbManip.target, axis + 1, &typed, op);
-    if (begun)
-        vn_historyEndCommand();
+    vn_asOneStep("", [&] { transform(view, kind, VN_glbManip.target, axis + 1, &typed, op); });
 }

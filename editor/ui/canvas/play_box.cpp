@@ -23,6 +23,7 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
+#include "editor/ui/one_step.h"
 #include "editor/ui/spreadsheet.h"
 #include "editor/view/fastplay.h"
 #include "platform/gl/gl.h"
@@ -280,7 +281,7 @@ void VN_playBox(int device, int x, int y)
     switch (button) {
     case FIRST_FRAME:
     case LAST_FRAME:
-        VN_playBoxHandle(button == FIRST_FRAME);
+        vn_asOneStep("Play Control", [&] { VN_playBoxHandle(button == FIRST_FRAME); });
         break;
     case BACK:
     case FORWARD:

@@ -2,7 +2,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/model/history.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"
@@ -17,6 +16,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/module.h"
+#include "editor/ui/one_step.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
@@ -105,14 +105,10 @@ static int handled(VN_Event *event)
     case VN_EVENT_VIEW:
         if (!view || view->camera->viewType != VN_VIEW_DOPESHEET)
             return 0;
-        {
-            const int begun = vn_historyBeginCommand("Dope Sheet");
-            const bool isChanged = VN_dopeSheetHandle(event);
-            if (begun)
-                vn_historyEndCommand();
-            if (isChanged)
+        vn_asOneStep("Dope Sheet", [&] {
+            if (VN_dopeSheetHandle(event))
                 refreshBoth(view, SCENE);
-        }
+        });
         return 1;
     case VN_EVENT_OTHER:
         return handledByDialog(event);

@@ -8,7 +8,6 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
-#include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -23,6 +22,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
+#include "editor/ui/one_step.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
@@ -195,25 +195,16 @@ bool vn_anySelected()
     return false;
 }
 
-// Work may be left from its depths. What it did until then asOneStep takes back.
-template <class Act>
-static void untilGivenUp(const Act &act)
-{
-    try {
-        act();
-    } catch (const vn_GivenUp &) {
-    }
-}
-
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {
     if (!command.run)
         return vn_clientSetMode(client, command.mode);
-    untilGivenUp([&] {
+    try {
         command.run(event);
         if (command.after)
             command.after();
-    });
+    } catch (const vn_GivenUp &) { // the step that is open takes back what was done until then
+    }
 
     vn_clientShowMode(client); // prompts that the command left are done with
 }
@@ -323,21 +314,12 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
     return name ? name : "";
 }
 
-// Whatever the user does with one event can be undone as one.
 static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const VN_ModuleClient &client,
                       VN_Event **event)
 {
-    const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
-    untilGivenUp([&] { act(client, event); });
+    vn_asOneStep(nameOfStep(client, **event), [&] { act(client, event); });
     if (sharesCommands(client))
         VN_refreshAllControls(); // whatever is selected by now
-    if (!begun)
-        return;
-    if (!vn_wasGivenUp())
-        return vn_historyEndCommand();
-    const bool isBack = vn_historyTakeBackCommand();
-    vn_refreshAll(); // whatever it had drawn until then
-    VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
 }
 
 // ---- The loop ----

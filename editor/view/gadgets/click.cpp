@@ -9,7 +9,6 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
-#include "core/model/history.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/schematic.h"
 #include "core/system/event.h"
@@ -23,6 +22,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/one_step.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
@@ -151,10 +151,9 @@ void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_G
         return vn_clickDone(event);
 
     VN_ViewClick click = {event, x, y, view, part};
-    const int begun = vn_historyBeginCommand(gadget->label ? gadget->label : "");
-    gadget->act(&click);
-    if (begun)
-        vn_historyEndCommand();
+    if (part == VN_PART_GRAFPORT) // only tells the module, which makes a step of it
+        return gadget->act(&click);
+    vn_asOneStep(nameOf(part), [&] { gadget->act(&click); });
 }
 
 void VN_viewGrafportSelect(VN_Canvas *, VN_Event *event, int x, int y)

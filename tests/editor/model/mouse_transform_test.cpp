@@ -25,6 +25,7 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "sceneapi/meanwhile.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -457,6 +458,23 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
     EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+}
+
+// With two buttons pressed while the key is held: no command of a module runs then.
+TEST_F(PointTransform, TypedForATextureCanBeUndone)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    body->txt = body->gTxt = texture;
+    body->nbTxt = 1;
+    const Meanwhile view(VN_mdlPers, &pointer->view);
+    VN_glbManip.target = VN_MANIP_TXT;
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(4, "3"), {2}}}; // absolute
+    vn_typeTransformation(3);
+    EXPECT_FLOAT_EQ(3, texture->uOffset);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_FLOAT_EQ(0, texture->uOffset);
 }
 
 TEST(Increments, AreTypedInDegrees)
