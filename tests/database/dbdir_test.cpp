@@ -1,6 +1,10 @@
 #include "core/database/dbdir.h"
 
+#include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "core/system/process.h"
 #include "tests/database/database_folder.h"
@@ -302,6 +306,84 @@ TEST_F(Databases, AreLockedByOneAtATime)
     EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 0));
     EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 0));
     EXPECT_FALSE(exists("db/VN_DB_LOCK__"));
+}
+
+// Runs `work` in another process; its status.
+template <class Work>
+static pid_t startProcess(Work work)
+{
+    const pid_t process = fork();
+    if (process == 0)
+        _exit(work());
+    return process;
+}
+
+static int endOf(pid_t process)
+{
+    int status = -1;
+    waitpid(process, &status, 0);
+    return status;
+}
+
+TEST_F(Databases, NeverHaveTwoHoldersOfTheirLock)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    const std::string inside = path("inside");
+    const auto race = [&] {
+        for (int taken = 0; taken < 3334;) {
+            if (!VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE))
+                continue;
+            const int alone = open(inside.c_str(), O_CREAT | O_EXCL, 0600);
+            if (alone < 0)
+                return 1;
+            close(alone);
+            if (unlink(inside.c_str()) != 0 || !VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK))
+                return 2;
+            ++taken;
+        }
+        return 0;
+    };
+    const pid_t racers[] = {startProcess(race), startProcess(race), startProcess(race)};
+    for (const pid_t racer : racers)
+        EXPECT_EQ(0, endOf(racer));
+    EXPECT_FALSE(exists("db/VN_DB_LOCK__"));
+}
+
+TEST_F(Databases, StayLockedByWhoForcedTheLock)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    int forced[2];
+    ASSERT_EQ(0, pipe(forced));
+    ASSERT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    const pid_t other = startProcess([&] {
+        VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE);
+        return int(::write(forced[1], "", 1)) + pause();
+    });
+    char byte;
+    ASSERT_EQ(1, ::read(forced[0], &byte, 1));
+
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK)); // the former holder has ended
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    kill(other, SIGKILL);
+    endOf(other);
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE)); // nobody holds it any more
+    close(forced[0]);
+    close(forced[1]);
+}
+
+// After a restart another process has the number of the holder. Older programs tell no more than that.
+TEST_F(Databases, LoseTheLockOfAProcessFromBeforeARestart)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    const std::string lock = "db/VN_DB_LOCK__";
+    ASSERT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    const std::string own = read(lock), older = own.substr(0, own.rfind(' ')) + "\n";
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    write(lock, older);
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    write(lock, older.substr(0, older.size() - 1) + " another-start/77\n");
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
+    EXPECT_EQ(own.substr(own.find('\n')), read(lock).substr(own.find('\n')));
 }
 
 } // namespace

@@ -8,6 +8,9 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <fstream>
+#include <sstream>
 #include <string>
 
 #include "core/database/dbdir.h"
@@ -25,11 +28,47 @@ int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode)
     return db->curChapPath && access(db->curChapPath, mode) == 0;
 }
 
+// --- who holds a lock
+
+namespace
+{
+struct Holder {
+    int process = 0;
+    std::string machine, begin; // of the process; older programs don't tell it
+    bool operator==(const Holder &) const = default;
+};
+} // namespace
+
 static std::string machine()
 {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     return name;
+}
+
+static std::string firstLine(const std::string &path)
+{
+    std::string line;
+    std::getline(std::ifstream(path), line);
+    return line;
+}
+
+// When a process began, after which start of the machine. Numbers of processes come again
+static std::string beginOf(int process)
+{
+    // The program's name comes second, in brackets, and may have blanks and brackets itself.
+    const std::string status = firstLine("/proc/" + std::to_string(process) + "/stat"),
+                      start = firstLine("/proc/sys/kernel/random/boot_id");
+    std::istringstream rest(status.substr(std::min(status.rfind(')'), status.size())));
+    std::string ticks;
+    for (int field = 2; field <= 22; ++field)
+        rest >> ticks;
+    return rest && !start.empty() ? start + "/" + ticks : "";
+}
+
+static Holder self()
+{
+    return {int(getpid()), machine(), beginOf(getpid())};
 }
 
 // Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs.
@@ -41,67 +80,108 @@ static void tellHolder(int file)
     const time_t now = time(nullptr);
     struct tm local;
     strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
-    dprintf(file, "Locked by user %s on %s \n%d %s\n", VN_username, date, int(getpid()), machine().c_str());
+    const Holder holder = self();
+    dprintf(file, "Locked by user %s on %s \n%d %s %s\n", VN_username, date, holder.process,
+            holder.machine.c_str(), holder.begin.c_str());
 }
 
-static bool writeLock(const std::string &path, int flags)
+static Holder readHolder(int file)
 {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | flags, 0644);
-    if (file < 0)
+    char text[1024] = "", name[256] = "", begin[256] = "";
+    Holder holder;
+    if (read(file, text, sizeof text - 1) > 0 &&
+        sscanf(text, "%*[^\n]\n%d %255s %255s", &holder.process, name, begin) >= 2) {
+        holder.machine = name;
+        holder.begin = begin;
+    }
+    return holder;
+}
+
+// A process of this machine that has died, perhaps before a restart
+static bool isLeft(const Holder &holder)
+{
+    if (holder.process <= 0 || holder.machine != machine())
         return false;
+    const std::string begin = beginOf(holder.process); // empty where others may not know
+    return (kill(holder.process, 0) != 0 && errno == ESRCH) ||
+           (!holder.begin.empty() && !begin.empty() && holder.begin != begin);
+}
+
+// --- the file
+
+constexpr int mostTries = 100;
+
+enum class Made { done, taken, impossible };
+
+static Made writeLock(const std::string &path)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_EXCL, 0644);
+    if (file < 0)
+        return errno == EEXIST ? Made::taken : Made::impossible;
     tellHolder(file);
     close(file);
-    return true;
+    return Made::done;
 }
 
-// Where the file system can do it, the lock comes with its lines: one without them, of a process that died meanwhile, would stay
-// for good. False: somebody has it, or it can't be made
-static bool makeLock(const std::string &folder, const std::string &path)
+// Only one of several who ask at the same time makes it. Where the file system can do it, the lock comes with its lines: one
+// without them, of a process that died meanwhile, would stay for good
+static Made makeLock(const std::string &folder, const std::string &path)
 {
     const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
     if (file < 0)
-        return writeLock(path, O_EXCL);
+        return writeLock(path);
     tellHolder(file);
     const std::string nameless = "/proc/self/fd/" + std::to_string(file);
     const bool isMade = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
     const bool isTaken = !isMade && errno == EEXIST;
     close(file);
-    return isMade || (!isTaken && writeLock(path, O_EXCL));
+    return isMade ? Made::done : isTaken ? Made::taken : writeLock(path);
 }
 
-// The lock of a process of this machine that has died goes. True: it did
-static bool removeLeftLock(const std::string &path)
+// Removes the lock if its holder is one of those. Whoever removes one holds the file meanwhile: else it might be the next
+// lock of that name that goes
+static bool removeLock(const std::string &path, bool (*isMeant)(const Holder &))
 {
     const int file = vn_openRegularFile(path.c_str());
     if (file < 0)
         return false;
 
-    char text[512] = "", name[256] = "";
-    int process = 0;
     struct stat status;
-    const bool isLeft = flock(file, LOCK_EX) == 0 && read(file, text, sizeof text - 1) > 0 &&
-                        sscanf(text, "%*[^\n]\n%d %255s", &process, name) == 2 && name == machine() &&
-                        process > 0 && kill(process, 0) != 0 && errno == ESRCH && fstat(file, &status) == 0 &&
-                        status.st_nlink > 0; // nobody else was faster
-    const bool isRemoved = isLeft && unlink(path.c_str()) == 0;
+    flock(file, LOCK_EX); // some networks can't
+    const bool isRemoved = isMeant(readHolder(file)) && fstat(file, &status) == 0 &&
+                           status.st_nlink > 0 && // nobody else was faster
+                           unlink(path.c_str()) == 0;
     close(file);
     return isRemoved;
 }
 
-static void readHolder(const std::string &path)
+// False: there is none, or nobody may read it
+static bool tellWhoHolds(const std::string &path)
 {
+    const int file = vn_openRegularFile(path.c_str());
+    if (file < 0)
+        return false;
     char line[100] = "";
-    FILE *file = vn_openToRead(path.c_str());
-    if (file) {
-        if (!fgets(line, sizeof line, file))
-            line[0] = 0;
-        fclose(file);
-    }
+    if (read(file, line, sizeof line - 1) <= 0)
+        line[0] = 0;
+    close(file);
     line[strcspn(line, "\n")] = 0;
 
     // Empty: the other one is just writing it.
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s",
              line[0] ? line : "Lock in progress. (file not readable)");
+    return true;
+}
+
+// By force, or in place of a lock that nobody can read, perhaps another user's
+static void replaceLock(const std::string &folder, const std::string &path)
+{
+    for (int i = 0; i < mostTries; ++i) { // others may take it in between, and lose it, too
+        if (!removeLock(path, [](const Holder &) { return true; }))
+            unlink(path.c_str());
+        if (makeLock(folder, path) != Made::taken)
+            return;
+    }
 }
 
 int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
@@ -111,22 +191,20 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
     const std::string path = std::string(db->path) + "/VN_DB_LOCK__";
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
 
+    // Another one may have taken it by force since.
     if (mode != VN_DBLOCK_TAKE && mode != VN_DBLOCK_FORCE)
-        return VN_dbCheckFileExistence(path.c_str()) && unlink(path.c_str()) == 0;
+        return removeLock(path, [](const Holder &holder) { return holder == self(); });
 
-    // Only one of two who ask at the same time makes the file.
-    if (mode == VN_DBLOCK_TAKE) {
-        if (makeLock(db->path, path) || (removeLeftLock(path) && makeLock(db->path, path)))
-            return 1;
-        if (VN_dbCheckFileExistence(path.c_str())) {
-            readHolder(path);
+    // It may be given back while one looks who has it. A lock that can't be read stays.
+    for (int i = 0; mode == VN_DBLOCK_TAKE && i < mostTries; ++i) {
+        if (makeLock(db->path, path) != Made::taken)
+            return 1; // where none can be made, nobody is kept away
+        if (removeLock(path, isLeft))
+            continue;
+        if (tellWhoHolds(path))
             return 0;
-        }
     }
-
-    // By force, or in place of a lock that nobody can read. The file may be another user's.
-    unlink(path.c_str());
-    writeLock(path, O_TRUNC);
+    replaceLock(db->path, path);
 
     return 1;
 }
