@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <initializer_list>
+#include <sstream>
 #include <string>
 
 #include "core/database/elemdict.h"
@@ -89,7 +91,27 @@ bool vn_isSetupSection(const char *word)
     return findSection(word) || !strcmp(word, "EOF");
 }
 
-// The sections about the editor as they stand in the rest of the file, which is still to be read afterwards
+// The wanted sections of a setup as they stand there. Their names begin a line: elsewhere the same words are values
+template <class Wanted>
+static std::string selectSections(const std::string &setup, Wanted isWanted)
+{
+    std::string kept;
+    bool keeps = false;
+    std::istringstream lines(setup);
+    for (std::string line; std::getline(lines, line);) {
+        std::string name;
+        std::istringstream(line) >> name;
+        if (vn_isSetupSection(name.c_str())) {
+            const Section *section = findSection(name.c_str());
+            keeps = section && isWanted(*section);
+        }
+        if (keeps)
+            kept += "\n" + line;
+    }
+    return kept;
+}
+
+// In the rest of the file, which is still to be read afterwards
 static std::string editorSections(FILE *file)
 {
     const long start = ftell(file);
@@ -99,20 +121,7 @@ static std::string editorSections(FILE *file)
         rest.append(part, got);
     if (start >= 0)
         fseek(file, start, SEEK_SET);
-
-    constexpr const char *blanks = " \t\n";
-    std::string kept;
-    bool keeps = false;
-    for (size_t at = 0, end = 0; at < rest.size(); at = end) {
-        const size_t word = std::min(rest.find_first_not_of(blanks, at), rest.size());
-        end = std::min(rest.find_first_of(blanks, word), rest.size());
-        const std::string text = rest.substr(word, end - word);
-        if (const Section *section = findSection(text.c_str()); section || text == "EOF")
-            keeps = section && section->use != ALL;
-        if (keeps)
-            kept.append(rest, at, end - at);
-    }
-    return kept;
+    return selectSections(rest, [](const Section &section) { return section.use != ALL; });
 }
 
 void VN_asceneLoadSetup(FILE *file, float version)
@@ -171,23 +180,28 @@ static void writeSetup(FILE *file)
     // After a crash the whole setup is saved, though the screen is gone.
     const bool withScreen = !VN_standaloneRenderer || VN_emergencySaving();
 
+    // Without an editor its sections are passed on, each in its place: a setup that says the same is the same file.
+    const auto writeOfEditor = [=](void (*write)(FILE * file), std::initializer_list<std::string> words) {
+        if (withScreen)
+            return write(file);
+        const std::string text =
+            selectSections(vn_savedState(vn_currentDict()).editorSetup, [&](const Section &section) {
+                return std::ranges::find(words, section.word) != words.end();
+            });
+        fputs(text.c_str(), file);
+    };
+
     VN_dbfileWriteAscHeader(file, VN_versionOutput, setupTag);
-    if (withScreen)
-        vn_showFlagsWrite(file);
-    else
-        fputs(vn_savedState(vn_currentDict()).editorSetup.c_str(), file);
+    writeOfEditor(vn_showFlagsWrite, {"SHOW_FLAG"});
     vn_preferencesWrite(file);
-    if (withScreen) {
-        vn_autosaveWrite(file);
-        vn_mouseSettingsWrite(file);
-        vn_incrementsWrite(file);
-        vn_duplicationWrite(file);
-    }
+    writeOfEditor(vn_autosaveWrite, {"PREFERENCE_AUTO_SAVE"});
+    writeOfEditor(vn_mouseSettingsWrite, {"PREFERENCE_MOUSE"});
+    writeOfEditor(vn_incrementsWrite, {"PREFERENCE_INCREMENTATION"});
+    writeOfEditor(vn_duplicationWrite, {"DUPLICATE_SETUP"});
     vn_schematicWrite(file);
     vn_pictureFormatWrite(file);
     vn_shadeSetupWrite(file);
-    if (withScreen)
-        vn_windowLayoutWrite(file);
+    writeOfEditor(vn_windowLayoutWrite, {"ACTIVE_MODULE", "WINDOW_LAYOUT"});
     vn_renderAsciiWrite(file, &VN_defaultControl);
     vn_previewWrite(file, &VN_defaultControl);
     vn_outKeyword(file, "EOF");

@@ -1,5 +1,7 @@
 #include <stdlib.h>
 
+#include <utility>
+
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/deform/metaball.h"
@@ -61,6 +63,16 @@ static void putFirst(Item *&head, Item *item)
     if (head)
         head->prev = item;
     head = item;
+}
+
+// The readers put each item in front of those before it.
+template <class Item>
+static void turnRound(Item *&head)
+{
+    for (Item *item = head; item; item = item->prev) {
+        std::swap(item->prev, item->next);
+        head = item;
+    }
 }
 
 template <class Io>
@@ -141,6 +153,10 @@ VN_MetaSystem *vn_metaSystemBinaryRead(RecordReader &in, __VN_Model *owner)
                 break;
         return true;
     });
+    turnRound(system->groups);
+    turnRound(system->unblends);
+    for (metaGroup *group = system->groups; group; group = group->next)
+        turnRound(group->members);
     return system;
 }
 
