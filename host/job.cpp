@@ -17,6 +17,8 @@ const char helpText[] =
 
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
+    lumahost /data/films teaser.1-0
+        renders an older version of the scene: each save writes the next one
 
   --frames 1-48       or one frame, or 1-48/2 for every other; else those that the scene gives
   --size 1280x720     else the size that the scene gives

@@ -45,12 +45,42 @@ std::string findDatabaseList(const std::string &resources)
     return home && fs::exists(fs::path(home) / "DatabaseDir.rsrc", unreadable) ? home : resources;
 }
 
-static void checkDescription(const fs::path &path)
+static bool isWhole(const fs::path &path)
 {
+    return fs::is_regular_file(path) && VN_dbDescriptionIsWhole(path.c_str()); // a pipe would never end
+}
+
+// "" when no older one is whole
+static std::string nameVersionBefore(const std::string &database, const fs::path &folder,
+                                     const std::string &file)
+{
+    std::string before;
+    for (const std::string &version : VN_versionsOfScene(database, VN_sceneOfFile(file))) {
+        if (version == file)
+            break;
+        if (access((folder / version).c_str(), R_OK) == 0 && isWhole(folder / version))
+            before = version;
+    }
+    return VN_utf8FromLatin(before.substr(0, before.rfind('.')));
+}
+
+static void checkDescription(const std::string &database, const fs::path &folder, const std::string &file)
+{
+    const fs::path path = folder / file;
     if (access(path.c_str(), R_OK) != 0)
         throw Failure("The scene file " + path.string() + " can't be read: " + strerror(errno) + ".");
-    if (!fs::is_regular_file(path) || !VN_dbDescriptionIsWhole(path.c_str())) // a pipe would never end
-        throw Failure("The scene file " + path.string() + " is damaged.");
+    if (isWhole(path))
+        return;
+    const std::string before = nameVersionBefore(database, folder, file);
+    throw Failure("The scene file " + path.string() + " is damaged." +
+                  (before.empty() ? "" : " The version before it is whole: " + before + "."));
+}
+
+// Where nothing may be read, nothing seems to be there.
+static void checkFolder(const fs::path &folder)
+{
+    if (access(folder.c_str(), R_OK | X_OK) != 0 && errno == EACCES)
+        throw Failure("The scenes in " + folder.string() + " can't be read: " + strerror(errno) + ".");
 }
 
 std::string whatThereIs(const std::set<std::string> &names)
@@ -64,11 +94,13 @@ std::string whatThereIs(const std::set<std::string> &names)
 std::string findScene(const std::string &database, const std::string &name)
 {
     const fs::path folder = fs::path(VN_diskPath(database)) / "SCENES";
+    checkFolder(folder);
     if (!fs::is_directory(folder))
         throw Failure("There is no scene database in " + database + ".");
 
     const std::string file = VN_findSceneFile(database, name);
     if (file.empty()) {
+        checkFolder(VN_diskPath(folder / fs::path(name).parent_path()));
         std::set<std::string> others;
         for (const auto &[scene, latest] : VN_latestSceneFiles(database))
             others.insert(VN_utf8FromLatin(scene));
@@ -77,7 +109,7 @@ std::string findScene(const std::string &database, const std::string &name)
         throw Failure(sentence + whatThereIs(others), name.empty());
     }
 
-    checkDescription(folder / file);
+    checkDescription(database, folder, file);
     return file;
 }
 

@@ -84,6 +84,43 @@ TEST_F(Session, TellsWhatTheSceneLacks)
     EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
 }
 
+// A colleague's files may be there for others alone. The administrator gives up what lets him read all.
+TEST_F(Session, TellsWhatMayNotBeRead)
+{
+    const std::string runner = getuid() == 0 ? "setpriv --bounding-set -dac_override,-dac_read_search" : "";
+    const struct {
+        const char *path;
+        int status;
+        const char *sentence;
+    } cases[] = {
+        {"db/SCENES", 1, "The scenes in db/SCENES can't be read: Permission denied."},
+        {"db/SCENES/sample.1-0.dsc", 1, "sample.1-0.dsc can't be read: Permission denied."},
+        {"db/MODELS/sample-vase.1-0.hrc", 3,
+         "The model vase (MODELS/sample-vase.1-0) can't be read (Permission denied)"},
+    };
+    for (const auto &[path, status, sentence] : cases) {
+        const fs::perms before = fs::status(path).permissions();
+        fs::permissions(path, fs::perms::none);
+        const Outcome run = lumahost("--frames 1 --size 32x18 --output x db sample", runner);
+        fs::permissions(path, before);
+        EXPECT_EQ(run.status, status) << path;
+        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+    }
+}
+
+TEST_F(Session, NamesTheVersionBeforeADamagedOne)
+{
+    fs::copy("db", "versions", fs::copy_options::recursive);
+    const std::string whole = content("db/SCENES/sample.1-0.dsc");
+    std::ofstream("versions/SCENES/sample.2-0.dsc") << whole;
+    std::ofstream("versions/SCENES/sample.10-0.dsc") << whole.substr(0, whole.size() / 2);
+    const Outcome run = lumahost("--frames 1 --size 32x18 --output x versions sample");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.output.find("is damaged. The version before it is whole: sample.2-0."), std::string::npos)
+        << run.output;
+    EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x versions sample.2-0").status, 0);
+}
+
 TEST_F(Session, ProgramsThatMakeScenesAddVersions)
 {
     const std::string program = built("sample_scene");

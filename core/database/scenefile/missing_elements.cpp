@@ -1,6 +1,7 @@
 // A scene loads although files of its elements are missing: what can have a default object gets one, the rest
 // leaves the scene.
 
+#include <errno.h>
 #include <unistd.h>
 
 #include <map>
@@ -152,11 +153,13 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
     if (!elem || elem->data || !elem->listNode)
         return;
 
-    const bool isThere = access(VN_dBWorkFnameExt, F_OK) == 0;
+    const bool isReadable = access(VN_dBWorkFnameExt, R_OK) == 0;
+    const char *state = isReadable        ? "is damaged"
+                        : errno == EACCES ? "can't be read (Permission denied)"
+                                          : "is missing";
     const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
                                           VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
-    vn_printMessage(VN_SEVERITY_ERROR, "%s is %s: %s", vn_elementInWords(dict, chapter, elem).c_str(),
-                    isThere ? "damaged" : "missing",
+    vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
                     leaves ? "the scene goes without it" : "a default one takes its place");
 
     if (leaves) {
