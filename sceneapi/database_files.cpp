@@ -106,8 +106,11 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
     if (setupFile.empty())
         VN_elemlistDisposeElements(setups, 0);
 
-    return VN_elemdictSaveElements(dict, db, 0, 1, -1, ask) &&
-           VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0);
+    if (!VN_elemdictSaveElements(dict, db, 0, 1, -1, ask))
+        return false;
+    qln_enterChapter(db, "SCENES");
+    vn_provideFolder(db, scene->listNode);
+    return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0) != 0;
 }
 
 int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
@@ -212,7 +215,9 @@ int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbElemGetVersionInfo()");
 
     qln_enterChapter(db, chapter);
-    VN_DbListNode *node = VN_dbScnGetListNode(element, nullptr, 1);
+    const std::string name = element, folder = name.substr(0, name.rfind('/') + 1);
+    VN_DbListNode *node = VN_dbScnGetListNode(element + folder.size(), nullptr, 1);
+    VN_strSet(&node->subdir, VN_latinFromUtf8(folder).c_str());
     const int highest = VN_dbfileFindElemLatestVersion(db, node, 0, oldest, count);
     VN_dbListNodeFree(node);
     if (latest)

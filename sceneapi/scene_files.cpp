@@ -1,6 +1,5 @@
 // Whole scenes come from databases and go into them
 
-#include <stdlib.h>
 #include <string.h>
 
 #include <string>
@@ -10,6 +9,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
+#include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
 #include "core/system/errors.h"
@@ -22,28 +22,20 @@
 
 // --- loading
 
-// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one. "day/shot" lies in SCENES/day.
-static int resolveScene(VN_DbInfo *db, std::string *name)
+// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one. "day/shot" lies in SCENES/day. What
+// there isn't keeps its name
+static std::string resolveScene(const VN_DbInfo *db, std::string name)
 {
-    const size_t dot = name->rfind('.');
-    const std::string suffix = dot == name->npos ? "" : name->substr(dot + 1);
+    const size_t dot = name.rfind('.');
+    const std::string suffix = dot == name.npos ? "" : name.substr(dot + 1);
     if (!suffix.empty() &&
         VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) == VN_cid.id[VN_CHAP_SCENES])
-        name->resize(dot);
-    if (qln_hasVersion(name->c_str()))
-        return 0;
+        name.resize(dot);
+    if (qln_hasVersion(name.c_str()))
+        return name;
 
-    const size_t slash = name->rfind('/');
-    const std::string folder = slash == name->npos ? "" : name->substr(0, slash + 1);
-    const std::string place = folder.empty() ? "SCENES" : "SCENES/" + name->substr(0, slash);
-    char *latest;
-    if (const int status =
-            qln_elementGetLatestVersion(name->c_str() + folder.size(), db, place.c_str(), &latest))
-        return status;
-    *name = folder + latest;
-    free(latest);
-
-    return 0;
+    const std::string latest = VN_findSceneFile(db->path, VN_utf8FromLatin(name));
+    return latest.empty() ? name : latest.substr(0, latest.rfind('.'));
 }
 
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
@@ -62,9 +54,7 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
             return status;
         const Meanwhile input(VN_pDbiin, db);
 
-        std::string file = name;
-        if (const int status = resolveScene(db, &file))
-            return status;
+        const std::string file = resolveScene(db, name);
 
         // What a load that fails half way has left in the core's settings is the scene's as well: the texts that its
         // slot still names may have been freed.
@@ -166,6 +156,8 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         const ElementRename rename(elem);
         if (const int status = QLN_filenameExpand(slash ? slash + 1 : file, elem->listNode))
             return status;
+        if (!elem->listNode->name || !*elem->listNode->name)
+            return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAs():fileName:");
         elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
 
         const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
@@ -202,8 +194,9 @@ int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly)
     if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
         return status;
 
-    std::string file = name;
-    if (resolveScene(db, &file) != 0)
+    // Only a load may look for it in other folders.
+    const std::string file = resolveScene(db, name);
+    if (file.find('/') != file.npos && !strchr(name, '/'))
         return VN_error(VN_ERR_DELETE_SCENE, "QLN_sceneDelete()", name);
     return qln_deleteScene(db, file.c_str(), 1, sceneOnly, "QLN_sceneDelete()");
 }

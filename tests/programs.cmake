@@ -116,8 +116,9 @@ add_dependencies(test_editor_effects custom_effects faulty)
 add_dependencies(test_host lumahost lumacast bent_models gear_train ripples sample_scene shape_shifters)
 add_dependencies(test_vant driver_recorded_motion sample_scene twist)
 add_dependencies(test_walk driver_mouse twist)
-add_dependencies(test_sceneapi carved_models potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs
-    walking_figure workshop wrecking_ball)
+add_dependencies(test_sceneapi bent_models carved_models cut_lanterns fairground first_scene fountain gear_train lettering
+    melting_drops potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs walking_figure wind_chimes workshop
+    wrecking_ball)
 
 if(LUMACAST_SANITIZE)
     # What these expect depends on whether checks are alive in the core.

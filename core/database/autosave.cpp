@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <time.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <string>
 
@@ -12,6 +13,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
@@ -42,11 +44,9 @@ static fs::path placeOf(const VN_DbInfo &database)
 // A scene's description is the last file that a save writes.
 static bool holdsScene(const fs::path &database)
 {
-    std::error_code none;
-    for (const fs::directory_entry &entry : fs::directory_iterator(database / "SCENES", none))
-        if (entry.path().extension() == ".dsc" && VN_dbDescriptionIsWhole(entry.path().c_str()))
-            return true;
-    return false;
+    return std::ranges::any_of(VN_latestSceneFiles(database), [&](const auto &scene) {
+        return VN_dbDescriptionIsWhole((database / "SCENES" / scene.second).c_str()) != 0;
+    });
 }
 
 // The descriptions first: what is left of it, should that be cut short, holds no scene.

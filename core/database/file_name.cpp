@@ -8,6 +8,14 @@ static std::string textOf(const char *text)
     return text ? text : "";
 }
 
+std::string vn_folderInChapter(const VN_DbListNode *node)
+{
+    const std::string folder = textOf(node->subdir);
+    const bool isOutside = folder.empty() || std::string("/~$").find(folder[0]) != std::string::npos ||
+                           ("/" + folder + "/").find("/../") != std::string::npos;
+    return isOutside ? "" : folder + (folder.ends_with('/') ? "" : "/");
+}
+
 vn_FileName::vn_FileName(const VN_DbListNode *node)
 {
     if (!node)

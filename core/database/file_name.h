@@ -4,6 +4,10 @@
 
 struct VN_DbListNode;
 
+// The folder of an element below its chapter, as it is in any database: "" or ends in "/". What comes from outside of the
+// databases lies at the top of the chapter once it is written there
+std::string vn_folderInChapter(const VN_DbListNode *node);
+
 // The names by which an element finds its file, kept aside while it has others
 struct vn_FileName {
     explicit vn_FileName(const VN_DbListNode *node); // null: all are empty

@@ -1,9 +1,11 @@
 #include "core/database/scene_files.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <tuple>
 #include <vector>
 
+#include "core/database/dbdir/file_scan.h"
 #include "core/system/latin.h"
 
 namespace fs = std::filesystem;
@@ -11,23 +13,25 @@ namespace fs = std::filesystem;
 // From SCENES on. Names that begin with "." are no scenes, and no folders.
 static std::vector<std::string> sceneFiles(const std::string &database)
 {
-    const fs::path scenes = fs::path(VN_diskPath(database)) / "SCENES";
+    const fs::path scenes = VN_diskPath(database + "/SCENES");
+    const FileScan scan{
+        .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
     std::vector<std::string> files;
-    std::error_code ignored;
-    fs::recursive_directory_iterator entry(scenes, fs::directory_options::skip_permission_denied, ignored);
-    for (; !ignored && entry != fs::recursive_directory_iterator(); entry.increment(ignored)) {
-        const std::string name = entry->path().filename();
-        if (name.starts_with('.'))
-            entry.disable_recursion_pending();
-        else if (name.ends_with(".dsc"))
-            files.push_back(entry->path().lexically_relative(scenes));
-    }
+    scanFiles(scan, [&](const FoundFile &file) {
+        if (!S_ISDIR(file.status.st_mode) && !file.name.starts_with('.'))
+            files.push_back(fs::path(file.path).lexically_relative(scenes));
+    });
     return files;
 }
 
 static std::string withoutFolder(const std::string &file)
 {
     return file.substr(file.rfind('/') + 1);
+}
+
+static bool isAtTop(const std::string &file)
+{
+    return file.find('/') == std::string::npos;
 }
 
 // shot.10-0.dsc follows shot.9-0.dsc. Of the same version in two folders the one further up counts.
@@ -57,15 +61,34 @@ std::map<std::string, std::string> VN_latestSceneFiles(const std::string &databa
     return latest;
 }
 
+std::vector<std::string> VN_versionsOfScene(const std::string &database, const std::string &scene)
+{
+    std::vector<std::string> versions = sceneFiles(database);
+    std::erase_if(versions, [&](const std::string &file) { return VN_sceneOfFile(file) != scene; });
+    std::ranges::sort(versions, isEarlier);
+    return versions;
+}
+
 std::string VN_findSceneFile(const std::string &database, const std::string &name)
 {
-    const bool hasFolder = name.find('/') != std::string::npos;
-    std::string latest;
-    for (const std::string &file : sceneFiles(database)) {
-        const std::string text = VN_utf8FromLatin(hasFolder ? file : withoutFolder(file));
-        if ((name == text || name + ".dsc" == text || name == VN_sceneOfFile(text)) &&
-            (latest.empty() || isEarlier(latest, file)))
-            latest = file;
-    }
-    return latest;
+    const std::vector<std::string> files = sceneFiles(database);
+    const auto findLatest = [&](auto textOf) {
+        std::string latest;
+        for (const std::string &file : files) {
+            const std::string text = VN_utf8FromLatin(textOf(file));
+            if ((name == text || name + ".dsc" == text || name == VN_sceneOfFile(text)) &&
+                (latest.empty() || isEarlier(latest, file)))
+                latest = file;
+        }
+        return latest;
+    };
+    const std::string exact = findLatest([](const std::string &file) { return file; });
+
+    // Where the top has the scene, a version that it lacks is none of another scene in a folder.
+    const auto isVersionOfScene = [scene = VN_sceneOfFile(name)](const std::string &file) {
+        return isAtTop(file) && VN_utf8FromLatin(VN_sceneOfFile(file)) == scene;
+    };
+    if (!exact.empty() || !isAtTop(name) || std::ranges::any_of(files, isVersionOfScene))
+        return exact;
+    return findLatest(withoutFolder);
 }

@@ -32,7 +32,7 @@ UnlessRepeated::~UnlessRepeated()
 bool UnlessRepeated::compare(const std::string &written)
 {
     found = !older.empty() && vn_haveSameContent(written, older);
-    return found;
+    return found || (outer && outer->compare(written));
 }
 
 static thread_local UnlessTaken *claims;

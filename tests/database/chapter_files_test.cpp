@@ -3,6 +3,7 @@
 #include <string>
 
 #include "core/anim/fcurve.h"
+#include "core/database/dbdir/file_versions.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
@@ -30,6 +31,7 @@ class ElementFiles : public DatabaseFolder
     int save(VN_ChapKind kind, __VN_Elem *elem)
     {
         enter(db, chapter(kind)->name);
+        vn_provideFolder(db, elem->listNode);
         return vn_elemdictSaveElement(dict, db, VN_cid.id[kind], elem);
     }
 
@@ -40,12 +42,16 @@ TEST_F(ElementFiles, StandInTheirChapter)
 {
     __VN_Model *model = VN_modelAllocate("wheel");
     __VN_Elem *elem = addElement(VN_CHAP_MODELS, "car-wheel.3-0", model);
-    VN_strSet(&elem->listNode->subdir, "gone/");
-    ASSERT_EQ(1, save(VN_CHAP_MODELS, elem));
-    EXPECT_STREQ("", elem->listNode->subdir);
-    EXPECT_EQ(path("db/MODELS/car-wheel.3-0.hrc"), VN_dBWorkFnameExt);
+    std::filesystem::create_directory(path("db/MODELS/cars"));
+    for (const std::string from : {"~/cars", "../cars/", "gone/", "cars/"}) {
+        VN_strSet(&elem->listNode->subdir, from.c_str());
+        const std::string folder = from == "cars/" ? from : "";
+        ASSERT_EQ(1, save(VN_CHAP_MODELS, elem)) << from;
+        EXPECT_EQ(folder, elem->listNode->subdir);
+        EXPECT_EQ(path("db/MODELS/" + folder + "car-wheel.3-0.hrc"), VN_dBWorkFnameExt);
+    }
 
-    __VN_Model *read = VN_elemdictReadModel(path("db/MODELS/car-wheel.3-0").c_str());
+    __VN_Model *read = VN_elemdictReadModel(path("db/MODELS/cars/car-wheel.3-0").c_str());
     ASSERT_TRUE(read);
     EXPECT_FALSE(VN_elemdictReadModel(path("db/MODELS/car-wheel.4-0").c_str()));
 

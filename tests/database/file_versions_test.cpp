@@ -92,6 +92,30 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     EXPECT_TRUE(exists("db/MODELS/car-big-wheel.1-0.hrc"));
 }
 
+// The same name in another folder is another element, which keeps all its files.
+TEST_F(Versions, AreSuperfluousInTheirOwnFolderAlone)
+{
+    VN_dbChapterSetNbVersions(db, "MODELS", 2);
+    writeModels({"day/a.1-0.hrc", "a.2-0.hrc", "day/a.3-0.hrc", "a.4-0.hrc", "night/a.5-0.hrc"});
+    VN_ElemList *list = chapter(VN_CHAP_MODELS);
+    NamedByScenes uses(db);
+    const FileVersions files(db, "hrc", {addElement(VN_CHAP_MODELS, "a.1-0")}, &uses);
+    const struct {
+        std::string folder;
+        std::vector<std::string> superfluous;
+    } cases[] = {{"", {path("db/MODELS/a.2-0.hrc")}},
+                 {"day/", {path("db/MODELS/day/a.1-0.hrc")}},
+                 {"night/", {}},
+                 {"new/", {}}};
+    for (const auto &[own, expected] : cases) {
+        std::vector<std::string> one, many;
+        EXPECT_EQ(6, vn_dbfileCheckExistence(db, "a", "0", list, &one, own)) << own;
+        EXPECT_EQ(6, vn_dbfileCheckExistence2(db, "a", "0", list, &many, files, own)) << own;
+        EXPECT_EQ(expected, one) << own;
+        EXPECT_EQ(expected, many) << own;
+    }
+}
+
 TEST_F(Versions, AreLookedUpForManyElementsAtOnce)
 {
     VN_dbChapterSetNbVersions(db, "MODELS", 1);
@@ -122,7 +146,7 @@ TEST_F(Versions, OfScenesAreToldByTheirTime)
     free(latest);
     std::filesystem::last_write_time(folder / "db/SCENES/sub/c.1-0.dsc", now + std::chrono::hours(1));
     latest = VN_dbGetLatestScene(db);
-    EXPECT_STREQ("c.1-0", latest);
+    EXPECT_STREQ("sub/c.1-0", latest); // not another scene c at the top
     free(latest);
 }
 

@@ -74,6 +74,14 @@ TEST_F(SceneReferences, OfTheOwnSceneDoNotCount)
     EXPECT_EQ(1, VN_dbfileCheckDictElements(db, dict, &scenes, 0));
     EXPECT_EQ(1, wheel->workFlag);
     EXPECT_EQ(0, road->workFlag);
+
+    // An archived copy is another scene. The same one may be seen through a link.
+    std::filesystem::create_directory_symlink(".", folder / "db/SCENES/link");
+    VN_dbfileCheckDictElements(db, dict, &scenes, 0);
+    EXPECT_EQ(1, wheel->workFlag);
+    std::filesystem::copy(folder / "db/SCENES/a.1-0.dsc", folder / "db/SCENES/old");
+    VN_dbfileCheckDictElements(db, dict, &scenes, 0);
+    EXPECT_EQ(0, wheel->workFlag);
 }
 
 } // namespace

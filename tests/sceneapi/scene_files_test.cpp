@@ -111,9 +111,21 @@ TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
     EXPECT_EQ(0, QLN_sceneSaveAs(&shots, &loaded, "ending")) << said();
     EXPECT_TRUE(exists(folder + "/ending.1-0.dsc"));
     EXPECT_EQ(117, QLN_sceneSaveAs(&shots, &loaded, "ending"));
-    const int copy = makeDatabase("copy"); // has no such folder
+    const int copy = makeDatabase("copy"); // has no such folder yet
     EXPECT_EQ(0, QLN_sceneSave(&copy, &loaded)) << said();
-    EXPECT_TRUE(exists("copy/SCENES/opening.2-0.dsc") || exists("copy/SCENES/opening.1-0.dsc"));
+    EXPECT_TRUE(exists("copy/SCENES/fr\u00fcher/opening.2-0.dsc"));
+}
+
+// No list would show it.
+TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
+{
+    for (const char *name : {"", ".dsc", ".1-0.dsc", ".1-0"})
+        EXPECT_EQ(16, QLN_sceneSaveAs(&shots, &other, name)) << name;
+    for (const auto &file : std::filesystem::directory_iterator(path("shots/SCENES")))
+        EXPECT_FALSE(file.path().string().ends_with(".dsc")) << file.path();
+    char name[20];
+    QLN_sceneGetName(&other, sizeof name, name);
+    EXPECT_STREQ("opening", name);
 }
 
 // Names come from shells, and from dialogs, whose letters are Latin-1.

@@ -1,9 +1,11 @@
+#include <errno.h>
 #include <limits.h>
 #include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -15,6 +17,7 @@
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/elemdict.h"
+#include "core/database/file_name.h"
 #include "core/database/listnode.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
@@ -39,7 +42,7 @@ ElementName parseName(const std::string &file)
 
 struct Version {
     int major;
-    std::string path;
+    std::string folder, path;
 };
 
 // All versions of an element in the current chapter, oldest first. Its name may have come from a shell.
@@ -59,7 +62,7 @@ std::vector<Version> findVersions(VN_DbInfo *db, const std::string &name, const 
         // "car.left.1-0.hrc" begins like a version of "car". Beyond the last number there is no next one.
         const ElementName found = parseName(file.name);
         if (found.prefixed == prefixed && found.major < INT_MAX)
-            versions.push_back({found.major, file.path});
+            versions.push_back({found.major, file.subdir, file.path});
     });
     const auto older = [](const Version &a, const Version &b) { return a.major < b.major; };
     std::stable_sort(versions.begin(), versions.end(), older);
@@ -97,6 +100,18 @@ bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &pre
     return known;
 }
 
+// Descriptions name their elements without a folder, but each scene is called by its own.
+bool hasFolderInName(const VN_DbInfo *db)
+{
+    return db->curChap && strcmp(db->curChap, "SCENES") == 0;
+}
+
+template <class File>
+void keepThoseIn(const std::string &folder, std::vector<File> *versions)
+{
+    std::erase_if(*versions, [&](const File &version) { return version.folder != folder; });
+}
+
 // The chapter keeps so many versions with the one that is about to be written.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
@@ -121,7 +136,9 @@ char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name)
 
 int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count)
 {
-    const std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
+    std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
+    if (hasFolderInName(db))
+        keepThoseIn(vn_folderInChapter(node), &versions);
     if (lowest)
         *lowest = versions.empty() ? 99999 : versions.front().major;
     if (count)
@@ -134,7 +151,7 @@ int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int updat
     return versions.back().major;
 }
 
-LatestVersions::LatestVersions(VN_DbInfo *db)
+LatestVersions::LatestVersions(VN_DbInfo *db) : byFolder(hasFolderInName(db))
 {
     if (!db->curChapPath)
         return;
@@ -146,14 +163,15 @@ LatestVersions::LatestVersions(VN_DbInfo *db)
         const ElementName name = parseName(file.name);
         if (name.major == INT_MAX)
             return;
-        int &latest = byName.try_emplace(name.prefixed, name.major).first->second;
+        int &latest =
+            byName.try_emplace((byFolder ? file.subdir : "") + name.prefixed, name.major).first->second;
         latest = std::max(latest, name.major);
     });
 }
 
 int LatestVersions::update(VN_DbListNode *node) const
 {
-    const auto found = byName.find(prefixedName(node));
+    const auto found = byName.find((byFolder ? vn_folderInChapter(node) : "") + prefixedName(node));
     if (found == byName.end())
         return -1;
     setVersion(node, found->second);
@@ -162,13 +180,13 @@ int LatestVersions::update(VN_DbListNode *node) const
 
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
 {
-    const std::vector<Version> versions =
-        findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
+    std::vector<Version> versions = findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
+    keepThoseIn(vn_folderInChapter(elem->listNode), &versions);
     return versions.empty() ? -9999 : versions.back().major;
 }
 
 int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
-                            std::vector<std::string> *superfluous)
+                            std::vector<std::string> *superfluous, const std::string &folder)
 {
     std::vector<Version> versions = findVersions(db, prefixed, precision);
     if (versions.empty())
@@ -176,6 +194,8 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
     const int next = versions.back().major + 1;
     if (!superfluous)
         return next;
+
+    keepThoseIn(folder, &versions);
 
     // What lies beside the element, such as a backup, is no version of it.
     const char *suffix = VN_dbInfoGetSuffix(db, list->name);
@@ -211,7 +231,7 @@ FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<
         const auto found = byName.find(name.prefixed);
         if (found != byName.end() && name.major < INT_MAX && !S_ISDIR(file.status.st_mode))
             found->second.push_back(
-                {name.major, name.minor, file.name.substr(0, file.name.rfind('.')), file.path});
+                {name.major, name.minor, file.name.substr(0, file.name.rfind('.')), file.subdir, file.path});
     });
     for (auto &[name, versions] : byName)
         std::stable_sort(versions.begin(), versions.end(),
@@ -219,11 +239,12 @@ FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<
 }
 
 int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
-                             std::vector<std::string> *superfluous, const FileVersions &files)
+                             std::vector<std::string> *superfluous, const FileVersions &files,
+                             const std::string &folder)
 {
     const auto found = files.byName.find(VN_latinFromUtf8(prefixed));
     if (found == files.byName.end())
-        return vn_dbfileCheckExistence(db, prefixed, precision, list, superfluous);
+        return vn_dbfileCheckExistence(db, prefixed, precision, list, superfluous, folder);
 
     std::vector<FileVersions::File> versions = found->second;
     std::erase_if(versions,
@@ -231,11 +252,14 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
     if (versions.empty())
         return -9998;
 
+    const int next = versions.back().major + 1;
+
+    keepThoseIn(folder, &versions);
     const size_t old = superfluous ? countSuperfluous(db, versions.size()) : 0;
     for (size_t i = 0; i < old; ++i)
         if (mayRemove(versions[i].path) && !files.uses->contains(list->name, versions[i].fullName))
             superfluous->push_back(versions[i].path);
-    return versions.back().major + 1;
+    return next;
 }
 
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
@@ -243,22 +267,37 @@ void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
     AllOrNone::removeSuperfluous(superfluous);
 }
 
-bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,
+void vn_provideFolder(const VN_DbInfo *db, VN_DbListNode *node)
+{
+    std::string folder = vn_folderInChapter(node);
+    const std::string path = folder.empty() ? "" : VN_diskPath(db->curChapPath + folder);
+    std::error_code ignored; // who writes there will tell
+    if (!path.empty() && hasFolderInName(db))
+        std::filesystem::create_directories(path, ignored);
+    else if (!path.empty() && !std::filesystem::is_directory(path, ignored))
+        folder = "";
+    VN_strSet(&node->subdir, folder.c_str());
+}
+
+bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use, int former,
                      const std::vector<std::string> &superfluous, const std::function<bool()> &write)
 {
-    auto path = [=](int major) {
+    vn_provideFolder(db, node);
+    const auto path = [=](int major) {
         setVersion(node, major);
         return VN_diskPath(std::string(db->curChapPath) + node->subdir + node->fullName + "." +
                            VN_edGetSuffixFromChapter(chapter));
     };
 
     for (int major = atoi(node->vers);; ++major) {
-        const UnlessRepeated older(use & VERSION_COMPARED ? path(major - 1) : "");
+        const bool isCompared = use & VERSION_COMPARED;
+        const UnlessRepeated latest(isCompared ? path(major - 1) : "");
+        const UnlessRepeated own(isCompared && former > 0 && former != major ? path(former) : "");
         const UnlessTaken claim(use & VERSION_REPLACES ? "" : path(major));
         setVersion(node, major);
         if (write()) {
-            if (older.repeated())
-                setVersion(node, major - 1);
+            if (own.repeated() || latest.repeated())
+                setVersion(node, own.repeated() ? former : major - 1);
             else
                 VN_dbfileRemoveVersions(superfluous);
             return true;
@@ -280,19 +319,29 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     for (int i = 0; i < scenes.nbElems; ++i)
         if (!latest || scenes.elems[i]->listNode->time > latest->time)
             latest = scenes.elems[i]->listNode;
-    char *name = latest ? strdup(latest->fullName) : nullptr;
+    // A scene of that name at the top is another one.
+    char *name = latest ? strdup((latest->subdir + std::string(latest->fullName)).c_str()) : nullptr;
     VN_elemlistDispose(&scenes, 0);
 
     return name;
 }
 
-// Leaves the path in the work names, without suffix and with it.
-static bool tryFile(const std::string &text, const char *suffix)
+static void takeWorkNames(const std::string &path, const char *suffix)
 {
-    const std::string path = VN_diskPath(text, std::string(".") + suffix);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
-    return VN_dbCheckFileExistence((path + "." + suffix).c_str());
+}
+
+// Leaves the path in the work names, without suffix and with it. *denied gets that of a file that may not be read.
+static bool tryFile(const std::string &text, const char *suffix, std::string *denied)
+{
+    const std::string path = VN_diskPath(text, std::string(".") + suffix);
+    takeWorkNames(path, suffix);
+    if (access(VN_dBWorkFnameExt, R_OK) == 0)
+        return true;
+    if (errno == EACCES)
+        *denied = path;
+    return false;
 }
 
 static bool findOutside(const VN_DbListNode *node)
@@ -308,21 +357,21 @@ static bool findOutside(const VN_DbListNode *node)
 
 // In the element's own place, at the top of the chapter, or in one of the listed subdirectories.
 static bool findInside(VN_DbInfo *db, const VN_ElemList *list, const std::string &name, const char *suffix,
-                       __VN_Elem *elem, const char **subdir)
+                       __VN_Elem *elem, const char **subdir, std::string *denied)
 {
     VN_DbListNode *node = elem->listNode;
     const std::string top = db->curChapPath, own = node->subdir ? node->subdir : "";
-    if (tryFile(top + own + name, suffix)) {
+    if (tryFile(top + own + name, suffix, denied)) {
         if (own.starts_with("SHARE"))
             elem->shared = 1;
         return true;
     }
-    if (tryFile(top + name, suffix)) {
+    if (tryFile(top + name, suffix, denied)) {
         VN_strSet(&node->subdir, "");
         return true;
     }
     for (int i = 0; subdir && i < list->nbSubDirs; ++i)
-        if (tryFile(top + list->subDirs[i] + name, suffix)) {
+        if (tryFile(top + list->subDirs[i] + name, suffix, denied)) {
             *subdir = list->subDirs[i];
             if (strncmp(*subdir, "SHARE", 5) == 0)
                 elem->shared = 1;
@@ -342,7 +391,8 @@ int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int 
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
     const char *suffix = VN_edGetSuffixFromChapter(chapter);
-    if (findInside(db, list, node->fullName, suffix, elem, retry ? nullptr : subdir))
+    std::string denied;
+    if (findInside(db, list, node->fullName, suffix, elem, retry ? nullptr : subdir, &denied))
         return 1;
     if (retry)
         return 0;
@@ -350,5 +400,9 @@ int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int 
     // Perhaps the file has no version.
     char prefixed[2048];
     VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
-    return findInside(db, list, prefixed, suffix, elem, nullptr);
+    if (findInside(db, list, prefixed, suffix, elem, nullptr, &denied))
+        return 1;
+    if (!denied.empty()) // the caller can tell why
+        takeWorkNames(denied, suffix);
+    return 0;
 }

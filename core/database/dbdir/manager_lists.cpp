@@ -240,7 +240,9 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
         return 0;
 
     if (!S_ISDIR(status.st_mode)) {
-        VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(name).c_str(), nullptr, 1);
+        const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 1);
+        VN_strSet(&node->subdir, folder.c_str());
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);
         VN_elemlistAddElem(list, node, nullptr, nullptr, 0, -1, 1, 0);

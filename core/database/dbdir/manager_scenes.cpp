@@ -1,6 +1,7 @@
 // The database manager deletes, moves and copies whole scenes: the description, the files that it names and, on
 // request, its pictures. What other scenes use stays where it is.
 
+#include <string.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -9,10 +10,12 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/picture_copies.h"
 #include "core/database/elemdict.h"
+#include "core/database/file_name.h"
 #include "core/database/kept_frames.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
@@ -225,6 +228,9 @@ static int nameScene(Operation &op, Description &description)
 {
     VN_DbListNode *node = description.scene->listNode;
     const std::string oldName = node->name;
+    // Another database gets the folder, too: a scene of that name at its top is another one.
+    if (op.remote || strcmp(op.src->path, op.dst->path) == 0)
+        VN_strSet(&node->subdir, "");
     if (op.rename) {
         if (!vn_dialogGetName("Rename Scene", &node->prefix, &node->name))
             return VN_DBM_TRANSFER_CANCELLED;
@@ -241,8 +247,9 @@ static int nameScene(Operation &op, Description &description)
     if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
                                                            description.scene, 0, &op.questions))
         return VN_DBM_MOVE_CANCELLED;
-    const std::string path = VN_diskPath(
-        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) + node->fullName + ".dsc");
+    const std::string path =
+        VN_diskPath(enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) +
+                    vn_folderInChapter(node) + node->fullName + ".dsc");
     if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
         snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
         if (!vn_dbMConfirmed(VN_DBM_ASK_OVERWRITE_SCENE))
@@ -308,9 +315,10 @@ static int deleteFile(const std::string &path)
 static int writeDescription(const Operation &op, Description &description, const std::string &source)
 {
     const std::string directory = enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]);
-    const std::string target = VN_diskPath(directory + description.scene->listNode->fullName + ".dsc");
-    VN_strSet(&description.scene->listNode->subdir, "");
-
+    VN_DbListNode *node = description.scene->listNode;
+    if (!op.remote)
+        vn_provideFolder(op.dst, node);
+    const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
     const int written =
         op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), 1, 1, 0)
                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene, 0, 0);

@@ -3,6 +3,8 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <functional>
 #include <string_view>
 #include <unordered_map>
@@ -73,13 +75,27 @@ SceneUses readSceneUses(const std::string &path)
     return uses;
 }
 
-SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
+static std::string pathOf(const VN_DbInfo *db, const __VN_Elem *scene)
 {
     const VN_DbListNode *node = scene->listNode;
     std::string path = std::string(db->path) + "/SCENES/" + node->subdir + node->fullName;
     if (!path.ends_with(".dsc"))
         path += ".dsc";
-    return readSceneUses(VN_diskPath(path));
+    return VN_diskPath(path);
+}
+
+SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
+{
+    return readSceneUses(pathOf(db, scene));
+}
+
+// The names of both lead to one entry of one folder, perhaps by a link. Scenes of one name in different folders are others.
+static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem *b)
+{
+    const std::filesystem::path x = pathOf(db, a), y = pathOf(db, b);
+    std::error_code missing;
+    return x.filename() == y.filename() &&
+           std::filesystem::equivalent(x.parent_path(), y.parent_path(), missing);
 }
 
 // Lists the scenes and visits each with what it uses. Every file is read once.
@@ -213,7 +229,10 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
 
     int count = 0;
     forEachScene(db, scenes, true, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
-        if (VN_elemdictFindElemByFullName(dict, own, nullptr, scene->listNode->fullName, 0) >= 0)
+        const VN_ElemList &leaving = dict->chapters[own];
+        if (std::any_of(leaving.elems, leaving.elems + leaving.nbElems, [&](const __VN_Elem *its) {
+                return its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene);
+            }))
             return;
         for (int i = 0; i < dict->nbChapters; ++i)
             if (i != own)

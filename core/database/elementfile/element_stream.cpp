@@ -4,6 +4,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/file_name.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
@@ -14,14 +15,10 @@
 int32_t VN_pipedFiles;
 FILE *VN_pipe;
 
-ElementPath::ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node)
+ElementPath::ElementPath(VN_DbInfo *db, int chapter, const VN_DbListNode *node)
 {
-    const std::string directory = db->curChapPath;
-    if (!VN_dbCheckFileExistence(VN_diskPath(directory + node->subdir).c_str()))
-        VN_strSet(&node->subdir, "");
-
     const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
-    base = VN_diskPath(directory + node->subdir + node->fullName, suffix);
+    base = VN_diskPath(db->curChapPath + vn_folderInChapter(node) + node->fullName, suffix);
     full = base + suffix;
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", base.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());

@@ -12,12 +12,11 @@
 struct VN_DbInfo;
 struct VN_DbListNode;
 
-// Where an element lies in the database's current chapter; VN_dBWorkFname and VN_dBWorkFnameExt get the same. When
-// its subdirectory has gone, the element moves to the chapter itself.
+// Where an element lies in the database's current chapter, or will lie; VN_dBWorkFname and VN_dBWorkFnameExt get the same
 struct ElementPath {
     std::string base, full; // without and with suffix
 
-    ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node);
+    ElementPath(VN_DbInfo *db, int chapter, const VN_DbListNode *node);
 };
 
 // The file of an element, by its name without suffix. It is a file of its own, or the stream VN_pipe that all

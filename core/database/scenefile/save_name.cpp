@@ -13,6 +13,7 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/file_name.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
@@ -74,8 +75,9 @@ NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const Fi
     NextVersion next;
     auto *old = vn_saveOptNoOldVer ? nullptr : &next.superfluous;
     const char *precision = elem->listNode->prec;
-    next.major = files ? vn_dbfileCheckExistence2(db, prefixed, precision, list, old, *files)
-                       : vn_dbfileCheckExistence(db, prefixed, precision, list, old);
+    const std::string folder = vn_folderInChapter(elem->listNode);
+    next.major = files ? vn_dbfileCheckExistence2(db, prefixed, precision, list, old, *files, folder)
+                       : vn_dbfileCheckExistence(db, prefixed, precision, list, old, folder);
 
     // The missing file may come back, and older descriptions name it.
     if (elem->standIn && elem->listNode->vers)

@@ -69,6 +69,7 @@ struct Batch {
     int chapter;
     std::vector<__VN_Elem *> elems;
     std::vector<std::vector<std::string>> superfluous; // old versions, of each
+    std::vector<int> former;                           // the version that each had until now, 0 none
 };
 
 } // namespace
@@ -242,6 +243,9 @@ static bool settleNames(Save &save, Batch &batch)
     std::vector<__VN_Elem *> kept;
     for (__VN_Elem *elem : batch.elems) {
         std::vector<std::string> superfluous;
+        vn_provideFolder(save.db, elem->listNode);
+        const bool hadFile = elem->isNew != VN_ELEM_MADE || vn_isFileOfScene(chapter);
+        const int former = hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0;
         const VN_SaveAnswer answer = vn_isGivenUp()
                                          ? VN_SAVE_CANCEL
                                          : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db,
@@ -253,6 +257,7 @@ static bool settleNames(Save &save, Batch &batch)
             continue;
         kept.push_back(elem);
         batch.superfluous.push_back(std::move(superfluous));
+        batch.former.push_back(former);
     }
     batch.elems = std::move(kept);
     return true;
@@ -276,7 +281,7 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
 {
     for (const int chapter : chaptersInOrder(save.dict)) {
         enterChapter(save.db, save.dict->chapters[chapter].name);
-        Batch batch = {chapter, choose(save, chapter), {}};
+        Batch batch = {chapter, choose(save, chapter), {}, {}};
         if (batch.elems.empty())
             continue;
         if (save.uses && !settleNames(save, batch))
@@ -287,6 +292,7 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
             for (__VN_Elem *elem : batch.elems)
                 vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
         batch.superfluous.resize(batch.elems.size());
+        batch.former.resize(batch.elems.size());
         batches->push_back(std::move(batch));
     }
     return Outcome::done;
@@ -294,14 +300,14 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
 
 // --- files
 
-static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem,
+static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former,
                             const std::vector<std::string> &superfluous)
 {
     // It may have been written only to be sure, or a scene comes back to a database that has it.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
     errno = 0;
-    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous,
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, former, superfluous,
                          [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, elem); })) {
         save.error = errno;
         return Outcome::failed;
@@ -321,7 +327,8 @@ static Outcome writeBatch(Save &save, const Batch &batch)
             return Outcome::cancelled;
         VN_dialogInProgressSet((label + batch.elems[i]->listNode->fullName).c_str(),
                                float(i + 1) * 100 / float(batch.elems.size()));
-        const Outcome outcome = writeElement(save, batch.chapter, batch.elems[i], batch.superfluous[i]);
+        const Outcome outcome =
+            writeElement(save, batch.chapter, batch.elems[i], batch.former[i], batch.superfluous[i]);
         if (outcome != Outcome::done)
             return outcome;
     }

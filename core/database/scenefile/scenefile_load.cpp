@@ -23,6 +23,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
 #include "core/database/sceneelem/repair.h"
 #include "core/database/scenefile/description.h"
@@ -515,7 +516,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     return 1;
 }
 
-// Scenes may lie in folders below their chapter; one whose folder nobody named is looked for in all of them.
+// Scenes may lie in folders below their chapter; one whose folder nobody named may be in any.
 static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
 {
     const int chapter = VN_cid.id[VN_CHAP_SCENES];
@@ -524,9 +525,8 @@ static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
     constexpr int notBelow = 1;
     if (VN_dbFileFindInChapter(db, dict, scenes, chapter, scene, &folder, notBelow))
         return;
-    VN_dbChapterGetSubDirs(db, scenes, 1);
-    if (VN_dbFileFindInChapter(db, dict, scenes, chapter, scene, &folder, 0) && folder)
-        VN_strSet(&scene->listNode->subdir, folder);
+    const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene->listNode->fullName));
+    VN_strSet(&scene->listNode->subdir, VN_latinFromUtf8(file.substr(0, file.rfind('/') + 1)).c_str());
 }
 
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)

@@ -5,6 +5,7 @@
 #include "core/database/scenefile.h"
 
 #include <errno.h>
+#include <stdlib.h>
 
 #include <optional>
 #include <string>
@@ -16,8 +17,10 @@
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/file_name.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
+#include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/database/scenefile/selected_scene.h"
@@ -28,6 +31,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 
@@ -88,9 +92,19 @@ class HybridIcons
 
 } // namespace
 
+// Of the scene, if it is the one that was loaded: whoever saves an older one makes it the latest. Else 0
+static int latestVersion(const VN_DbInfo *db, const __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem->listNode;
+    const std::string scene = vn_folderInChapter(node) + node->fullName;
+    const std::string latest = VN_findSceneFile(db->path, VN_utf8FromLatin(VN_sceneOfFile(scene)));
+    return latest == VN_utf8FromLatin(scene) + ".dsc" ? atoi(node->vers) : 0;
+}
+
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
                       const char *oldName, int noNameCheck)
 {
+    const int former = latestVersion(db, scene);
     int ask = 1; // until the user wants no more questions
     std::vector<std::string> superfluous;
     if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &superfluous))
@@ -104,10 +118,9 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode); // another database may lack its folder
     const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
     errno = 0;
-    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, superfluous, [=] {
+    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, former, superfluous, [=] {
             return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
         })) {
         vn_tellSaveFailure(errno);

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -17,6 +16,7 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scene_files.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/render/ray/space_tree.h"
@@ -231,17 +231,6 @@ static std::vector<VN_DbInfo *> selectedDatabases(const VN_DbPane &pane)
     return selected;
 }
 
-// All versions of a scene count as one.
-static size_t countScenes(const VN_DbInfo *db)
-{
-    std::set<string> names;
-    std::error_code unreadable;
-    for (const fs::directory_entry &entry : fs::directory_iterator(fs::path(db->path) / "SCENES", unreadable))
-        if (const string file = entry.path().filename(); file.ends_with(".dsc"))
-            names.insert(file.substr(0, file.find('.')));
-    return names.size();
-}
-
 static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
 {
     if (const VN_ElemDict *scene = vn_currentDict(); scene && scene->db == db) {
@@ -252,7 +241,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
         pane.tell(VN_DBM_NO_ACCESS_TO_DELETE_DATABASE);
         return false;
     }
-    const size_t scenes = countScenes(db);
+    const size_t scenes = VN_latestSceneFiles(db->path).size();
     const string question = string("Delete the database ") + db->name + "?",
                  content =
                      scenes == 1 ? "It holds 1 scene." : "It holds " + std::to_string(scenes) + " scenes.";
