@@ -71,8 +71,9 @@ static Holder self()
     return {int(getpid()), machine(), beginOf(getpid())};
 }
 
-// Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs.
-static void tellHolder(int file)
+// Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs. False: the
+// disk is full. Without its lines nobody would know whose lock it is, and it would stay for good
+static bool tellHolder(int file)
 {
     fchmod(file, 0644);
 
@@ -81,8 +82,8 @@ static void tellHolder(int file)
     struct tm local;
     strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
     const Holder holder = self();
-    dprintf(file, "Locked by user %s on %s \n%d %s %s\n", VN_username, date, holder.process,
-            holder.machine.c_str(), holder.begin.c_str());
+    return dprintf(file, "Locked by user %s on %s \n%d %s %s\n", VN_username, date, holder.process,
+                   holder.machine.c_str(), holder.begin.c_str()) > 0;
 }
 
 static Holder readHolder(int file)
@@ -118,9 +119,11 @@ static Made writeLock(const std::string &path)
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_EXCL, 0644);
     if (file < 0)
         return errno == EEXIST ? Made::taken : Made::impossible;
-    tellHolder(file);
+    const bool isTold = tellHolder(file);
     close(file);
-    return Made::done;
+    if (!isTold)
+        unlink(path.c_str());
+    return isTold ? Made::done : Made::impossible;
 }
 
 // Only one of several who ask at the same time makes it. Where the file system can do it, the lock comes with its lines: one
@@ -130,7 +133,10 @@ static Made makeLock(const std::string &folder, const std::string &path)
     const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
     if (file < 0)
         return writeLock(path);
-    tellHolder(file);
+    if (!tellHolder(file)) {
+        close(file);
+        return access(path.c_str(), F_OK) == 0 ? Made::taken : Made::impossible;
+    }
     const std::string nameless = "/proc/self/fd/" + std::to_string(file);
     const bool isMade = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
     const bool isTaken = !isMade && errno == EEXIST;
