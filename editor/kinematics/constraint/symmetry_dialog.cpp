@@ -121,7 +121,6 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
 static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymmData &former,
                         VN_RelSymmData *now)
 {
-    VN_setRelDictFromDopeMode();
     for (__VN_Model *each : {model, partner})
         for (fcurve *fcv : placementCurves(each))
             VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));

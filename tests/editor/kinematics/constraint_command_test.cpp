@@ -3,6 +3,7 @@
 #include <map>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint.h"
@@ -178,20 +179,32 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
     vn_symmetryDefaults.fDurn = 1;
     vn_symmetrySetPair(left, right);
     vn_symmetryDefaults = {VN_MIRROR_YZ, 0, 0, 0, 0, {}, {}, {}};
-    fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_X, nullptr);
-    VN_edFcvAdd(fcv, elemOf(left), chapter(VN_CHAP_MODELS), elemOf(left)->index);
-    for (const int frame : {3, 8})
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+    std::vector<fcurve *> curves;
+    for (__VN_Model *each : {left, right})
+        for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X}) {
+            fcurve *fcv = VN_fcurveAllocate(type, nullptr);
+            VN_edFcvAdd(fcv, elemOf(each), chapter(VN_CHAP_MODELS), elemOf(each)->index);
+            for (const int frame : {3, 8})
+                VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+            curves.push_back(fcv);
+        }
 
     select(left);
     PresentUser user;
     user.dialogs = {{DialogUser::typed(5, "20"), {16}, {7}}};
     VN_dialogSymmetrySetup(nullptr);
-    EXPECT_EQ(6, VN_fkeyFrame(&fcv->keys[0]));
-    EXPECT_EQ(16, VN_fkeyFrame(&fcv->keys[1]));
+    for (const fcurve *fcv : curves) {
+        EXPECT_EQ(6, VN_fkeyFrame(&fcv->keys[0])) << fcv->type;
+        EXPECT_EQ(16, VN_fkeyFrame(&fcv->keys[1])) << fcv->type;
+    }
 
     // None are lost when the cycles end.
     user.dialogs = {{DialogUser::typed(5, "0"), {16}, {7}}};
     VN_dialogSymmetrySetup(nullptr);
-    EXPECT_EQ(2, fcv->nbKeys);
+    for (const fcurve *fcv : curves)
+        EXPECT_EQ(2, fcv->nbKeys) << fcv->type;
+
+    // And the pair can be keyed as before.
+    for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
+        EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 6, 0)) << transfo;
 }
