@@ -59,6 +59,9 @@ struct VN_RelQSData {
 
 int VN_quickStretchActive(__VN_Model *model);
 
+// new: the working copy as it would be without the stretch; null: the model has no points of its own
+void *vn_modelUnstretched(__VN_Model *model);
+
 // null and *data null: none; data borrowed
 __VN_Elem *VN_QuickStretchGetElem(__VN_Model *model, int *index, VN_RelQSData **data);
 VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source); // new; null: defaults

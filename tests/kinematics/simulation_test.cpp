@@ -8,6 +8,7 @@
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/qstretch/quick_stretch.h"
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
@@ -77,6 +78,31 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
     const float time = 20 / 30.0f,
                 way = gravity * (std::sin(slope) - 0.3f * std::cos(slope)) * time * time / 2;
     EXPECT_TRUE(near(place(30 - way, 10), boxes[1]->gtrs, way * 0.03f));
+}
+
+// At rest rounding moves it up and down, which must not count as a jump. Its friction of 0.9 is the tangent of 42 degrees.
+TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
+{
+    struct Case {
+        int degrees;
+        __VN_Model *box;
+        VN_Vector place;
+    };
+    std::vector<Case> cases;
+    for (int degrees = 5; degrees <= 43; degrees += degrees == 41 ? 2 : 1) {
+        const float slope = float(degrees) * float(M_PI) / 180;
+        const VN_Vector place = {-std::sin(slope), std::cos(slope), 0};
+        __VN_Model *box = cube("box", {2, 2, 2}, place);
+        box->vrot = {0, 0, slope};
+        VN_modelUpdateSonState(nullptr, box, 0);
+        cases.push_back({degrees, body(box), place});
+        stopBy(box, floor(slope), VN_OBSTACLE_PLANE);
+    }
+    simulate(45);
+    at(45);
+    for (const auto &[degrees, box, place] : cases)
+        EXPECT_EQ(degrees < 42, length(box->gtrs - place) < 0.05f)
+            << degrees << ": " << length(box->gtrs - place);
 }
 
 // Down a slope by what friction has left beside the weight, turning or not. In a pile each rests on one that moves, and meets the
@@ -262,6 +288,35 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
         EXPECT_TRUE(near(first.first, again.first, 0));
         EXPECT_TRUE(near(first.second, again.second, 0));
     }
+}
+
+// What its motion makes of the shape of a ball that is thrown isn't what the simulation goes by: each run would begin with
+// what the one before has left.
+TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
+{
+    __VN_Model *runner = ball("runner", 1.5f, {0, 5, 0}),
+               *block = body(cube("block", {1, 4, 1}, {9, 3, 0.2f}));
+    const int index = elemOf(runner)->index;
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS), index,
+                                     index, VN_REL_QUICK_STRETCH, 1, 0, VN_QuickStretchCreateData(nullptr),
+                                     1);
+    VN_RelQSData *settings;
+    VN_QuickStretchGetElem(runner, nullptr, &settings);
+    settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
+    approach(runner, VN_FCV_MODEL_TRANSLATION_X, 0, 300);
+    stopBy(runner, block, VN_OBSTACLE_BOX);
+    stopBy(block, runner, VN_OBSTACLE_SPHERE);
+
+    std::vector<VN_Vector> ends;
+    for (int run = 0; run < 2; ++run) {
+        simulate(10);
+        const float(&inertia)[3][3] = runner->phyProps->inertieCdm;
+        EXPECT_NEAR(inertia[0][0], inertia[1][1], 1e-3f * inertia[0][0]) << "it is round";
+        at(10);
+        EXPECT_GT(length(block->gtrs - VN_Vector{9, 3, 0.2f}), 1) << "it was hit";
+        ends.push_back(block->gtrs);
+    }
+    EXPECT_TRUE(near(ends[0], ends[1], 0));
 }
 
 // Its bodies come back in another order.

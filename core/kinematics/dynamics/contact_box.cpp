@@ -60,8 +60,9 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
             continue;
         VN_Vector speed;
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-        // What slides along it moves up and down a little by rounding; the more, the farther its origin swings about.
-        const float rounding = 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v);
+        // What rests or slides on it moves up and down a little by rounding; the more, the faster it is and the farther
+        // its origin swings about.
+        const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v);
         const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, place)).v;
         if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
             continue;

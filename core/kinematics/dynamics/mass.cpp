@@ -13,6 +13,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
+#include "core/qstretch/quick_stretch.h"
 #include "samples/shapes.h"
 
 // Flat things have some weight too.
@@ -169,16 +170,19 @@ float VN_modelVolume(__VN_Model *model, int scaled)
 namespace
 {
 // Below a branch lattice the points that one sees lie in the axes of the lattice's model. Bodies meet and weigh in their
-// own axes: as long as one of these lives, the points lie there.
+// own axes: as long as one of these lives, the points lie there. How a body stretches in its motion doesn't count, or each
+// run would begin with what the last one has left.
 class PointsAtHome
 {
   public:
-    explicit PointsAtHome(__VN_Model *model) : model(model), definition(model->definition), space(model->latdep)
+    explicit PointsAtHome(__VN_Model *model)
+        : model(model), definition(model->definition), space(model->latdep)
     {
         const vn_GeometryKind *kind = vn_geometryKind(model->type);
-        if (!kind || !definition || !space || space == model)
+        const bool stretched = VN_quickStretchActive(model) != 0;
+        if (!kind || !definition || !space || (space == model && !stretched))
             return;
-        if (void *copy = kind->copy(definition)) {
+        if (void *copy = stretched ? vn_modelUnstretched(model) : kind->copy(definition)) {
             vn_modelBringHome(model, model->type, copy);
             model->definition = copy;
             model->latdep = model;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -300,6 +301,37 @@ static void restartWorkingCopy(__VN_Model *model)
     }
 }
 
+// The current shape, in the pose of its skeleton
+static void restart(__VN_Model *model, bool skin)
+{
+    restartWorkingCopy(model);
+    model->flags &= ~VN_MARK_SKIN_POSED;
+    if (skin && VN_envelopActive(model))
+        VN_envelopCompUpdate(model);
+}
+
+// Through all deformers. True: the model has some of its own
+static bool deform(__VN_Model *model, bool skin, bool stretched)
+{
+    DeformPass pass(model);
+    pass.node();
+    if (stretched)
+        pass.quickStretch();
+    pass.clusterCentres();
+    pass.branchOf(model);
+    const bool deformed = pass.touched();
+
+    // On the way up each father's branch deformers act in its own space. A drawing may have lent the model
+    // a dependency that is no ancestor: the way ends at the root then.
+    const bool skinInMotion = skin && VN_interactive && (model->flags & VN_MARK_UPDATING);
+    for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
+        if (!skinInMotion)
+            pass.carry(node->lmat);
+        pass.branchOf(node->father);
+    }
+    return deformed;
+}
+
 void VN_modelReadjustDefinition(__VN_Model *model)
 {
     if (!model || (model->flags & VN_MARK_SHARES_GEOMETRY))
@@ -310,34 +342,31 @@ void VN_modelReadjustDefinition(__VN_Model *model)
         points.emplace(model);
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
-        if (!(skin && VN_glbAnim.evaluating)) {
-            restartWorkingCopy(model);
-            model->flags &= ~VN_MARK_SKIN_POSED;
-            if (skin && VN_envelopActive(model))
-                VN_envelopCompUpdate(model);
-        }
-
-        DeformPass pass(model);
-        pass.node();
-        pass.quickStretch();
-        pass.clusterCentres();
-        pass.branchOf(model);
-        const bool deformed = pass.touched();
-
-        // On the way up each father's branch deformers act in its own space. A drawing may have lent the model
-        // a dependency that is no ancestor: the way ends at the root then.
-        const bool skinInMotion = skin && VN_interactive && (model->flags & VN_MARK_UPDATING);
-        for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
-            if (!skinInMotion)
-                pass.carry(node->lmat);
-            pass.branchOf(node->father);
-        }
-
-        if (!deformed && model->nbCus == 0 && model->latdep == model && !(skin && VN_envelopActive(model)))
+        if (!(skin && VN_glbAnim.evaluating))
+            restart(model, skin);
+        if (!deform(model, skin, true) && model->nbCus == 0 && model->latdep == model &&
+            !(skin && VN_envelopActive(model)))
             VN_modelDeleteDefinition(model, 1);
     }
     VN_modelTouchDefinition(model);
     finishNormals(model);
+}
+
+void *vn_modelUnstretched(__VN_Model *model)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    void *copy = kind && model->nbdef > 0 && !(model->flags & VN_MARK_SHARES_GEOMETRY)
+                     ? kind->copy(model->data[0])
+                     : nullptr;
+    if (!copy)
+        return nullptr;
+
+    void *const shown = std::exchange(model->definition, copy);
+    const bool skin = vn_modelIsSkin(model);
+    restart(model, skin);
+    deform(model, skin, false);
+    finishNormals(model);
+    return std::exchange(model->definition, shown);
 }
 
 void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
