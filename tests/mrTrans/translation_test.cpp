@@ -3,8 +3,10 @@
 #include <thread>
 
 #include "core/anim/fcurve_types.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/transform.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/render/frame.h"
 #include "core/system/pipeio.h"
@@ -37,6 +39,32 @@ TEST_F(Translation, ObjectsStandInTheSpaceOfTheCamera)
               "\t\tp \"red\"\t 0 1 2 3\n"
               "\tend group\n",
               std::regex_replace(between(text(), "object", "end object"), std::regex("-0\\.0"), "0.0"));
+}
+
+// A lattice above keeps their points in its own space.
+TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *father = addSquare("father", red, 1, 0),
+               *son = addSurface("son", red, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
+    VN_edAddModel(son, nullptr, 0);
+    link(son, father);
+    const VN_Vector place = {1, 2, 0}, above = {0, 3, 1};
+    VN_modelSetTranslation(father, &place, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
+    for (int i = 0; i < 8; ++i)
+        lattice->points[i].x += 0.5f;
+    vn_modelPutIntoLattice(father, 1, lattice);
+
+    const std::string scene = text();
+    EXPECT_NE(std::string::npos, between(scene, "object \"_son\"", "# ")
+                                     .find("\t\t\t1.500000\t5.000000\t-9.000000\n"
+                                           "\t\t\t2.500000\t5.000000\t-9.000000\n"
+                                           "\t\t\t2.500000\t6.000000\t-9.000000\n"))
+        << scene;
+    VN_modelRemoveLattice(father, 1, 0);
 }
 
 TEST_F(Translation, HasTheModelsThatThePictureShows)

@@ -77,6 +77,12 @@ static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &tr
     });
 }
 
+// A lattice or wave above bends the points in the space of its own model, and they stay there.
+static void placeOf(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
+{
+    VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, world, toCamera);
+}
+
 static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &traced, const float world[4][4],
                         vn_Motion *motion)
 {
@@ -87,7 +93,7 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         return;
 
     float toCamera[4][4], transform[4][4];
-    VN_matrixMultiply(traced.model->gmat, world, toCamera);
+    placeOf(traced.model, world, toCamera);
     vn_inverseTransform(toCamera, transform);
     vn_Motion::Way way = wayOf(traced, *geometry, toCamera, *motion);
 
@@ -123,7 +129,7 @@ void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4],
         if (!geometry)
             continue;
         float matrix[4][4];
-        VN_matrixMultiply(traced.model->gmat, toCamera, matrix);
+        placeOf(traced.model, toCamera, matrix);
         motion->remember(traced, wayOf(traced, *geometry, matrix, *motion));
     }
 }
