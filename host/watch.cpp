@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "core/system/child_process.h"
 #include "core/system/temporary.h"
 #include "platform/hostkit/tool.h"
 
@@ -137,6 +138,7 @@ void Watch::endBySignal()
     if (!arrived)
         return;
 
+    ChildProcess::stopAll();
     Temporary::removeAll();
     printf("%s", clearLine());
     fflush(stdout);

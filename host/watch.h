@@ -10,7 +10,7 @@
 // frame keeps the user waiting:
 //
 //     Ctrl-C           the frame under way is the last one; before the first one and the second time: as below
-//     other signals    removes what is unfinished, and ends the process by the signal
+//     other signals    removes what is unfinished, and ends the process by the signal, with the programs that it runs
 class Watch
 {
   public:

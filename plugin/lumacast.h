@@ -107,7 +107,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;
     int ReadImage(int frame, DK_Image &image);
-    int runMentalRayTracer();
+    int runMentalRayTracer(int frame);
 
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
     WorkFolder _request;               // what the request under way writes

@@ -15,7 +15,6 @@
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
 #include "core/render/sampling/picture_effects.h"
-#include "core/system/process.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
 #include "plugin/settings_text.h"
@@ -157,7 +156,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     VN_frameCurrent = frame;
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
-    if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
+    if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer(frame))
         return HANDLED;
     if (!(lines && lines->moveTo(image)) && !ReadImage(frame, image))
         return REFUSED;
@@ -249,7 +248,7 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
     return done;
 }
 
-int Lumacast::runMentalRayTracer()
+int Lumacast::runMentalRayTracer(int frame)
 {
     const char *setting = getenv("VN_MI_TRACER");
     if (!setting) {
@@ -269,12 +268,14 @@ int Lumacast::runMentalRayTracer()
     const std::string file = tracerFile();
     words.push_back(file);
     vn_mrAddShaderWords(&words);
-    std::vector<const char *> arguments;
-    for (const std::string &word : words)
-        arguments.push_back(word.c_str());
-    arguments.push_back(nullptr);
-    if (VN_runProgram(arguments.data()) != 0)
-        DK_WarningMsg("The external ray tracer has failed\n", nullptr).show();
+    const std::string picture = ConstructFileName(frame);
+    std::string reason;
+    if (vn_mrRunOnFile(words) != 0)
+        reason = "The external ray tracer has failed\n";
+    else if (access(picture.c_str(), F_OK) != 0)
+        reason = "The external ray tracer has written no " + picture + "\n";
+    if (!reason.empty())
+        DK_WarningMsg(reason.c_str(), nullptr).show();
     unlink(file.c_str());
 
     return 1;

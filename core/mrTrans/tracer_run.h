@@ -92,4 +92,7 @@ bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words);
 
 // What the shaders in use give its compiler and linker. They come last: nobody can tell where a list of such words ends
 void vn_mrAddShaderWords(std::vector<std::string> *words);
+
+// A tracer with these words, one of which is its scene file, from start to end. Its exit status; -1: killed, or never started
+int vn_mrRunOnFile(const std::vector<std::string> &words);
 int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed

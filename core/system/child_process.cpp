@@ -5,10 +5,19 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <sstream>
 #include <thread>
+
+using namespace std::chrono_literals;
+
+// Those whose end nobody has taken yet: until then their numbers are their own.
+static std::timed_mutex guard;
+static std::vector<pid_t> living;
 
 ChildProcess::StatusKept::StatusKept()
 {
@@ -58,8 +67,14 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
         environment.push_back(*each);
     environment.push_back(nullptr);
 
-    const int error = posix_spawnp(&id, arguments[0], &actions, &attributes,
-                                   const_cast<char *const *>(arguments), environment.data());
+    int error;
+    {
+        const std::lock_guard lock(guard);
+        error = posix_spawnp(&id, arguments[0], &actions, &attributes, const_cast<char *const *>(arguments),
+                             environment.data());
+        if (error == 0)
+            living.push_back(id);
+    }
     posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
     if (error) {
@@ -71,13 +86,19 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
 }
 
 // Takes its status once it has ended. A host that waits for any child may have taken it before.
-bool ChildProcess::reap(int options)
+bool ChildProcess::reap(bool waits)
 {
+    siginfo_t info;
+    if (waits)
+        TEMP_FAILURE_RETRY(waitid(P_PID, id_t(id), &info, WEXITED | WNOWAIT));
+
+    const std::lock_guard lock(guard);
     int ended = 0;
-    const pid_t answer = TEMP_FAILURE_RETRY(waitpid(id, &ended, options));
+    const pid_t answer = TEMP_FAILURE_RETRY(waitpid(id, &ended, WNOHANG));
     if (answer == 0)
         return false;
 
+    std::erase(living, id);
     status = answer == id && WIFEXITED(ended) ? WEXITSTATUS(ended) : -1;
     id = -1;
     kept.reset();
@@ -86,24 +107,45 @@ bool ChildProcess::reap(int options)
 
 bool ChildProcess::isRunning()
 {
-    return id != -1 && !reap(WNOHANG);
+    return id != -1 && !reap(false);
 }
 
 int ChildProcess::wait()
 {
     if (id != -1)
-        reap(0);
+        reap(true);
     return status;
+}
+
+// ---- What it has started
+
+// What stands behind its name in /proc: state, parent and on
+static std::istringstream statusOf(pid_t process)
+{
+    std::string text;
+    std::getline(std::ifstream("/proc/" + std::to_string(process) + "/stat"), text);
+    const size_t end = text.rfind(')'); // the name may hold anything
+    return std::istringstream(end == text.npos ? "" : text.substr(end + 1));
+}
+
+// Each of its threads has those that it has started.
+static std::vector<pid_t> childrenOf(pid_t process)
+{
+    std::vector<pid_t> found;
+    std::error_code gone;
+    std::filesystem::directory_iterator thread("/proc/" + std::to_string(process) + "/task", gone), last;
+    for (; !gone && thread != last; thread.increment(gone)) {
+        std::ifstream children(thread->path() / "children");
+        for (pid_t child; children >> child;)
+            found.push_back(child);
+    }
+    return found;
 }
 
 // That of children which have ended is in their parent's.
 static double processorTimeOf(pid_t process)
 {
-    const std::string folder = "/proc/" + std::to_string(process);
-    std::string text;
-    std::getline(std::ifstream(folder + "/stat"), text);
-    const size_t end = text.rfind(')'); // of its name, which may hold anything
-    std::istringstream values(end == text.npos ? "" : text.substr(end + 1));
+    std::istringstream values = statusOf(process);
     std::string skipped;
     for (int i = 0; i < 11; ++i)
         values >> skipped;
@@ -112,8 +154,7 @@ static double processorTimeOf(pid_t process)
         ticks += part;
 
     double seconds = ticks / double(sysconf(_SC_CLK_TCK));
-    std::ifstream children(folder + "/task/" + std::to_string(process) + "/children");
-    for (pid_t child; children >> child;)
+    for (const pid_t child : childrenOf(process))
         seconds += processorTimeOf(child);
     return seconds;
 }
@@ -123,16 +164,49 @@ double ChildProcess::processorTime() const
     return id == -1 ? 0 : processorTimeOf(id);
 }
 
+// ---- Its end
+
+static bool isAlive(pid_t process)
+{
+    char state = 'X';
+    statusOf(process) >> state;
+    return state != 'X' && state != 'Z';
+}
+
+// Each with all below it: the script that starts a program may end without it.
+static void stopWithTheirs(std::vector<pid_t> processes)
+{
+    const auto addTheirs = [&] {
+        for (size_t i = 0; i < processes.size(); ++i)
+            for (const pid_t child : childrenOf(processes[i]))
+                if (std::find(processes.begin(), processes.end(), child) == processes.end())
+                    processes.push_back(child);
+    };
+    const auto signalAll = [&](int number) {
+        for (const pid_t each : processes)
+            if (isAlive(each))
+                kill(each, number);
+    };
+    addTheirs();
+    signalAll(SIGTERM);
+    for (int i = 0; i < 200 && std::any_of(processes.begin(), processes.end(), isAlive); ++i)
+        std::this_thread::sleep_for(10ms);
+    addTheirs();
+    signalAll(SIGKILL);
+}
+
 void ChildProcess::stop()
 {
     if (!isRunning())
         return;
 
-    kill(id, SIGTERM);
-    for (int i = 0; i < 200 && isRunning(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    if (isRunning()) {
-        kill(id, SIGKILL);
-        reap(0);
-    }
+    stopWithTheirs({id});
+    reap(true);
+}
+
+void ChildProcess::stopAll()
+{
+    // For good: nobody starts another one. Whoever was interrupted by a signal may hold it, and never gives it back.
+    static_cast<void>(guard.try_lock_for(1s));
+    stopWithTheirs(living);
 }

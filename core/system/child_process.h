@@ -29,7 +29,10 @@ class ChildProcess
     bool isRunning();             // false also before it was started
     int wait();                   // until it ends. Its exit status; -1: killed, or never started
     double processorTime() const; // seconds that it has used, with all that it has started
-    void stop();                  // asks it to end, and ends it when it doesn't for two seconds
+    void stop(); // asks it to end, with all that it has started, and ends what doesn't for two seconds
+
+    // All of this process, which ends at once: who starts or waits for one from now on waits for that. From any thread
+    static void stopAll();
 
   private:
     // While a host ignores the end of its children, their exit status is lost. Its own handler stays in place.
@@ -45,7 +48,7 @@ class ChildProcess
         bool changed;
     };
 
-    bool reap(int options);
+    bool reap(bool waits);
 
     std::optional<StatusKept> kept;
     pid_t id = -1; // -1: none, or its end is known

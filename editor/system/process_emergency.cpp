@@ -24,6 +24,7 @@
 #include "core/database/scenefile.h"
 #include "core/model/current_scene.h"
 #include "core/model/unsaved.h"
+#include "core/system/child_process.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -270,7 +271,8 @@ static void tellUser(Outcome outcome, const std::string &database)
                                                {"The scene could not be saved.", " "},
                                                {"Nothing of the scene was unsaved.", " "}};
     VN_dialogRequest("Lumacast met a fault and has to end.", lines[outcome][0], lines[outcome][1], "OK");
-    if (!commandWords.empty() && VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
+    if (!commandWords.empty() &&
+        VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
         startAgain();
 }
 
@@ -294,6 +296,7 @@ static void tellUser(Outcome outcome, const std::string &database)
     alarm(LEAVE_LIMIT);
     if (gl::isFree())
         VN_vantCleanup(1);
+    ChildProcess::stopAll();
     if (vn_fatalSignal) {
         signal(vn_fatalSignal, SIG_DFL);
         raise(vn_fatalSignal); // whoever started the program sees how it ended

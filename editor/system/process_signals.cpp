@@ -2,7 +2,9 @@
 
 #include <signal.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
+#include "core/system/child_process.h"
 #include "core/system/process.h"
 #include "editor/system/emergency.h"
 
@@ -15,6 +17,9 @@ static void leaveInOrder(int number)
         vn_fatalSignal = number;
     if (const VN_CrashFunction save = VN_emergencySaveFunc())
         save();
+    constexpr int mostSeconds = 20; // memory may be locked by what was interrupted
+    alarm(mostSeconds);
+    ChildProcess::stopAll();
     raise(number);
 }
 

@@ -299,6 +299,35 @@ TEST_F(Signals, EndTheProcessAsTheyAsk)
     }
 }
 
+// Also when it hangs, hears no signal, or was started by a script.
+TEST_F(Signals, EndTheExternalTracerToo)
+{
+    const std::string tracer = fs::absolute("tracer"), number = fs::absolute("number");
+    std::ofstream(tracer) << "#!/bin/sh\nsh -c \"trap '' TERM; echo \\$\\$ > " << number
+                          << "; exec sleep 1000\" &\nwait\n";
+    fs::permissions(tracer, fs::perms::owner_all);
+    setenv("VN_MI_TRACER", tracer.c_str(), 1);
+    const pid_t host = fork();
+    if (host == 0) {
+        execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--set", "_renderMethod=9", "db",
+              "sample", nullptr);
+        _exit(127);
+    }
+    int sleeper = 0;
+    for (int i = 0; i < 3000 && sleeper == 0; ++i) {
+        usleep(10000);
+        std::ifstream(number) >> sleeper;
+    }
+    unsetenv("VN_MI_TRACER");
+    kill(host, SIGTERM);
+    int status = 0;
+    waitpid(host, &status, 0);
+    EXPECT_EQ(SIGTERM, WIFSIGNALED(status) ? WTERMSIG(status) : 0);
+    ASSERT_GT(sleeper, 0);
+    const std::string state = content("/proc/" + std::to_string(sleeper) + "/stat");
+    EXPECT_TRUE(state.empty() || state.find(") Z") != state.npos) << state;
+}
+
 TEST_F(Signals, ThatNobodyCanAnswerLeaveSomethingForTheNextRun)
 {
     EXPECT_EQ(stop("8000x8000 --antialias 4", {SIGKILL}), SIGKILL);

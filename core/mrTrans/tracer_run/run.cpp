@@ -5,8 +5,10 @@
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <future>
 #include <iterator>
@@ -23,11 +25,14 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
+#include "core/mrTrans/tracer_run/text_limit.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 
 using namespace std::chrono_literals;
 
@@ -51,8 +56,10 @@ class Run
     VN_TracerStatus translate();
     VN_TracerStatus translateWatched();
     bool mustStop();
+    void tellWait();
     int waitForTracer();
     void readToEnd();
+    bool arePicturesThere() const;
 
     VN_renderExecuteParms *parms;
     Pipe messages, tiles;
@@ -62,7 +69,8 @@ class Run
     std::future<void> relay;
     std::shared_future<VN_TracerStatus> display;
     std::atomic<int32_t> stopReading = 0;
-    bool isStopped = false; // before its end, by the user or because nothing can come of it
+    std::atomic<bool> isWaitTold = false; // since the tracer last said something
+    bool isStopped = false;               // before its end, by the user or because nothing can come of it
 };
 
 } // namespace
@@ -123,20 +131,28 @@ bool Run::startTracer()
 void Run::show(const std::string &line)
 {
     const vn_RunLock lock(parms);
+    vn_statusWorkDone();
     VN_displayStatusMessage(line.c_str());
+    isWaitTold = false;
 }
 
 void Run::relayMessages()
 {
     constexpr size_t longest = 4096; // a program may write on without an end
     PipeReader reader(messages.readEnd, stopReading);
+    vn_TracerTextLimit limit;
     std::string waiting;
     char text[1024];
     while (const size_t got = reader.readSome(text, sizeof text)) {
-        waiting.append(text, got);
+        const size_t heard = limit.take(got);
+        waiting.append(text, heard);
         for (size_t end; (end = waiting.find('\n')) != waiting.npos || waiting.size() > longest;) {
             show(waiting.substr(0, std::min(end, longest)));
             waiting.erase(0, end == waiting.npos ? longest : end + 1);
+        }
+        if (heard > 0 && limit.isReached()) {
+            const vn_RunLock lock(parms);
+            vn_TracerTextLimit::tell();
         }
     }
     if (!waiting.empty())
@@ -187,6 +203,15 @@ VN_TracerStatus Run::translateWatched()
     return translation.get();
 }
 
+// A tracer may work for long without a word.
+void Run::tellWait()
+{
+    if (parms->batch || isWaitTold.exchange(true))
+        return;
+    const vn_RunLock lock(parms);
+    vn_statusWork("Waiting for the ray tracer... Escape ends it.");
+}
+
 // Its exit status, 0 for one that was stopped because there was no more use for it
 int Run::waitForTracer()
 {
@@ -199,6 +224,7 @@ int Run::waitForTracer()
             tracer.stop();
             return 0;
         }
+        tellWait();
         std::this_thread::sleep_for(20ms);
     }
     return isStopped || !parms->runTracer ? 0 : tracer.wait();
@@ -215,6 +241,19 @@ void Run::readToEnd()
     stopReading = 1;
 }
 
+// Names those that a tracer has left out though it ended well
+bool Run::arePicturesThere() const
+{
+    bool areThere = true;
+    for (const vn_FinishedPicture &picture :
+         parms->pictures ? *parms->pictures : std::vector<vn_FinishedPicture>())
+        if (access(picture.path.c_str(), F_OK) != 0) {
+            areThere = false;
+            vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has written no %s", picture.path.c_str());
+        }
+    return areThere;
+}
+
 int Run::carryOut()
 {
     if (parms->runTracer && !startTracer())
@@ -228,7 +267,8 @@ int Run::carryOut()
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has failed with status %d", tracerStatus);
     else if (tracerStatus < 0)
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has crashed");
-    return !parms->batch || (parms->status == VN_TRACER_DONE && tracerStatus == 0);
+    const bool isDone = parms->status == VN_TRACER_DONE && tracerStatus == 0 && !isStopped;
+    return (!isDone || !parms->runTracer || arePicturesThere()) && (!parms->batch || isDone);
 }
 
 Run::~Run()

@@ -42,6 +42,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "core/system/told.h"
 
 using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 
@@ -255,9 +256,11 @@ void Sequence::writeFrame(const Place &place)
     std::string progress = "Translating Frame " + std::to_string(place.frame);
     if (VN_ren.onfields)
         progress += "  Field " + std::to_string(place.field + 1);
+    if (!parms->batch)
+        progress += "... Escape ends it.";
     {
         const vn_RunLock locked(parms);
-        VN_displayStatus(progress.c_str());
+        vn_statusWork(progress.c_str());
     }
 
     evaluate(place);

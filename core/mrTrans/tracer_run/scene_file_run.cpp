@@ -1,0 +1,61 @@
+// A tracer that reads a scene file, beside a process without a screen: what it says goes where that process writes.
+
+#include <unistd.h>
+
+#include <chrono>
+#include <future>
+#include <vector>
+
+#include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/tracer_run/pipe.h"
+#include "core/mrTrans/tracer_run/text_limit.h"
+#include "core/system/child_process.h"
+
+using namespace std::chrono_literals;
+
+static void passOn(int from, int to, const std::atomic<int32_t> &stop)
+{
+    PipeReader reader(from, stop);
+    vn_TracerTextLimit limit;
+    char text[4096];
+    while (const size_t got = reader.readSome(text, sizeof text)) {
+        const size_t passed = limit.take(got);
+        for (size_t done = 0; done < passed;) {
+            const ssize_t written = TEMP_FAILURE_RETRY(write(to, text + done, passed - done));
+            if (written <= 0)
+                break; // nobody reads it
+            done += size_t(written);
+        }
+        if (passed > 0 && limit.isReached())
+            vn_TracerTextLimit::tell();
+    }
+}
+
+int vn_mrRunOnFile(const std::vector<std::string> &words)
+{
+    std::vector<const char *> arguments;
+    for (const std::string &word : words)
+        arguments.push_back(word.c_str());
+    arguments.push_back(nullptr);
+
+    Pipe output, errors;
+    ChildProcess tracer;
+    if (!output.make() || !errors.make() ||
+        !tracer.start(arguments.data(), {{output.writeEnd, STDOUT_FILENO}, {errors.writeEnd, STDERR_FILENO}}))
+        return -1;
+    output.closeWriteEnd(); // ours: the pipes end with the tracer
+    errors.closeWriteEnd();
+
+    std::atomic<int32_t> stop = 0;
+    const std::future<void> readers[] = {
+        std::async(std::launch::async, [&] { passOn(output.readEnd, STDOUT_FILENO, stop); }),
+        std::async(std::launch::async, [&] { passOn(errors.readEnd, STDERR_FILENO, stop); })};
+    const int status = tracer.wait();
+
+    // Something that it has started may keep them open.
+    const auto enough = std::chrono::steady_clock::now() + 2s;
+    for (const std::future<void> &reader : readers)
+        reader.wait_until(enough);
+    stop = 1;
+    return status;
+}

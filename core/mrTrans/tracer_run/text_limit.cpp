@@ -1,0 +1,18 @@
+#include "core/mrTrans/tracer_run/text_limit.h"
+
+#include <algorithm>
+
+#include "core/system/errors.h"
+#include "core/system/status.h"
+
+size_t vn_TracerTextLimit::take(size_t size)
+{
+    const int64_t passed = std::min(int64_t(size), left);
+    left -= passed;
+    return size_t(passed);
+}
+
+void vn_TracerTextLimit::tell()
+{
+    VN_statusDisplayMessage("The ray tracer says too much: the rest of it isn't shown.", VN_SEVERITY_WARNING);
+}
