@@ -5,8 +5,11 @@
 #include <stdlib.h>
 #include <string.h>
 #include <tuple>
+#include <utility>
+#include <vector>
 
 #include "core/geometry/point_flag.h"
+#include "core/model/scaling.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
@@ -114,6 +117,36 @@ void VN_latticeReset(VN_Lattice *lattice)
     }
 
     memset(lattice->flags, 0, (point - lattice->points) * sizeof(uint16_t));
+}
+
+void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way)
+{
+    // Mirrored, its points come in the other order: a grid always runs upwards.
+    const int counts[] = {lattice->nx, lattice->ny, lattice->nz};
+    const auto placeAlong = [&](int axis, int i) {
+        return size_t((&factor.x)[axis] < 0 ? counts[axis] - 1 - i : i);
+    };
+    const std::vector<VN_Vector> points(lattice->points, lattice->points + nbPoints(*lattice));
+    const std::vector<uint16_t> flags(lattice->flags, lattice->flags + nbPoints(*lattice));
+    size_t next = 0;
+    for (int i = 0; i < counts[0]; ++i)
+        for (int j = 0; j < counts[1]; ++j)
+            for (int k = 0; k < counts[2]; ++k, ++next) {
+                const size_t from =
+                    (placeAlong(0, i) * size_t(counts[1]) + placeAlong(1, j)) * size_t(counts[2]) +
+                    placeAlong(2, k);
+                lattice->points[next] = vn_scaleTimes(points[from], factor) + way;
+                lattice->flags[next] = flags[from];
+            }
+
+    lattice->boxMin = vn_scaleTimes(lattice->boxMin, factor) + way;
+    lattice->boxMax = vn_scaleTimes(lattice->boxMax, factor) + way;
+    lattice->cell = vn_scaleTimes(lattice->cell, factor);
+    for (int axis = 0; axis < 3; ++axis)
+        if ((&factor.x)[axis] < 0) {
+            std::swap((&lattice->boxMin.x)[axis], (&lattice->boxMax.x)[axis]);
+            (&lattice->cell.x)[axis] *= -1;
+        }
 }
 
 void VN_latticeDispose(VN_Lattice **lattice)

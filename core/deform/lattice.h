@@ -42,6 +42,9 @@ void vn_modelPutIntoLattice(__VN_Model *model, int branch,
 VN_Lattice *VN_latticeCopy(VN_Lattice *lattice);  // new
 void VN_latticeDispose(VN_Lattice **lattice);     // clears
 void VN_latticeReset(VN_Lattice *lattice);        // regular grid, no flags
+
+// Along its axes and then away, with all that it holds
+void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way);
 bool vn_latticesEqual(const VN_Lattice &a, const VN_Lattice &b); // as files have them, and in flags
 
 void vn_latticeCopyPoints(VN_Lattice *to,

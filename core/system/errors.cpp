@@ -155,9 +155,10 @@ constexpr Message messages[] = {
     {error, "%s Shader is incompatible with 2D Texture mapping method"},
     {error, "%s"},
     {error, "%s"},
+    {error, "What deforms the object can't follow its CENTER so: freeze that first."},
 };
 // clang-format on
-static_assert(sizeof messages / sizeof *messages == 124);
+static_assert(sizeof messages / sizeof *messages == 125);
 
 constexpr const char *typeNames[] = {"STATUS", "MESSAGE", "WARNING", "ERROR", "MODE"};
 

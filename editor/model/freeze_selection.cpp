@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -11,6 +12,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/follow_points.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/surface_of_curves.h"
@@ -113,22 +115,39 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const fl
         displayStatusWarning("An instance is sheared by this, which its place can't take back.");
 }
 
+// What deforms a model, and can't go along with its points, would give it another shape.
+static bool mayFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
+{
+    const std::string left = vn_cantFollowFreeze(model, freeze);
+    if (!left.empty())
+        vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't go along with the points.",
+                        left.c_str());
+    return left.empty();
+}
+
 static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
+    void (*const ways[])(__VN_Model *) = {VN_modelFreeze,
+                                          [](__VN_Model *model) { VN_modelFreezeScaling(model); },
+                                          VN_modelFreezeRotation, VN_modelFreezeTranslation};
+    const auto freeze = ways[kind];
+    for (const __VN_GrafNode *node : models)
+        if (!mayFreeze(vn_grafnodeModel(node), freeze))
+            return;
     const std::vector<__VN_GrafNode *> instances = instancesOf(models);
     if (!userAgreesToJumps(instances))
         return;
 
-    void (*const freeze[])(__VN_Model *) = {VN_modelFreeze, VN_modelFreezeScaling, VN_modelFreezeRotation,
-                                            VN_modelFreezeTranslation};
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
-        VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         __VN_Model *model = vn_grafnodeModel(node);
+        if (!mayFreeze(model, freeze)) // since its father was frozen
+            continue;
+        VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         float former[4][4];
         VN_matrixCopy(model->gmat, former);
-        freeze[kind](model);
+        freeze(model);
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);

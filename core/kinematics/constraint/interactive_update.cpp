@@ -155,13 +155,9 @@ static void update(VN_UpdNode &node, float time, int mode, const VN_Vector *disp
         vn_animModelSymConstrUpdate(&node, time, mode);
         return;
     case VN_REL_CLUSTER_CENTRE_MATRIX:
-        // Where the centre alone has moved, the points stay, and the cluster is held from another place.
-        if (isCompensated(mode) && node.data && node.nbInputs > 0) {
-            VN_klusterCnsSetData(static_cast<__VN_Model *>(node.object),
-                                 static_cast<__VN_Model *>(node.inputs[0].object),
-                                 static_cast<VN_ClusCtrData *>(node.data));
+        // Where the centre alone has moved, the points stay. The hold on the cluster has followed it.
+        if (isCompensated(mode))
             return;
-        }
         break;
     default:
         break;

@@ -8,6 +8,7 @@
 
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
+#include "core/deform/follow_points.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -266,6 +267,7 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
     // Points that keep their place are computed anew, and would come back only nearly where they were.
     const int opened = VN_historyOpenCluster();
     if (compensate) {
+        vn_saveFollowers(node);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
         if (auto textures = std::make_unique<TextureTurns>(vn_grafnodeModel(node)); textures->any())
             save(std::move(textures));

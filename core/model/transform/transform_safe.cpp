@@ -8,6 +8,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -43,6 +44,8 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
         return 100;
     if (const int refusal = deformationRefusal(model))
         return refusal;
+    if (centre && !vn_cantFollowCentre(model, kind).empty())
+        return VN_ERR_DEFORMED_CENTRE;
 
     const bool joint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {

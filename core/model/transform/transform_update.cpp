@@ -8,6 +8,7 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
+#include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
@@ -330,6 +331,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     if (compensate) {
         float change[4][4];
         VN_matrixMultiply(before, inverse, change);
+        vn_followPoints(model, change);
         VN_modelMultiplyDefinition(model, change);
         if (model->klusters)
             VN_clustersApplyTransformation(model, change);

@@ -17,6 +17,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/fitting.h"
+#include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
@@ -135,6 +136,15 @@ static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *nod
            vn_grafnodeModel(node)->type == VN_MODELTYPE_JOINT;
 }
 
+static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
+{
+    static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
+                                         VN_ATTR_MODEL_TRANSLATION};
+    int branch;
+    const bool lies = VN_modelPatchFitting(model, &branch) || VN_modelSplineFitting(model, &branch);
+    return transform.centre && !lies && !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
+}
+
 // Why it stays as it is. Null: it is changed
 static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
@@ -142,7 +152,11 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
     if (model && movesBone(transform, node) && vn_jointIsFirst(model))
         return "Don't move the first joint";
     const char *reason = refusal(transform, node);
-    return !reason && model ? leaderOf(transform, model) : reason;
+    if (!reason && model)
+        reason = leaderOf(transform, model);
+    if (!reason && model && losesItsShape(transform, model))
+        reason = VN_errorGetMsg(VN_ERR_DEFORMED_CENTRE);
+    return reason;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)

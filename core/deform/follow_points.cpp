@@ -1,0 +1,583 @@
+#include "core/deform/follow_points.h"
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+// ---- What a matrix does
+
+namespace
+{
+struct Matrix {
+    float m[4][4];
+
+    Matrix() { VN_matrixCopy(VN_identite, m); }
+    explicit Matrix(const float from[4][4]) { VN_matrixCopy(from, m); }
+
+    Matrix operator*(const Matrix &next) const
+    {
+        Matrix product;
+        VN_matrixMultiply(m, next.m, product.m);
+        return product;
+    }
+    Matrix inverse() const
+    {
+        Matrix result;
+        vn_placementInverse(m, result.m);
+        return result;
+    }
+
+    VN_Vector row(int i) const { return {m[i][0], m[i][1], m[i][2]}; }
+    void setRow(int i, VN_Vector v) { std::copy_n(&v.x, 3, m[i]); }
+    float size() const { return std::max({length(row(0)), length(row(1)), length(row(2))}); }
+
+    // Scales along the axes, and moves
+    bool isAlongAxes() const
+    {
+        float off = 0;
+        for (int i = 0; i < 3; ++i)
+            for (int k = 0; k < 3; ++k)
+                off = std::max(off, i == k ? 0 : fabsf(m[i][k]));
+        return off <= NEARLY * size();
+    }
+    bool moves() const { return length(row(3)) > NEARLY; }
+    bool isNear(const Matrix &other) const
+    {
+        const float most = NEARLY * std::max(size(), 1.0f), far = NEARLY * std::max(length(row(3)), 1.0f);
+        for (int i = 0; i < 4; ++i)
+            if (length(row(i) - other.row(i)) > (i < 3 ? most : far))
+                return false;
+        return true;
+    }
+
+    // How much larger it makes everything; 0: some ways more than others
+    float uniformSize() const
+    {
+        const float whole = size();
+        for (int i = 0; i < 3; ++i)
+            if (fabsf(length(row(i)) - whole) > NEARLY * whole ||
+                fabsf(dot(row(i), row((i + 1) % 3))) > NEARLY * whole * whole)
+                return 0;
+        return whole;
+    }
+    bool mirrors() const { return VN_matrixDeterminant3(m) < 0; }
+
+    static constexpr float NEARLY = 1e-4f;
+};
+
+// One f-curve of an element for each component; the values go from v to factor v + offset
+struct Curves {
+    fcurve *of[3] = {};
+
+    Curves(const __VN_Elem *elem, int firstType, int count = 3)
+    {
+        if (VN_ElemDict *dict = elem ? vn_currentDict() : nullptr)
+            vn_anyCurve(dict, elem, [&](fcurve *fcv) {
+                if (fcv->type >= firstType && fcv->type < firstType + count && fcv->nbKeys > 0)
+                    of[fcv->type - firstType] = fcv;
+                return false;
+            });
+    }
+    bool any() const { return of[0] || of[1] || of[2]; }
+
+    void change(VN_Vector factor, VN_Vector offset) const
+    {
+        for (int i = 0; i < 3; ++i) {
+            if (!of[i])
+                continue;
+            const float by = (&factor.x)[i];
+            for (VN_Fcvkey *key = of[i]->keys; key < of[i]->keys + of[i]->nbKeys; ++key) {
+                key->value = by * key->value + (&offset.x)[i];
+                key->rightSlope *= by;
+                key->leftSlope *= by;
+            }
+            VN_fcvMinMaxValue(of[i]);
+            of[i]->lastTime = -100000;
+            vn_fcurveSetChanged(of[i]);
+        }
+    }
+};
+} // namespace
+
+static VN_Vector diagonal(const Matrix &matrix)
+{
+    return {matrix.m[0][0], matrix.m[1][1], matrix.m[2][2]};
+}
+
+// ---- Lattices: their grid lies along the axes
+
+static bool latticesFollow(__VN_Model *model, int branch, const Matrix &change, bool apply)
+{
+    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
+    const int count = branch ? model->nbBranchLat : model->nbNodeLat;
+    if (count < 1)
+        return true;
+    if (!change.isAlongAxes())
+        return false;
+    for (int i = 0; apply && i < count; ++i)
+        vn_latticeScale(lattices[i], diagonal(change), change.row(3));
+    if (apply)
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    return true;
+}
+
+// ---- Waves run through a space that is the same in all directions
+
+static bool hasSplines(const wave_list_struct *wave)
+{
+    bool has = wave->model->type == VN_MODELTYPE_SPLINE;
+    for (__VN_Model *below = nullptr; wave->isBranch && (below = VN_modelNextSon(wave->model, below));)
+        has |= below->type == VN_MODELTYPE_SPLINE;
+    return has;
+}
+
+static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply)
+{
+    __VN_Model *icon = wave->icon;
+    const float size = change.uniformSize();
+    if (!icon || !(size > 0))
+        return !icon;
+
+    // The length of spherical ripples, and of those through splines, isn't told by the icon, but by the profile alone.
+    const bool isResized = fabsf(size - 1) > Matrix::NEARLY;
+    const bool isSphere = wave->type == VN_WAVE_SPHERICAL, splines = hasSplines(wave);
+    if (isResized && splines && wave->isBranch && !isSphere)
+        return false; // other models there may want it otherwise
+    if (change.mirrors() && wave->displacement == VN_WAVE_MOVES_OUT)
+        return false;
+
+    const __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
+    const Curves scaling(elem, VN_FCV_WAVE_SCALING_X), rotation(elem, VN_FCV_WAVE_ROTATION_X),
+        translation(elem, VN_FCV_WAVE_TRANSLATION_X);
+    const bool turns = !change.isAlongAxes() || change.mirrors() || change.m[0][0] < 0 || change.m[1][1] < 0;
+    if (icon->path || (turns && (rotation.any() || translation.any())))
+        return false;
+    if (!apply)
+        return true;
+
+    // Ripples look the same from both sides of their way.
+    Matrix turn, axes(icon->mrot);
+    for (int i = 0; i < 2; ++i) {
+        VN_Vector axis = axes.row(i);
+        VN_vectorMultiplyMatrix(&axis, change.m, &axis, 1);
+        turn.setRow(i, (axis - change.row(3)) * (1 / size));
+    }
+    turn.setRow(2, cross(turn.row(0), turn.row(1)));
+    VN_Vector angles = icon->vrot, place;
+    VN_matrixExtractXyzRotation(turn.m, &angles);
+    VN_vectorMultiplyMatrix(&icon->trans, change.m, &place, 1);
+    const VN_Vector scaled = icon->scal * size, factor = {size, size, size};
+    VN_modelSetState(icon, &scaled, &angles, &place);
+    scaling.change(factor, {});
+    translation.change(factor, change.row(3));
+
+    for (float *way : {&wave->velocity, &wave->acceleration, &wave->falloff_start, &wave->falloff_end})
+        *way *= size;
+    if (isSphere || splines) {
+        for (int i = 0; i < wave->amplitude.nbPoints; ++i)
+            wave->amplitude.points[2 * i] *= size;
+        wave->amplitude.minX *= size;
+        wave->amplitude.maxX *= size;
+    }
+    return true;
+}
+
+// ---- Places on curves and surfaces
+
+namespace
+{
+// How a model lies on its curve or surface, whichever that is
+struct Place {
+    __VN_Model *model;
+    VN_Vector scaling, angles, translation;
+    int firstType; // of its f-curves
+    int nbAngles;  // 1: about Y alone
+
+    Matrix matrix() const
+    {
+        Matrix made;
+        VN_matrixScalRotTrans(&scaling, &angles, &translation, made.m);
+        return made;
+    }
+};
+} // namespace
+
+// What is left of a matrix of scaling and rotation when it is scaled by so much
+static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector scaling, const Place &place)
+{
+    Matrix turn;
+    for (int i = 0; i < 3; ++i) {
+        if (!(fabsf((&scaling.x)[i]) > 1e-9f))
+            return std::nullopt;
+        turn.setRow(i, matrix.row(i) * (1 / (&scaling.x)[i]));
+    }
+    VN_Vector angles = place.angles;
+    if (place.nbAngles == 1)
+        angles = {0, atan2f(-turn.m[0][2], turn.m[0][0]), 0};
+    else
+        VN_matrixExtractXyzRotation(turn.m, &angles);
+    Matrix again;
+    VN_matrixXyzRotation(&angles, again.m);
+    return again.isNear(turn) ? std::optional(angles) : std::nullopt;
+}
+
+// As the matrix has it, with the scalings' signs as they are where that can be; false: it can't be told so
+static bool findPlace(const Matrix &matrix, Place *place)
+{
+    for (int flipped = 0; flipped < 8; ++flipped) {
+        VN_Vector scaling;
+        for (int i = 0; i < 3; ++i)
+            (&scaling.x)[i] =
+                copysignf(length(matrix.row(i)), (&place->scaling.x)[i]) * (flipped >> i & 1 ? -1.0f : 1.0f);
+        if (const auto angles = anglesWithout(matrix, scaling, *place)) {
+            place->scaling = scaling;
+            place->angles = *angles;
+            place->translation = matrix.row(3);
+            return true;
+        }
+    }
+    return false;
+}
+
+// before: what the model's points come through first; after: what is done on the curve or surface
+static bool placeFollows(Place *place, const Matrix &before, const Matrix &after, bool apply)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(place->model, nullptr);
+    const Curves scaling(elem, place->firstType), rotation(elem, place->firstType + 3, place->nbAngles),
+        translation(elem, place->firstType + 3 + place->nbAngles);
+    const Place former = *place;
+    VN_Vector factor = {1, 1, 1}, offset = {};
+    if (scaling.any() || rotation.any()) {
+        // Each number for itself
+        const bool isUpright = !rotation.any() && length(place->angles) < Matrix::NEARLY;
+        if (!before.isAlongAxes() || before.moves() || !after.isAlongAxes() ||
+            !(isUpright || after.uniformSize() > 0))
+            return false;
+        factor = vn_scaleTimes(diagonal(before), diagonal(after));
+        place->scaling = vn_scaleTimes(place->scaling, factor);
+        place->translation = vn_scaleTimes(place->translation, diagonal(after));
+    } else {
+        if (!findPlace(before * former.matrix() * after, place) ||
+            (translation.any() && !after.isAlongAxes()))
+            return false;
+        offset = place->translation - vn_scaleTimes(former.translation, diagonal(after));
+    }
+    if (apply) {
+        scaling.change(factor, {});
+        translation.change(diagonal(after), offset);
+    }
+    return true;
+}
+
+static bool fittingFollows(__VN_Model *model, int branch, VN_SplFitting *fitting, const Matrix &before,
+                           const Matrix &after, bool apply)
+{
+    if (!fitting)
+        return true;
+    Place place = {model,
+                   fitting->scaling,
+                   {0, fitting->rotation, 0},
+                   fitting->translation,
+                   branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
+                   1};
+    if (!placeFollows(&place, before, after, apply))
+        return false;
+    if (apply) {
+        fitting->scaling = place.scaling;
+        fitting->rotation = place.angles.y;
+        fitting->translation = place.translation;
+        VN_fittingUpdateMatrix(fitting);
+    }
+    return true;
+}
+
+static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fitting, const Matrix &before,
+                           const Matrix &after, bool apply)
+{
+    if (!fitting)
+        return true;
+    Place place = {model,
+                   fitting->scaling,
+                   fitting->rotation,
+                   fitting->translation,
+                   branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
+                   3};
+    if (!placeFollows(&place, before, after, apply))
+        return false;
+    if (apply) {
+        fitting->scaling = place.scaling;
+        fitting->rotation = place.angles;
+        fitting->translation = place.translation;
+        VN_pfittingUpdateMatrix(fitting);
+    }
+    return true;
+}
+
+// ---- What lies on the points: it keeps its distance, and its side
+
+static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
+{
+    VN_Vector place;
+    VN_Coordsys frame = {VN_xAxis, VN_yAxis, VN_zAxis}, *frames = nullptr;
+    int count = 0;
+    if (curve->type == VN_MODELTYPE_SPLINE)
+        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(definition), 0, &place, &frames, &frame);
+    else
+        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(definition), 0, &place, &frames, &count,
+                                      &frame);
+    free(frames);
+    return frame;
+}
+
+// The sides of a curve are told from its own axes: turned within these, it has others.
+static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float size)
+{
+    Matrix way;
+    const vn_GeometryKind *kind = vn_geometryKind(curve->type);
+    void *moved = kind && curve->definition ? kind->copy(curve->definition) : nullptr;
+    if (!moved)
+        return way;
+    VN_modelMultiplyDef(change.m, curve->type, moved);
+    if (curve->type == VN_MODELTYPE_SPLINE)
+        VN_splineTouch(static_cast<VN_Spline *>(moved));
+    else
+        static_cast<__VN_NurbsCrv *>(moved)->flags |= VN_NURBS_CHANGED;
+    const VN_Coordsys before = firstFrame(curve, curve->definition), after = firstFrame(curve, moved);
+    kind->dispose(moved);
+
+    const auto carried = [&](VN_Vector side) {
+        VN_vectorMultiplyMatrix(&side, change.m, &side, 1);
+        side -= change.row(3);
+        return VN_Vector{dot(side, after.xAxis), 0, dot(side, after.zAxis)};
+    };
+    way.setRow(0, carried(before.xAxis));
+    way.setRow(1, {0, size, 0});
+    way.setRow(2, carried(before.zAxis));
+    return way;
+}
+
+// Below a branch deformer curves and surfaces are shown in the space of its model, and elsewhere in their own.
+static bool mayCarry(const __VN_Model *model)
+{
+    return model->latdep == model &&
+           (model->son || model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE ||
+            model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE);
+}
+
+// Those that lie on curves and surfaces in the space of this model: visit(model, branch, its fitting, carrier)
+template <class Visit>
+static void eachOn(const __VN_Model *space, const Visit &visit)
+{
+    const auto isThere = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        for (const int branch : {0, 1}) {
+            if (VN_SplFitting *fitting = branch ? model->branchSplFit : model->nodeSplFit;
+                fitting && isThere(fitting->curve))
+                visit(model, branch, fitting, fitting->curve);
+            if (VN_PtchFitting *fitting = branch ? model->branchPtchFit : model->nodePtchFit;
+                fitting && isThere(fitting->surface))
+                visit(model, branch, fitting, fitting->surface);
+        }
+    }
+}
+
+static Matrix wayOn(const __VN_Model *carrier, const VN_SplFitting *, const Matrix &change, float size)
+{
+    return wayOfSides(carrier, change, size);
+}
+
+static Matrix wayOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &change, float size)
+{
+    Matrix way;
+    way.m[1][1] = change.mirrors() ? -size : size; // the rest is told in parameters
+    return way;
+}
+
+// ---- Clusters that another model holds, and those that this one holds
+
+// visit(holder, matrix) for each hold that a model's clusters are in
+template <class Visit>
+static void eachHold(const __VN_Elem *held, const Visit &visit)
+{
+    vn_anyRelated(vn_currentDict(), held, VN_cid.id[VN_CHAP_MODELS],
+                  [&](const __VN_Elem *holder, const VN_ARelation &rel, int) {
+                      if (rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.data)
+                          visit(holder, static_cast<VN_ClusCtrData *>(rel.data)->matrix);
+                      return false;
+                  });
+}
+
+static void heldClustersFollow(__VN_Model *model, const Matrix &change)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    eachHold(elem, [&](const __VN_Elem *, float(&matrix)[4][4]) {
+        VN_matrixCopy((change.inverse() * Matrix(matrix)).m, matrix);
+    });
+    std::set<const __VN_Elem *> others;
+    for (int group = 0; group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+            if (const VN_ARelation &rel = *elem->backward.groups[group].rels[i];
+                rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
+                others.insert(VN_elemdictGetElem(dict, rel.chapter, rel.elem));
+    for (const __VN_Elem *other : others)
+        if (other)
+            eachHold(other, [&](const __VN_Elem *holder, float(&matrix)[4][4]) {
+                if (holder == elem)
+                    VN_matrixCopy((Matrix(matrix) * change).m, matrix);
+            });
+}
+
+// ---- All of them
+
+static std::string of(const std::string &what, const __VN_Model *model)
+{
+    return what + " of \"" + (model->name ? model->name : "") + "\"";
+}
+
+// What can't go along, or nothing
+static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
+{
+    std::string left;
+    const auto note = [&](bool follows, const auto &name) {
+        if (!follows && left.empty())
+            left = name();
+    };
+    const Matrix back = change.inverse();
+    for (const int branch : {0, 1}) {
+        note(latticesFollow(model, branch, change, apply), [=] { return of("the lattice", model); });
+        note(fittingFollows(model, branch, branch ? model->branchSplFit : model->nodeSplFit, back, {}, apply),
+             [=] { return of("the curve deformation", model); });
+        note(fittingFollows(model, branch, branch ? model->branchPtchFit : model->nodePtchFit, back, {},
+                            apply),
+             [=] { return of("the surface deformation", model); });
+    }
+    for (const VN_WaveLink *link = model->waves; link; link = link->next)
+        note(waveFollows(link->wave, change, apply),
+             [=] { return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\""; });
+
+    if (const float size = change.uniformSize(); mayCarry(model))
+        eachOn(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {
+            note(size > 0 &&
+                     fittingFollows(rider, branch, fitting, {}, wayOn(carrier, fitting, change, size), apply),
+                 [=] { return of("the deformation", rider); });
+        });
+    if (apply)
+        heldClustersFollow(model, change);
+    return left;
+}
+
+static std::string leftBehind(__VN_Model *model, const Matrix &change)
+{
+    return change.isNear({}) ? "" : follow(model, change, false);
+}
+
+void vn_followPoints(__VN_Model *model, const float change[4][4])
+{
+    follow(model, Matrix(change), true);
+}
+
+void vn_saveFollowers(__VN_GrafNode *node)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model->nodeLat || model->branchLat || model->nodeSplFit || model->branchSplFit ||
+        model->nodePtchFit || model->branchPtchFit)
+        vn_modelSaveHistoryDeformers(node);
+    for (const VN_WaveLink *link = model->waves; link; link = link->next)
+        vn_waveSaveHistory(VN_findGlData(list, link->wave, VN_GRAF_WAVE));
+    if (mayCarry(model))
+        eachOn(model, [=](__VN_Model *rider, int, const auto *, const __VN_Model *) {
+            vn_modelSaveHistoryDeformers(VN_findGlData(list, rider, VN_GRAF_MODEL));
+        });
+}
+
+// Where a freeze would place it is tried with a record that has nothing but its place.
+static Matrix changeBy(void (*freeze)(__VN_Model *), const __VN_Model *model)
+{
+    __VN_Model alone = *model;
+    if (alone.type != VN_MODELTYPE_JOINT)
+        alone.type = VN_MODELTYPE_NULL;
+    alone.elem = -1;
+    alone.latdep = &alone;
+    alone.nbdef = alone.nbMtrl = alone.nbNodeLat = alone.nbBranchLat = alone.nbCus = 0;
+    alone.nbRenVrt = alone.nbRenTri = 0;
+    alone.son = alone.brother = alone.lastSon = nullptr;
+    alone.data = nullptr;
+    alone.definition = alone.orgdef = nullptr;
+    alone.nodeLat = alone.branchLat = nullptr;
+    alone.nodeSplFit = alone.branchSplFit = nullptr;
+    alone.nodePtchFit = alone.branchPtchFit = nullptr;
+    alone.waves = nullptr;
+    alone.klusters = nullptr;
+    alone.txt = nullptr;
+    alone.renVrt = nullptr;
+    alone.renTri = nullptr;
+    alone.tcoord = nullptr;
+    alone.tmesh = nullptr;
+    freeze(&alone);
+    return Matrix(model->gmat) * Matrix(alone.gmat).inverse();
+}
+
+std::string vn_cantFollowFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
+{
+    const Matrix change = changeBy(freeze, model);
+    if (change.isNear({}))
+        return "";
+    if (const __VN_Model *icon = vn_cusDeformerOf(model))
+        return std::string("the effect \"") + (icon->name ? icon->name : "") + "\"";
+    if (VN_quickStretchActive(model) && (change.moves() || !change.isAlongAxes()))
+        return of("the stretch", model);
+    return leftBehind(model, change);
+}
+
+// One of each kind that is like no other: turned by odd angles, scaled otherwise along each axis
+std::string vn_cantFollowCentre(__VN_Model *model, int attribute)
+{
+    Matrix change;
+    if (attribute == VN_ATTR_MODEL_SCALING) {
+        for (int i = 0; i < 3; ++i)
+            change.m[i][i] = 1.1f + 0.1f * float(i);
+    } else if (attribute == VN_ATTR_MODEL_ROTATION) {
+        const VN_Vector angles = {0.3f, 0.5f, 0.7f};
+        Matrix turn, size;
+        VN_matrixXyzRotation(&angles, turn.m);
+        VN_matrixScaling(&model->gscl, size.m);
+        change = size * turn * size.inverse();
+    } else {
+        change.setRow(3, {1, 2, 3});
+    }
+    return leftBehind(model, change);
+}

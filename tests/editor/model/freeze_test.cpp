@@ -1,0 +1,229 @@
+// A freeze or a moved centre carries the points of a model through its axes. Whatever deforms them there, every frame looks as
+// before, or the command refuses.
+
+#include <functional>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/deform/cluster.h"
+#include "core/deform/wave.h"
+#include "core/geometry/nurbs.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/history.h"
+#include "core/qstretch/quick_stretch.h"
+#include "editor/model/commands.h"
+#include "tests/deform/deformed_scene.h"
+#include "tests/editor/dialog_user.h"
+
+namespace
+{
+
+struct Freezes : DeformedScene {
+    void SetUp() override
+    {
+        DeformedScene::SetUp();
+        list->multiSelect = 1;
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        DeformedScene::TearDown();
+    }
+
+    static VN_Mesh *tube(double radius, double height)
+    {
+        return meshOver(8, 8, true,
+                        [=](double round, double up) { return turned(round, radius, height * up); });
+    }
+
+    __VN_Model *curve(const char *name, VN_Vector place)
+    {
+        __VN_Model *way = add(name, VN_MODELTYPE_SPLINE,
+                              splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}}));
+        VN_modelSetTranslation(way, &place, VN_SELECT_BRANCH, 0);
+        return way;
+    }
+
+    void bendInLattice(__VN_Model *model, int branch)
+    {
+        VN_Lattice *lattice = VN_latticeInitialize(2, 3, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE,
+                                                   VN_LATINTERP_LINEAR, {-1, 0, -1}, {1, 2, 1});
+        vn_modelPutIntoLattice(model, branch, lattice);
+        for (const int frame : {1, 20}) {
+            for (int i = 0; i < 12; ++i)
+                lattice->points[i] += VN_Vector{0.1f * lattice->points[i].y, 0, 0.02f * float(frame)};
+            vn_latticeInsertKey(model, branch, VN_frameToSec(frame));
+        }
+    }
+
+    void sendWave(__VN_Model *model, VN_WaveType type, VN_WaveDisplacement displacement, int branch)
+    {
+        wave_list_struct *wave = vn_waveAllocate();
+        wave->type = type;
+        wave->displacement = displacement;
+        wave->velocity = 2;
+        const float profile[] = {-1, 0, 0, 0.4f, 1, 0};
+        wave->amplitude.nbPoints = 3;
+        wave->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;
+        wave->amplitude.minX = -1;
+        wave->amplitude.maxX = 1;
+        wave->amplitude.points = static_cast<float *>(malloc(sizeof profile));
+        std::copy(std::begin(profile), std::end(profile), wave->amplitude.points);
+        vn_waveInitHorizProf(wave);
+        vn_waveCreateIconMdl(wave);
+        VN_waveInitSpread(wave);
+        VN_waveInitDecay(wave);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+        VN_waveAddMdl(wave, model, branch, 0);
+    }
+
+    void stretch(__VN_Model *model)
+    {
+        const int index = elemOf(model)->index;
+        VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
+        data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
+        relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
+    }
+
+    // All that is shown, in the world, at three frames
+    std::vector<VN_Vector> seen(const std::vector<__VN_Model *> &shown)
+    {
+        std::vector<VN_Vector> points;
+        for (const int frame : {1, 10, 20}) {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_Model *model : shown)
+                for (VN_Vector point : pointsOf(model)) {
+                    VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+                    points.push_back(point);
+                }
+        }
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        return points;
+    }
+
+    static float farthest(const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b)
+    {
+        float most = a.size() == b.size() ? 0 : 1e9f;
+        for (size_t i = 0; most < 1e9f && i < a.size(); ++i)
+            most = std::max(most, length(a[i] - b[i]));
+        return most;
+    }
+};
+
+// As the user moves the centre by hand
+void moveCentre(__VN_GrafNode *node, int attribute)
+{
+    static constexpr VN_Vector to = {0.7f, 1.3f, 0.4f};
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (VN_modelIsTransformable(model, attribute, VN_SELECT_NODE, 1))
+        return;
+    VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+    const auto set = attribute == VN_ATTR_MODEL_SCALING    ? VN_modelSafeSetScaling
+                     : attribute == VN_ATTR_MODEL_ROTATION ? VN_modelSafeSetRotation
+                                                           : VN_modelSafeSetTranslation;
+    set(model, &to, 1, VN_SELECT_NODE, 1);
+}
+
+enum : int { ALL = 1, SCALING = 2, ROTATION = 4, TRANSLATION = 8, NONE = 0 };
+
+} // namespace
+
+TEST_F(Freezes, KeepTheShapeThatDeformersGive)
+{
+    const struct {
+        const char *what;
+        std::function<void(__VN_Model *)> deform;
+        int turned; // which freezes, and moves of the centre, go through when the model is moved, turned and scaled
+        int moved; // and when it is only moved
+        int centre;
+    } cases[] = {
+        {"lattice", [&](__VN_Model *m) { bendInLattice(m, 0); }, SCALING | TRANSLATION, ALL,
+         SCALING | TRANSLATION},
+        {"lattice of the branch", [&](__VN_Model *m) { bendInLattice(m, 1); }, SCALING | TRANSLATION, ALL,
+         SCALING | TRANSLATION},
+        {"wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0); },
+         ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
+        {"wave of the branch", [&](__VN_Model *m) { sendWave(m, VN_WAVE_PLANAR, VN_WAVE_MOVES_OUT, 1); },
+         ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
+        {"spherical wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_SPHERICAL, VN_WAVE_MOVES_ON, 0); },
+         ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
+        {"curve",
+         [&](__VN_Model *m) {
+             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), 0));
+             fill(animate(m, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y), {{0, 0}, {1, 5}});
+         },
+         SCALING | TRANSLATION, ALL, NONE},
+        {"surface",
+         [&](__VN_Model *m) {
+             const auto sail = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
+             ASSERT_TRUE(vn_modelFitToSurface(m, add("sail", VN_MODELTYPE_PATCH, patchRound(6, 6, sail)), 0));
+             fill(animate(m, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X), {{0, 0}, {1, 0.5f}});
+         },
+         SCALING | TRANSLATION, ALL, NONE},
+        {"stretch", [&](__VN_Model *m) { stretch(m); }, SCALING, NONE, SCALING | ROTATION | TRANSLATION},
+        {"nothing", [](__VN_Model *) {}, ALL | SCALING | ROTATION | TRANSLATION, ALL,
+         SCALING | ROTATION | TRANSLATION},
+    };
+    const VN_Vector one = {1, 1, 1}, size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f},
+                    place = {0.5f, 1, -0.3f};
+    for (const auto &test : cases) {
+        // A carriage, since its own keys would place a frozen model anew
+        __VN_Model *carriage = newModel("carriage"), *body = newModel("body", carriage),
+                   *son = newModel("son", body);
+        VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
+        VN_modelAddDefinition(son, VN_MODELTYPE_MESH, tube(0.2, 1));
+        VN_graflistAddData(list, carriage, VN_GRAF_MODEL, 0);
+        fill(animate(carriage, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {0.5f, 4}, {1, 5}});
+        const VN_Vector above = {0, 1.5f, 0};
+        VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+        test.deform(body);
+        __VN_GrafNode *node = VN_findGlData(list, body, VN_GRAF_MODEL);
+        ASSERT_TRUE(node) << test.what;
+
+        const auto check = [&](const std::string &how, bool goesThrough,
+                               const std::function<void()> &command) {
+            SCOPED_TRACE(std::string(test.what) + ", " + how);
+            VN_graflistUnselectAll(list);
+            node->selected = VN_SELECTED_NODE;
+            const std::vector<VN_Vector> before = seen({body, son});
+            const VN_Vector former[] = {body->scal, body->vrot, body->trans};
+            const auto isFormer = [&] {
+                return length(former[0] - body->scal) + length(former[1] - body->vrot) +
+                           length(former[2] - body->trans) <
+                       1e-6f;
+            };
+            vn_historyBeginCommand("Test");
+            command();
+            vn_historyEndCommand();
+            EXPECT_LT(farthest(before, seen({body, son})), 2e-3f);
+            EXPECT_EQ(!goesThrough, isFormer());
+            if (goesThrough) {
+                EXPECT_EQ(1, VN_historyUndoRedo(0));
+                EXPECT_TRUE(isFormer());
+                EXPECT_LT(farthest(before, seen({body, son})), 1e-3f) << "after undo";
+            }
+        };
+        VN_modelSetState(body, &one, &above, &place);
+        const VN_Vector none = {};
+        VN_modelSetState(body, &one, &none, &place);
+        check("only moved", test.moved & ALL, [] { vn_freezeSelection(VN_FREEZE_ALL); });
+
+        VN_modelSetState(body, &size, &turn, &place);
+        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION})
+            check("freeze " + std::to_string(kind), test.turned >> kind & 1,
+                  [=] { vn_freezeSelection(kind); });
+        for (const auto &[bit, attribute] : {std::pair{SCALING, VN_ATTR_MODEL_SCALING},
+                                             {ROTATION, VN_ATTR_MODEL_ROTATION},
+                                             {TRANSLATION, VN_ATTR_MODEL_TRANSLATION}})
+            if (strcmp(test.what, "stretch") != 0) // it works about the centre
+                check("centre " + std::to_string(attribute), test.centre & bit,
+                      [=] { moveCentre(node, attribute); });
+        VN_historyDispose();
+        VN_modelRemoveAllFittings(body);
+        for (const int branch : {0, 1})
+            VN_modelRemoveLattice(body, branch, 0);
+        while (wave_list_struct *wave = vn_waveStatus.waves)
+            VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
+    }
+}
