@@ -324,8 +324,13 @@ TEST_F(Signals, EndTheExternalTracerToo)
     waitpid(host, &status, 0);
     EXPECT_EQ(SIGTERM, WIFSIGNALED(status) ? WTERMSIG(status) : 0);
     ASSERT_GT(sleeper, 0);
-    const std::string state = content("/proc/" + std::to_string(sleeper) + "/stat");
-    EXPECT_TRUE(state.empty() || state.find(") Z") != state.npos) << state;
+    const auto isGone = [=] {
+        const std::string state = content("/proc/" + std::to_string(sleeper) + "/stat");
+        return state.empty() || state.find(") Z") != state.npos;
+    };
+    for (int i = 0; i < 500 && !isGone(); ++i) // a busy machine may take a moment to end it
+        usleep(10000);
+    EXPECT_TRUE(isGone());
 }
 
 TEST_F(Signals, ThatNobodyCanAnswerLeaveSomethingForTheNextRun)
