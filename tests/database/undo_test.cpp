@@ -239,6 +239,28 @@ TEST_F(Undo, BringsBackWhatWasThere)
     expectUndone(edits);
 }
 
+// While they hang in another hierarchy they share its prefix, with their animation.
+TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
+{
+    __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *copy = newModel("copy"),
+               *finger = newModel("finger", copy);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+    animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
+    animate(finger, VN_FCV_MODEL_ROTATION_Y, 2);
+    saved();
+    const std::string name = elemOf(hand)->listNode->name;
+    for (__VN_Model *model : {copy, finger})
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(model), "elsewhere",
+                              model == copy ? name.c_str() : "finger");
+    saved();
+    evaluate();
+    expectUndone({{"joined", [&] {
+                       VN_modelSaveHistoryParenting(nodeOf(copy), nodeOf(arm), 0);
+                       VN_modelCreateParent(nodeOf(arm), nodeOf(copy), 0);
+                   }}});
+}
+
 // Until another frame is shown: undo evaluates the scene, too.
 TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
@@ -363,7 +385,19 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
 
     giveMatter({root, joints[0], joints[1], solids[0], solids[1]});
     evaluate();
-    expectUndone({{"a solid in the middle", [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), 1); }},
+    __VN_Model *block = show("block");
+    VN_modelAddDefinition(block, VN_MODELTYPE_MESH, cube());
+    giveMatter({block});
+    ASSERT_TRUE(block->jntInfo && joints[0]->jntInfo);
+    std::fill_n(joints[0]->jntInfo->friction, 3, 0.2f);
+    evaluate();
+    expectUndone({{"a body becomes part of a joint",
+                   [&] {
+                       ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
+                       VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), 0);
+                       VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), 0);
+                   }},
+                  {"a solid in the middle", [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), 1); }},
                   {"a solid at the end", [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), 1); }}});
 }
 
@@ -660,6 +694,16 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
               for (int i = 0; i < mesh->nbPolygons; ++i)
                   mesh->polygons[i].material = int16_t(i % 3);
           }}});
+
+    // What is only there for a while leaves nothing behind.
+    const int steps = vn_historySteps();
+    vn_historyBeginCommand("Paint");
+    __VN_Material *passing = vn_materialCopyInScene(paint);
+    VN_materialAssociate(plain, passing, 1, 0, VN_T2D_UV);
+    VN_materialDisassociate(plain, passing, 1, 0);
+    VN_graflistDeleteNode(list, VN_findGlData(list, passing, VN_GRAF_MATERIAL), 0);
+    vn_historyEndCommand();
+    EXPECT_EQ(steps, vn_historySteps());
 
     // Done again it has gone, and the history ends it alone.
     EXPECT_TRUE(VN_historyUndoRedo(1));

@@ -290,8 +290,8 @@ void vn_materialSaveHistoryNode(__VN_Material *material)
 int vn_materialSaveHistoryDelete(__VN_Material *material)
 {
     const __VN_Elem *elem = records() && material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    if (!elem)
-        return 0;
+    if (!elem || (commandIsOpen() && isNoted(material)))
+        return 0; // one that was only there for a while goes for good
     // Undone, it is there again before they wear it.
     for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);

@@ -10,6 +10,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/held_skins.h"
+#include "core/model/history/hierarchy_names.h"
 #include "core/model/history/made.h"
 #include "core/model/history/placement.h"
 #include "core/model/history/state.h"
@@ -45,8 +46,13 @@ class Parenting : public State
         held.keepIfTied(child.model());
         __VN_Model *above = VN_modelRoot(father.model()), *own = VN_modelRoot(child.model());
         keepColours(above);
-        if (own != above)
+        names.add(above);
+        if (own != above) {
             keepColours(own);
+            names.add(own);
+        } else { // it becomes one
+            names.addRoot(child.model());
+        }
     }
 
     bool exchange(Changes &changes) override
@@ -58,6 +64,7 @@ class Parenting : public State
         auto *model = static_cast<__VN_Model *>(childNode->data);
         auto *parent = static_cast<__VN_Model *>(fatherNode->data);
         const Placement now(model);
+        HierarchyNames called = names.present();
         if (model->father == parent) {
             behind = nodeOf(model->brother);
             held.keepIfTied(model);
@@ -75,6 +82,8 @@ class Parenting : public State
             vn_modelUpdateBranch(model->father, model);
         }
         place = now;
+        std::swap(names, called);
+        called.give();
         if (model->father && held.isAny()) {
             held.bringBack();
             changes.geometry = true;
@@ -105,6 +114,7 @@ class Parenting : public State
     std::optional<Placement> place;
     HeldSkins held;              // while it is cut
     std::vector<Colour> colours; // joints get others with a skin
+    HierarchyNames names;
 };
 
 } // namespace

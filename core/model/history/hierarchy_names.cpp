@@ -1,0 +1,86 @@
+#include "core/model/history/hierarchy_names.h"
+
+#include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+
+using namespace history;
+
+static __VN_Elem *animationOf(__VN_Model *root)
+{
+    __VN_Elem *elem = root->father ? nullptr : VN_edGetElemFromModel(root, nullptr);
+    return elem ? vn_edFindOrAddAnimFile(elem, VN_cid.id[VN_CHAP_MODELS], 1, nullptr) : nullptr;
+}
+
+HierarchyNames::Named::Named(int chapter, const __VN_Elem *elem)
+    : owner(chapter, elem->index, elem->data), file(elem->listNode), isNew(elem->isNew), shared(elem->shared)
+{
+}
+
+void HierarchyNames::Named::give(__VN_Elem *elem) const
+{
+    vn_dbListNodeSetName(elem->listNode, file.name.c_str());
+    file.giveBack(elem->listNode);
+    elem->isNew = isNew;
+    elem->shared = shared;
+}
+
+HierarchyNames::Root::Root(__VN_Model *of) : model(of)
+{
+    if (const __VN_Elem *elem = animationOf(of); elem && elem->listNode)
+        animation.emplace(VN_cid.id[VN_CHAP_ANIMATION], elem);
+}
+
+void HierarchyNames::addRoot(__VN_Model *part)
+{
+    roots.emplace_back(part);
+}
+
+void HierarchyNames::add(__VN_Model *root)
+{
+    addRoot(root);
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        if (const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr); elem && elem->listNode)
+            models.emplace_back(VN_cid.id[VN_CHAP_MODELS], elem);
+}
+
+HierarchyNames HierarchyNames::present() const
+{
+    HierarchyNames now;
+    for (const Named &each : models)
+        if (const __VN_Elem *elem = each.owner.find(); elem && elem->listNode)
+            now.models.emplace_back(each.owner.chapter, elem);
+    for (const Root &each : roots)
+        if (VN_edGetElemFromModel(each.model, nullptr))
+            now.roots.emplace_back(each.model);
+    return now;
+}
+
+void HierarchyNames::give() const
+{
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
+    for (const Named &each : models) {
+        __VN_Elem *elem = each.owner.find();
+        if (!elem || !elem->listNode || each.file.hasName(elem->listNode))
+            continue;
+        const std::string former = elem->listNode->name, &name = each.file.name;
+        if (VN_elemdictChangeName(vn_currentDict(), chapter, elem, each.file.prefix.c_str(), name.c_str())) {
+            vn_edAnimElemChangeName(elem, chapter, former.c_str(), each.file.prefix.c_str(), name.c_str());
+            VN_edVantElemChangeName(elem, chapter, name.c_str());
+        }
+    }
+    // Each of these may have changed others.
+    for (const Named &each : models)
+        if (__VN_Elem *elem = each.owner.find(); elem && elem->listNode && each.file.hasName(elem->listNode))
+            each.give(elem);
+    for (const Root &each : roots) {
+        __VN_Elem *elem =
+            each.animation && VN_edGetElemFromModel(each.model, nullptr) ? animationOf(each.model) : nullptr;
+        if (elem && elem->listNode)
+            each.animation->give(elem);
+    }
+}
