@@ -390,12 +390,20 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
     giveMatter({block});
     ASSERT_TRUE(block->jntInfo && joints[0]->jntInfo);
     std::fill_n(joints[0]->jntInfo->friction, 3, 0.2f);
+    animate(block, VN_FCV_MODEL_TRANSLATION_X, 0);
     evaluate();
     expectUndone({{"a body becomes part of a joint",
                    [&] {
                        ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
                        VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), 0);
                        VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), 0);
+                       VN_frameCurrent = 5; // where its simulation began
+                       evaluate();
+                   }},
+                  {"a body that the gravity pulls, and the gravity before it",
+                   [&] {
+                       for (__VN_Model *model : {VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0), block})
+                           VN_graflistDeleteNode(list, nodeOf(model), 1);
                    }},
                   {"a solid in the middle", [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), 1); }},
                   {"a solid at the end", [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), 1); }}});

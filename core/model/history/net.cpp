@@ -263,7 +263,7 @@ static bool isDrivenFromAbove(const __VN_Model *model)
 static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after, uint32_t movedNow)
 {
     constexpr vn_FieldSet matte = vn_field(0x041A), shapes = vn_field(12),
-                          physics = vn_field(14) | vn_field(18) | vn_field(19);
+                          physics = vn_field(14) | vn_field(18);
 
     if (!before.side.record || !after.side.record)
         return 0;
@@ -272,8 +272,11 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kep
         fields &= vn_placeFields;
     fields &= ~fieldsOf(movedNow);
     const __VN_Model *model = modelOf(VN_cid.id[kind], after.object);
-    if (before.isDriven && isAtOtherFrame())
-        fields &= ~(model && model->phyProps ? shapes | physics : shapes);
+    if (before.isDriven && isAtOtherFrame()) {
+        // A body that became part of another one has lost settings, whatever drives them.
+        const vn_FieldSet lost = vn_modelRecordCameOrWent(*before.side.record, *after.side.record);
+        fields &= ~(model && model->phyProps ? shapes | (physics & ~lost) : shapes);
+    }
     if ((fields & matte) && isAtOtherFrame() && isDrivenFromAbove(model))
         fields &= ~matte;
     return fields;
