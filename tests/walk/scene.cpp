@@ -273,15 +273,19 @@ static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files
         }
 }
 
-// Computing a mesh again may give a zero the other sign, which nobody can tell from the first.
+// Computing a place or a mesh again may give a zero the other sign, which nobody can tell from the first.
 static void dropSignsOfZeros()
 {
     const auto drop = [](VN_Vector *vector) { *vector = *vector + VN_Vector{0, 0, 0}; };
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
         __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
+            drop(vector);
         int next = 0;
         while (void *geometry =
-                   model && model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
+                   model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
             const auto *mesh = static_cast<VN_Mesh *>(geometry);
             for (int i = 0; i < mesh->nbVertices; ++i)
                 drop(&mesh->vertices[i].position);
