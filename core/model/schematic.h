@@ -47,7 +47,7 @@ struct vn_SchematicPlace {
     void *object; // materials and textures come back as other elements
     float x, y, width, box[4];
     int32_t hidden, flags;
-    std::string prefix, name; // of the animation of a hierarchy, which comes back as another element
+    std::string prefix, name; // of animation files and named selections, which are made anew
 };
 std::vector<vn_SchematicPlace> vn_schematicPlaces();
 void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places);

@@ -186,10 +186,13 @@ static void joinToNull(VN_GrafList *list, __VN_Model *child)
         VN_modelDispose(&null, 0);
         return;
     }
+    if (!vn_modelMayJoin(null, child)) {
+        VN_graflistDeleteGrafnode(list, node);
+        return;
+    }
     const int opened = VN_historyOpenCluster();
     vn_grafnodeSaveHistoryAdd(node);
-    if (!joinPicked(null, child))
-        VN_graflistDeleteGrafnode(list, node);
+    join(node, VN_findGlData(list, child, VN_GRAF_MODEL));
     if (opened)
         VN_historyCloseCluster();
 }

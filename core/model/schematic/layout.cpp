@@ -150,7 +150,8 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
             if (elem.deleteState != VN_ELEM_LIVE)
                 continue;
             const float *box = elem.schemBox;
-            const VN_DbListNode *names = kind == VN_CHAP_ANIMATION ? elem.listNode : nullptr;
+            const bool isKnownByName = kind == VN_CHAP_ANIMATION || kind == VN_CHAP_NSELECTIONS;
+            const VN_DbListNode *names = isKnownByName ? elem.listNode : nullptr;
             places.push_back({chapter,
                               i,
                               elem.data,
@@ -168,7 +169,7 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
 }
 
 // A save gives other versions, and those of a scene with a new name another prefix.
-static int indexOfAnimation(const vn_SchematicPlace &place)
+static int indexByName(const vn_SchematicPlace &place)
 {
     VN_ElemDict *dict = vn_currentDict();
     const char *name = place.name.c_str();
@@ -180,7 +181,7 @@ static int indexOfAnimation(const vn_SchematicPlace &place)
 static int indexOf(const vn_SchematicPlace &place)
 {
     if (!place.name.empty())
-        return indexOfAnimation(place);
+        return indexByName(place);
     const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, place.elem);
     if (elem && elem->data == place.object)
         return place.elem;
