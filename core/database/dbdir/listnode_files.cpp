@@ -78,8 +78,11 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
     bool whole = copy.file() && fstat(from, &status) == 0 && fstat(fileno(copy.file()), &made) == 0;
 
     // A new file takes over what the user's mask leaves of the permissions: a locked element stays locked.
-    if (whole && fresh)
-        fchmod(fileno(copy.file()), status.st_mode & (made.st_mode | (made.st_mode & 0444) >> 2) & 0777);
+    // Who replaces an older one leaves its permissions as they are, but makes nothing readable that wasn't.
+    if (whole)
+        fchmod(fileno(copy.file()), fresh
+                                        ? status.st_mode & (made.st_mode | (made.st_mode & 0444) >> 2) & 0777
+                                        : made.st_mode & (status.st_mode | 0333) & 07777);
 
     char buffer[1 << 16];
     ssize_t got = 0;

@@ -1,11 +1,13 @@
 #include "core/database/dbdir/picture_copies.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <memory>
 
+#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/listnode.h"
 #include "core/matter/picture_path.h"
@@ -15,6 +17,11 @@
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
 #include "core/system/same_content.h"
+
+static bool isPicture(const std::string &name)
+{
+    return !name.empty() && VN_dbCheckFileExistence((vn_picturePath(name) + ".pic").c_str());
+}
 
 std::vector<std::string> vn_listedPictures(const std::string &list)
 {
@@ -29,7 +36,7 @@ std::vector<std::string> vn_listedPictures(const std::string &list)
         const char *name = VN_stripPicExtension(text.data());
         pictures.emplace_back(name ? name : "");
     }
-    return pictures;
+    return std::ranges::any_of(pictures, isPicture) ? pictures : std::vector<std::string>{};
 }
 
 // "walk" of "walk.12" when it stands for a sequence
@@ -72,27 +79,73 @@ PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSeq
     return copy;
 }
 
+static std::string withoutSuffix(const std::string &file)
+{
+    return file.substr(0, file.rfind('.'));
+}
+
+const std::set<std::string> &PictureCopies::framesBefore() const
+{
+    if (!before) {
+        before.emplace();
+        scanFiles({.root = VN_diskPath(folder), .match = FileMatch::suffix, .argument = "pic"},
+                  [this](const FoundFile &file) {
+                      if (!vn_dbSequenceOf(withoutSuffix(file.path)).empty())
+                          before->insert(file.path);
+                  });
+    }
+    return *before;
+}
+
+// The frames that a texture finds which plays the file's sequence: those that lie there, and those that will
+std::vector<std::string> PictureCopies::framesBeside(const std::string &file) const
+{
+    const std::string sequence = vn_dbSequenceOf(withoutSuffix(file)), start = sequence + ".";
+    if (sequence.empty())
+        return {};
+
+    std::vector<std::string> frames;
+    const auto take = [&](const std::string &other) {
+        if (vn_dbSequenceOf(withoutSuffix(other)) == sequence)
+            frames.push_back(other);
+    };
+    const std::set<std::string> &there = framesBefore();
+    for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
+        take(*other);
+    for (auto other = shown.lower_bound(start); other != shown.end() && other->first.starts_with(start);
+         ++other)
+        if (!there.contains(other->first))
+            take(other->first);
+    return frames;
+}
+
 PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
 {
-    bool meetsStranger = false;
+    bool meetsStranger = false, isNew = false;
     for (const auto &[from, to] : copy.files) {
         const auto other = shown.find(to);
         if (other != shown.end() && other->second != from && !vn_haveSameContent(other->second, from))
-            return Meets::anotherOfTheScene;
-        meetsStranger |=
-            other == shown.end() && access(to.c_str(), F_OK) == 0 && !vn_haveSameContent(from, to);
+            return Meets::whatStays;
+        const bool isFree = other == shown.end() && access(to.c_str(), F_OK) != 0;
+        meetsStranger |= other == shown.end() && !isFree && !vn_haveSameContent(from, to);
+        isNew |= isFree;
     }
-    if (!isSequence || copy.files.empty())
+    if (copy.files.empty() || (!isSequence && !isNew))
         return meetsStranger ? Meets::stranger : Meets::nobody;
 
-    // Frames that only the other one has would play along.
-    const std::string &first = copy.files.front().second;
-    for (const std::string &frame : vn_dbFramesOf(first.substr(0, first.rfind('.'))))
-        if (std::ranges::none_of(copy.files, [&](const auto &file) { return file.second == frame; })) {
-            if (shown.contains(frame))
-                return Meets::anotherOfTheScene;
-            meetsStranger = true;
-        }
+    // A sequence is all that has its name: neither may the other one get frames from this, nor this from the other.
+    const std::string source = vn_dbSequenceOf(withoutSuffix(copy.files.front().first));
+    for (const std::string &frame : framesBeside(copy.files.front().second)) {
+        const bool isOwn =
+            std::ranges::any_of(copy.files, [&](const auto &file) { return file.second == frame; });
+        const bool wasThere = framesBefore().contains(frame);
+        if (isOwn ? !wasThere || !isNew
+                  : !wasThere && vn_dbSequenceOf(withoutSuffix(shown.at(frame))) == source)
+            continue;
+        if (!isSequence || shown.contains(frame))
+            return Meets::whatStays;
+        meetsStranger = true;
+    }
     return meetsStranger ? Meets::stranger : Meets::nobody;
 }
 
@@ -108,7 +161,7 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
         return;
     Copy copy = copyAs(picture, isSequence, 1);
     Meets met = whatMeets(copy, isSequence);
-    for (int number = 2; met == Meets::anotherOfTheScene || (met == Meets::stranger && !replaces); ++number) {
+    for (int number = 2; met == Meets::whatStays || (met == Meets::stranger && !replaces); ++number) {
         copy = copyAs(picture, isSequence, number);
         met = whatMeets(copy, isSequence);
     }
@@ -148,6 +201,14 @@ bool PictureCopies::isThere(const std::string &path) const
     return path.starts_with(VN_diskPath(folder));
 }
 
+// Nobody may read the copy who may not read the list.
+static void dropReaders(const std::string &list, int copy)
+{
+    struct stat status, made;
+    if (stat(list.c_str(), &status) == 0 && fstat(copy, &made) == 0)
+        fchmod(copy, made.st_mode & ~(0444 & ~status.st_mode) & 0777);
+}
+
 // Other scenes may play the list that has its name.
 std::string PictureCopies::keepList(const std::string &list, const std::string &text) const
 {
@@ -163,6 +224,8 @@ std::string PictureCopies::keepList(const std::string &list, const std::string &
             continue;
         }
         NewFile file(onDisk.c_str());
+        if (file.file())
+            dropReaders(list, fileno(file.file()));
         const bool isWritten =
             file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() && file.keep();
         return isWritten ? path : "";
@@ -183,7 +246,8 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
     std::string text;
     for (const std::string &picture : pictures) {
         const std::string path = vn_picturePath(picture) + ".pic";
-        std::string name = picture;
+        // What names nothing may be any text that stands beside the names: only a path is kept.
+        std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
         if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
             add(picture, false, false);
             if (copy(picture, false))

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
-// What a list names, line by line; empty where a line says nothing
+// What a list names, line by line; empty where a line says nothing. A text that names no picture which is there is none, and
+// gives nothing: scenes of strangers may name any file as their list
 std::vector<std::string> vn_listedPictures(const std::string &list);
 
 // The pictures of a scene on their way into a folder. What lies there under the same name may belong to other scenes, so a
@@ -52,10 +55,13 @@ class PictureCopies
         std::string stem;                                       // whole path, without the number of a frame
         std::vector<std::pair<std::string, std::string>> files; // from, to: paths on the disk
     };
-    enum class Meets { nobody, stranger, anotherOfTheScene };
+    enum class Meets { nobody, stranger, whatStays };
 
     Copy copyAs(const std::string &picture, bool isSequence, int number) const;
     Meets whatMeets(const Copy &copy, bool isSequence) const;
+
+    const std::set<std::string> &framesBefore() const;
+    std::vector<std::string> framesBeside(const std::string &file) const;
 
     bool isThere(const std::string &path) const;
     std::string keepList(const std::string &list, const std::string &text) const;
@@ -65,4 +71,5 @@ class PictureCopies
         copies; // by what they are called at their source; sequences with a dot behind
     std::map<std::string, std::string>
         shown; // files of the folder that the scene will show: what they will hold
+    mutable std::optional<std::set<std::string>> before; // numbered files that lay there at first
 };

@@ -13,6 +13,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "editor/database/dialogs.h"
@@ -323,21 +324,25 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
 // before the last question
 TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
 {
-    const auto writeTexture = [&](const std::string &name, const std::string &picture) {
+    const auto writeTexture = [&](const std::string &name, const std::string &picture,
+                                  VN_T2dAnimation animation = VN_T2D_STILL) {
         __VN_LclMap *texture = VN_textureAllocate();
+        texture->anim = animation;
         VN_strSet(&texture->picName, path(picture).c_str());
         ASSERT_TRUE(VN_elemdictWriteTexture2D(path("one/TEXTURES2D/" + name).c_str(), texture));
         VN_txt2dDispose(nullptr, &texture);
     };
     writeTexture("wall.1-0", "one/PICTURES/wall");
     writeTexture("door.1-0", "files/wall");
-    write("one/SCENES/room.1-0.dsc",
-          "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 2 " + path("one/PICTURES/wall") + " ; " +
-              path("files/wall") +
-              " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 2 wall.1-0 ; door.1-0 ; EndOfCHAPTER EndOfELEMENTS "
-              "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
+    writeTexture("lid.1-0", "files/private.txt", VN_T2D_SCRIPT);
+    write("one/SCENES/room.1-0.dsc", "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 2 " +
+                                         path("one/PICTURES/wall") + " ; " + path("files/wall") +
+                                         " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 3 wall.1-0 ; door.1-0 ; "
+                                         "lid.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+                                         "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
     write("one/PICTURES/wall.pic", "wall");
     write("files/wall.pic", "door");
+    write("files/private.txt", "no list\n");
     write("two/PICTURES/wall.pic", "another");
     write("two/TEXTURES2D/wall.1-0.txt", "another");
 
@@ -374,6 +379,8 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
     EXPECT_EQ("door", read(shown("two/TEXTURES2D/door.1-0") + ".pic"));
     EXPECT_EQ("two/PICTURES/wall_2", shown("two/TEXTURES2D/wall.2-0"));
     EXPECT_EQ("one/PICTURES/wall", shown("one/TEXTURES2D/wall.1-0"));
+    EXPECT_EQ("files/private.txt", shown("two/TEXTURES2D/lid.1-0"));
+    EXPECT_FALSE(exists("two/PICTURES/private.txt"));
     EXPECT_NE(std::string::npos, read("two/SCENES/room.1-0.dsc").find(path("two/PICTURES/wall_3") + " "));
 
     copy({COPY_PICTURES, YES, SAVE, SAVE, SAVE});

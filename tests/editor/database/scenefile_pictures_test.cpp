@@ -1,4 +1,5 @@
 #include <memory>
+#include <set>
 
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
@@ -57,6 +58,18 @@ class ScenePictures : public DatabaseFolder
         return texture;
     }
     int copy() { return VN_dbCopyScenePictures(dict, db, 0); }
+
+    std::string framesOf(const std::string &chapter, const std::string &start) const
+    {
+        std::set<std::string> names;
+        for (const auto &entry : std::filesystem::directory_iterator(path(chapter)))
+            if (const std::string name = entry.path().filename(); name.starts_with(start))
+                names.insert(name);
+        std::string all;
+        for (const std::string &name : names)
+            all += (all.empty() ? "" : " ") + name;
+        return all;
+    }
 };
 
 TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
@@ -160,6 +173,71 @@ TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
     pictures() = nullptr;
     EXPECT_EQ(1, copy());
     EXPECT_EQ(1u, user.asked.size());
+}
+
+// Scenes of strangers may name any file of the user's as their list.
+TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
+{
+    using std::filesystem::perms;
+    const auto isPrivate = [this](const std::string &file) {
+        return (std::filesystem::status(path(file)).permissions() &
+                (perms::group_read | perms::others_read)) == perms::none;
+    };
+    write("home/key", "-----BEGIN KEY-----\nabc\n");
+    write("home/shots.txt", "secret\n" + path("home/one") + "\n");
+    write("home/one.pic", "1");
+    for (const char *file : {"home/key", "home/shots.txt", "home/one.pic"})
+        std::filesystem::permissions(path(file), perms::owner_read | perms::owner_write);
+    __VN_LclMap *key = addTexture("home/key", VN_T2D_SCRIPT, "outside/noIcon");
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(0u, user.asked.size());
+
+    __VN_LclMap *list = addTexture("home/shots.txt", VN_T2D_SCRIPT, "outside/noIcon");
+    write("db/PICTURES/one.pic", "other");
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("home/key"), key->picName);
+    EXPECT_FALSE(exists("db/PICTURES/key"));
+    EXPECT_EQ(path("db/PICTURES/shots.txt"), list->picName);
+    EXPECT_EQ("\n" + path("db/PICTURES/one_2") + "\n", read("db/PICTURES/shots.txt"));
+    EXPECT_TRUE(isPrivate("db/PICTURES/shots.txt"));
+    EXPECT_TRUE(isPrivate("db/PICTURES/one_2.pic"));
+
+    // Nor does what it replaces lend it readers.
+    __VN_LclMap *one = addTexture("home/one");
+    user.answers = {0, 0}; // "Copy", "Yes"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/one"), one->picName);
+    EXPECT_TRUE(isPrivate("db/PICTURES/one.pic"));
+}
+
+// A texture that plays a sequence finds its frames by their names, so a copy beside them would play along.
+TEST_F(ScenePictures, JoinNoSequenceOfOthers)
+{
+    for (const char *frame : {"1", "2", "3"}) {
+        write(std::string("db/PICTURES/walk.") + frame + ".pic", frame);
+        write(std::string("again/walk.") + frame + ".pic", frame);
+        write(std::string("list/run.") + frame + ".pic", frame);
+    }
+    write("again/walk.4.pic", "4");
+    write("single/walk.5.pic", "5");
+    write("list/walk.6.pic", "6");
+    write("list/shots.txt",
+          path("list/run.1") + "\n" + path("list/walk.6") + "\n" + path("list/run.3") + "\n");
+    __VN_LclMap *again = addTexture("again/walk.1", VN_T2D_NUMBERED), *single = addTexture("single/walk.5"),
+                *list = addTexture("list/shots.txt", VN_T2D_SCRIPT, "list/run.1");
+
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ("walk.1.pic walk.2.pic walk.3.pic walk.5_2.pic walk.6_2.pic",
+              framesOf("db/PICTURES/", "walk."));
+    EXPECT_EQ(path("db/PICTURES/walk_2.1"), again->picName);
+    EXPECT_EQ("walk_2.1.pic walk_2.2.pic walk_2.3.pic walk_2.4.pic", framesOf("db/PICTURES/", "walk_2."));
+    EXPECT_EQ("5", read(std::filesystem::relative(single->fileName, folder)));
+    EXPECT_EQ(path("db/PICTURES/run.1") + "\n" + path("db/PICTURES/walk.6_2") + "\n" +
+                  path("db/PICTURES/run.3") + "\n",
+              read(std::filesystem::relative(list->picName, folder)));
+    EXPECT_EQ("6", read("db/PICTURES/walk.6_2.pic"));
 }
 
 TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
