@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <math.h>
+
 #include <array>
 #include <random>
 #include <vector>
@@ -12,6 +14,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/nurbs.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
@@ -20,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
+#include "core/system/read_file.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 #include "tests/database/sample_files.h"
@@ -228,6 +232,42 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
     EXPECT_STREQ(read->vrtUserData[1]->tag, "3"); // still that of point 7
     vn_hierarchyDispose(&read);
     VN_modelDispose(&model, 0);
+}
+
+// Their knots can't be used, and new ones come from the points.
+TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
+{
+    constexpr int32_t byDistances = 1;
+    const auto damage = [](VN_NurbsDir &dir) { std::fill_n(dir.knots, dir.noKnots, 0.0); };
+    for (const double far : {HUGE_VAL, 1e300}) {
+        VN_NurbsSrf *srf = sampleSurface();
+        __VN_NurbsCrv *curve = sampleCurve();
+        srf->uniformity = curve->uniformity = byDistances;
+        damage(srf->uDir);
+        damage(curve->dir);
+        srf->points[7].x = curve->points[2].y = far;
+        const std::string bytes = bytesOf([&](FILE *file) {
+            RecordWriter out{{file, VN_versionOutput}, true};
+            vn_nurbsCrvBinaryWrite(out, curve);
+            vn_nurbsSrfBinaryWrite(out, srf);
+        });
+        VN_nurbsCrvDispose(&curve);
+        VN_nurbsSrfDispose(&srf);
+
+        vn_fileWasCut = false;
+        readFrom(bytes, [&](FILE *file) {
+            RecordReader in{{file, VN_versionOutput}};
+            curve = vn_nurbsCrvBinaryRead(in);
+            srf = vn_nurbsSrfBinaryRead(in); // begins behind the curve
+            return 0;
+        });
+        EXPECT_EQ(0, curve->dir.noPoints) << far;
+        EXPECT_EQ(0, srf->noPoints) << far;
+        EXPECT_EQ(4, srf->uNoStep) << far;
+        EXPECT_TRUE(vn_fileWasCut) << "the user hears of it";
+        VN_nurbsCrvDispose(&curve);
+        VN_nurbsSrfDispose(&srf);
+    }
 }
 
 // --- all kinds

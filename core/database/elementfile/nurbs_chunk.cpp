@@ -5,6 +5,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
+#include "core/system/read_file.h"
 
 // --- control points and knots
 
@@ -83,6 +84,26 @@ static bool canBeEvaluated(VN_NurbsDir &dir)
     return true;
 }
 
+// New knots come from the points. Where these are no numbers, or too large ones, there are none that could be drawn: what has them
+// is left out.
+static void dropUnlessValid(VN_NurbsDir &dir, VN_NurbsDir &other, VN_NurbsPoint *&points)
+{
+    const auto isLost = [](const VN_NurbsDir &one) {
+        return one.noPoints >= one.order && !vn_nurbsDirValid(&one);
+    };
+    if (other.noPoints < other.order || (!isLost(dir) && !isLost(other)))
+        return;
+
+    for (VN_NurbsDir *lost : {&dir, &other}) {
+        free(lost->knots);
+        lost->knots = nullptr;
+        lost->noKnots = lost->noPoints = lost->closed = 0;
+    }
+    free(points);
+    points = nullptr;
+    vn_fileWasCut = true;
+}
+
 // --- curves
 
 template <class Io>
@@ -129,8 +150,10 @@ __VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in)
         return true;
     });
 
-    if (!canBeEvaluated(curve->dir))
+    if (!canBeEvaluated(curve->dir)) {
         VN_knotsCrvReparametrization(curve);
+        dropUnlessValid(curve->dir, curve->dir, curve->points);
+    }
     return curve;
 }
 
@@ -318,8 +341,11 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
     });
 
     const bool u = canBeEvaluated(srf->uDir), v = canBeEvaluated(srf->vDir);
-    if (!u || !v)
+    if (!u || !v) {
         VN_knotsSrfReparametrization(srf);
+        dropUnlessValid(srf->uDir, srf->vDir, srf->points);
+        srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
+    }
 
     const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
