@@ -51,6 +51,9 @@ void importModel(const std::string &file, const std::string &database)
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
     check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
+    // Other programs show both sides of a leaf.
+    check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, 0),
+          "The scene can't show both sides of its surfaces.");
     check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame."); // nothing moves
     check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name + ".");
 

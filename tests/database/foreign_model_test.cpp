@@ -106,6 +106,91 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
 }
 
+// Other programs give them names with blanks, slashes and at any length.
+TEST_F(ForeignModels, KeepMaterialsOfSimilarNamesApart)
+{
+    const std::string names[] = {"Car Paint Red",
+                                 "Car Paint Blue",
+                                 "Red/Mat",
+                                 "Blue/Mat",
+                                 "mat:1",
+                                 "mat*1",
+                                 "Car",
+                                 std::string(40, 'x') + "1",
+                                 std::string(40, 'x') + "2"};
+    std::string library, text = "mtllib some.mtl\n" + corners;
+    for (int i = 0; i < int(std::size(names)); ++i) {
+        library += "newmtl " + names[i] + "\nKd 0 0 " + std::to_string(i / 16.0) + "\n";
+        text += "usemtl " + names[i] + "\nf 1 2 3\n";
+    }
+    write("some.mtl", library);
+    ASSERT_TRUE(read(text + "usemtl Car # as some write it\nf 1 2 3\n"));
+    ASSERT_EQ(int(std::size(names)), model->nbMtrl);
+    std::set<std::string> taken;
+    for (int i = 0; i < model->nbMtrl; ++i) {
+        EXPECT_EQ(float(i / 16.0), model->mtrl[i]->diffuse.blue) << names[i];
+        EXPECT_TRUE(taken.insert(model->mtrl[i]->name).second) << model->mtrl[i]->name;
+    }
+    EXPECT_EQ(6, mesh(model)->polygons[std::size(names)].material);
+}
+
+TEST_F(ForeignModels, TakeFromLibrariesWhatTheySay)
+{
+    const struct {
+        std::string lines;
+        float specular, diffuse, exponent;
+        std::string message;
+    } cases[] = {
+        {"newmtl red\nKs 0.5 0.5 0.5\nNs 7\nKe 0 0 0\nKd 0.25 0 0", 0.5f, 0.25f, 7, ""},
+        {"newmtl red\nKd 0.25 0 0\nKs 0.5 0.5 0.5\nNs 0", 0, 0.25f, 50, ""},
+        {"newmtl red\nnorm bumps.png\nKd 0.25 0 0\nKs 0.5 0 0", 0.5f, 0.25f, 50, "The picture bumps.png"},
+        {"newmtl red\nKs 0.5 0 0\nKs 0.75\nKd 0.25 0 0", 0.5f, 0.25f, 50, "line 3 is skipped: \"Ks 0.75\""},
+        {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nnewmtl\nKd 1 1 1", 0.5f, 0.25f, 50, "line 4 is skipped"},
+        {"\xef\xbb\xbfnewmtl red\r\nKs 0.5 0 0\r\nKd 0.25 0 0", 0.5f, 0.25f, 50, ""},
+        {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nd 0.5", 0.5f, 0.25f, 50,
+         "transparency of materials is left out: red"},
+        {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nd 1\nTr 0", 0.5f, 0.25f, 50, ""},
+    };
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.lines);
+        write("some.mtl", given.lines + "\n");
+        testing::internal::CaptureStderr();
+        const bool wasRead = read("\xef\xbb\xbfmtllib some.mtl\n" + corners + "usemtl red\nf 1 2 3 4\n");
+        const std::string messages = testing::internal::GetCapturedStderr();
+        ASSERT_TRUE(wasRead && model->nbMtrl == 1) << messages;
+        EXPECT_EQ(given.specular, model->mtrl[0]->specular.red);
+        EXPECT_EQ(given.diffuse, model->mtrl[0]->diffuse.red);
+        EXPECT_EQ(given.exponent, model->mtrl[0]->exponent);
+        EXPECT_NE(messages.npos, messages.find(given.message)) << messages;
+        EXPECT_EQ(given.message.empty(), messages.empty()) << messages;
+    }
+}
+
+TEST_F(ForeignModels, OfEachObjectHaveItsName)
+{
+    const struct {
+        const char *text, *names; // depth first, with their depths
+    } cases[] = {
+        {"o table\nf 1 2 3 4\no front door\nf 2 5 6 3\no table\nf 1 2 3\n",
+         "0 <thing>, 1 table, 1 front door, 1 table, "},
+        {"o house\ng wall\nf 1 2 3 4\ng roof\nf 2 5 6 3\n", "0 house, 1 wall, 1 roof, "},
+        {"o shed\ng a\nf 1 2 3 4\ng b\nf 2 5 6 3\no tree\ng tree\nf 1 2 3\n",
+         "0 <thing>, 1 shed, 2 a, 2 b, 1 tree, "},
+        {"o scene.max\no cup\nf 1 2 3 4\n", "0 cup, "},
+    };
+    for (const auto &given : cases) {
+        ASSERT_TRUE(read(corners + given.text)) << given.text;
+        std::string names;
+        for (__VN_Model *one = model; one; one = VN_modelNextSon(model, one)) {
+            int depth = 0;
+            for (const __VN_Model *above = one; above != model; above = above->father)
+                ++depth;
+            names += std::to_string(depth) + " " + one->name + ", ";
+        }
+        EXPECT_EQ(given.names, names) << given.text;
+    }
+}
+
 TEST_F(ForeignModels, FormAHierarchyOfGroups)
 {
     ASSERT_TRUE(read(corners + "g wall house\nf 1 2 3 4\ng roof house\nf 2 5 6 3\n"));

@@ -12,6 +12,7 @@
 #include <set>
 #include <utility>
 
+#include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "core/system/latin.h"
 #include "tests/host/program.h"
@@ -239,6 +240,15 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
     EXPECT_FALSE(std::filesystem::exists(folder + "/shot.0002.png")) << "nothing moves";
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
+
+    // A leaf is there from behind, too.
+    std::ofstream(folder + "/leaf.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nf 4 3 2 1\n";
+    ASSERT_EQ(lumahost("--convert " + folder + "/leaf.obj " + database).status, 0);
+    ASSERT_EQ(lumahost("--size 40x30 --pic --output " + folder + "/leaf " + database + " leaf").status, 0);
+    VN_PictureRGBA *leaf = VN_PictureRGBAAllocate(0, 0);
+    ASSERT_TRUE(VN_pictureReadRGBA((folder + "/leaf.0001").c_str(), leaf));
+    EXPECT_EQ(0xFFu, leaf->pixels[15 * 40 + 20] >> 24);
+    VN_pictureDisposeRGBA(&leaf);
 
     // A model that was changed becomes a new version, and a name that no scene can have becomes one that it can.
     const auto expectScene = [&](const std::string &model, const std::string &scene,

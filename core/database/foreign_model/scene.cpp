@@ -42,9 +42,7 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
     return nullptr;
 }
 
-// Elements have files of their name: without folders, and without the characters that file names can't have. Other
-// programs write UTF-8.
-static std::string elementName(const char *name, const char *otherwise)
+std::string vn_foreignElementName(const char *name, const char *otherwise)
 {
     char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), 0);
     const std::string result = safe ? safe : otherwise;
@@ -56,10 +54,10 @@ static std::string elementName(const char *name, const char *otherwise)
 static void prepareNames(__VN_Model *root)
 {
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
-        VN_modelChangeName(model, elementName(model->name, "obj").c_str());
+        VN_modelChangeName(model, vn_foreignElementName(model->name, "obj").c_str());
         for (int i = 0; i < model->nbMtrl; ++i) {
             char(&name)[sizeof model->mtrl[i]->name] = model->mtrl[i]->name;
-            name[elementName(name, "material").copy(name, sizeof name - 1)] = 0;
+            name[vn_foreignElementName(name, "material").copy(name, sizeof name - 1)] = 0;
         }
     }
 }

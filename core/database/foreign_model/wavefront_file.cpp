@@ -5,7 +5,9 @@
 #include <string.h>
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
@@ -47,41 +49,124 @@ static void tellPicture(std::string_view line, const std::string &material)
                     std::string(line).c_str(), material.c_str());
 }
 
+static std::string_view trimmed(std::string_view text)
+{
+    while (!text.empty() && Words::isSpace(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && Words::isSpace(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
+static std::string_view firstWord(std::string_view text)
+{
+    return Words(text).next();
+}
+
+// Some editors put one before the first line.
+static std::string_view withoutByteOrderMark(std::string_view text)
+{
+    constexpr std::string_view mark = "\xef\xbb\xbf";
+    return text.starts_with(mark) ? text.substr(mark.size()) : text;
+}
+
+static bool namesPicture(std::string_view word)
+{
+    constexpr std::string_view others[] = {"bump", "disp", "decal", "refl", "norm"};
+    return word.starts_with("map_") || std::ranges::find(others, word) != std::end(others);
+}
+
+// False: the statement lacks what it has to say, and the material is as before.
+static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, Words values)
+{
+    VN_RGBA *const colour = keyword == "Ka"   ? &material->ambient
+                            : keyword == "Kd" ? &material->diffuse
+                            : keyword == "Ks" ? &material->specular
+                                              : nullptr;
+    if (colour) {
+        VN_RGBA read = *colour;
+        const bool isWhole = readColour(values, &read);
+        *colour = isWhole ? read : *colour;
+        return isWhole;
+    }
+    if (keyword == "Ns" || keyword == "Ni")
+        return values.number(keyword == "Ns" ? &material->exponent : &material->refraction);
+    if (keyword == "illum") {
+        int illumination;
+        const bool isWhole = values.number(&illumination);
+        if (isWhole)
+            material->shadingModel = shadingOf(illumination, material->name);
+        return isWhole;
+    }
+    if (float value; (keyword == "d" || keyword == "Tr") && values.number(&value))
+        material->isTransparent = keyword == "d" ? value < 1 : value > 0;
+    else if (namesPicture(keyword))
+        tellPicture(values.rest, material->name);
+    return true;
+}
+
 // Materials of a library that is read later are found first.
 static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
 {
     const __VN_Material &usual = VN_defaultMaterial;
     std::vector<WavefrontMaterial> found;
-    WavefrontMaterial lost; // settings before the first name
-    for (Words words(text); !words.atEnd(); words.skipLine()) {
-        const std::string_view word = words.next();
-        WavefrontMaterial &material = found.empty() ? lost : found.back();
-        bool good = true;
-        int illumination = 0;
-        if (word[0] == 'n') {
-            const std::string_view name = words.next();
-            good = !name.empty();
-            found.push_back({std::string(name), usual.shadingModel, usual.ambient, usual.diffuse,
-                             usual.specular, usual.exponent, usual.refraction});
-        } else if (word[0] == 'K') {
-            good = readColour(words, word == "Ka"   ? &material.ambient
-                                     : word == "Kd" ? &material.diffuse
-                                                    : &material.specular);
-        } else if (word[0] == 'i') {
-            good = words.number(&illumination);
-            material.shadingModel = shadingOf(illumination, material.name);
-        } else if (word[0] == 'N') {
-            good = words.number(word == "Ns" ? &material.exponent : &material.refraction);
-        } else if (word.starts_with("map_") || word == "bump" || word == "disp" || word == "decal" ||
-                   word == "refl") {
-            tellPicture(words.rest, material.name);
+    WavefrontMaterial nameless; // settings without a material
+    bool isNameless = true;
+    std::string_view rest = withoutByteOrderMark(text);
+    for (int number = 1; !rest.empty(); ++number) {
+        const size_t end = std::min(rest.size(), rest.find('\n'));
+        const std::string_view line = trimmed(rest.substr(0, end)), keyword = firstWord(line),
+                               value = trimmed(line.substr(keyword.size()));
+        rest.remove_prefix(std::min(rest.size(), end + 1));
+
+        bool isWhole = true;
+        if (keyword == "newmtl") {
+            isWhole = !value.empty();
+            isNameless = !isWhole;
+            if (isWhole)
+                found.push_back({std::string(value), usual.shadingModel, usual.ambient, usual.diffuse,
+                                 usual.specular, usual.exponent, usual.refraction});
+        } else {
+            isWhole = setMaterial(isNameless ? &nameless : &found.back(), keyword, Words(value));
         }
-        if (!good) {
-            vn_printMessage(VN_SEVERITY_ERROR, "Invalid material file : %s.", path);
-            return;
-        }
+        if (!isWhole)
+            vn_printMessage(VN_SEVERITY_WARNING, "%s: line %d is skipped: \"%s\"", path, number,
+                            std::string(line).c_str());
     }
+
+    // A highlight of no exponent would be everywhere. What is dull has none.
+    for (WavefrontMaterial &material : found)
+        if (material.exponent <= 0) {
+            material.specular = {};
+            material.exponent = usual.exponent;
+        }
     library->insert(library->begin(), found.begin(), found.end());
+}
+
+// What other programs tell apart by the end of a long name, or by characters that elements can't have, gets a number.
+static void nameMaterials(std::vector<WavefrontMaterial> *materials)
+{
+    constexpr size_t limit = sizeof __VN_Material::name - 1;
+    std::unordered_set<std::string> taken;
+    for (WavefrontMaterial &material : *materials) {
+        const std::string whole = vn_foreignElementName(material.name.c_str(), "material");
+        std::string name = whole.substr(0, limit);
+        for (int number = 2; !taken.insert(name).second; ++number) {
+            const std::string ending = "_" + std::to_string(number);
+            name = whole.substr(0, limit - ending.size()) + ending;
+        }
+        material.name = name;
+    }
+}
+
+static void tellTransparency(const std::vector<WavefrontMaterial> &materials)
+{
+    std::string names;
+    for (const WavefrontMaterial &material : materials)
+        if (material.isTransparent)
+            names += (names.empty() ? "" : ", ") + material.name;
+    if (!names.empty())
+        vn_printMessage(VN_SEVERITY_WARNING, "The transparency of materials is left out: %s", names.c_str());
 }
 
 // --- object files
@@ -92,7 +177,7 @@ class Reader
 {
   public:
     Reader(std::string_view text, std::string folder, WavefrontFile *file)
-        : rest(text), folder(std::move(folder)), file(*file)
+        : rest(withoutByteOrderMark(text)), folder(std::move(folder)), file(*file)
     {
     }
 
@@ -106,6 +191,9 @@ class Reader
     int index(std::string_view digits, size_t count, bool *number) const;
     WavefrontElement &element(WavefrontKind kind, bool alone);
     void recordGroups();
+    void beginObject(std::string_view name);
+    void endObjects();
+    const WavefrontMaterial *findMaterial(std::string_view name) const;
     void face(std::string_view text);
     void line(std::string_view text);
     void freeForm(std::string_view keyword, std::string_view text);
@@ -124,7 +212,8 @@ class Reader
     std::unordered_map<std::string, size_t> groupOf;
     std::unordered_map<std::string, int> smoothing; // all groups of that kind
     int smooth = -1;
-    bool groupChanged = false, toldResolution = false;
+    int object = -1; // its group
+    bool groupChanged = false, toldResolution = false, toldColours = false;
     int recorded = 0; // elements that are in their groups
 };
 } // namespace
@@ -200,7 +289,50 @@ void Reader::recordGroups()
         if (elements.empty() || elements.back() != last - 1)
             elements.push_back(last - 1);
     }
+    if (object >= 0)
+        file.groups[object].elements.push_back(last - 1);
     recorded = last;
+}
+
+// Several may have one name. Groups that were named for what came before don't go on.
+void Reader::beginObject(std::string_view name)
+{
+    recordGroups();
+    if (!groupChanged)
+        names.clear();
+    groupChanged = true;
+    object = int(file.groups.size());
+    file.groups.push_back({std::string(name), {}, true});
+}
+
+// An object that is all of the file gives its name to the whole. Others are groups, unless a group has just the same.
+void Reader::endObjects()
+{
+    const auto last =
+        std::ranges::find_if(file.groups.rbegin(), file.groups.rend(), &WavefrontGroup::isObject);
+    if (last == file.groups.rend())
+        return;
+    file.object = last->name;
+    std::erase_if(file.groups, [](const WavefrontGroup &group) { return group.elements.empty(); });
+    if (std::ranges::none_of(file.groups, &WavefrontGroup::isObject))
+        return;
+
+    const auto count = std::ranges::count_if(
+        file.elements, [](const WavefrontElement &element) { return element.kind != WF_NONE; });
+    const auto whole = std::ranges::find_if(file.groups, [count](const WavefrontGroup &group) {
+        return group.isObject && std::ssize(group.elements) == count;
+    });
+    file.object = whole == file.groups.end() ? "" : whole->name;
+    if (whole != file.groups.end())
+        file.groups.erase(whole);
+
+    std::set<std::vector<int>> named;
+    for (const WavefrontGroup &group : file.groups)
+        if (!group.isObject)
+            named.insert(group.elements);
+    std::erase_if(file.groups, [&](const WavefrontGroup &group) {
+        return group.isObject && named.contains(group.elements);
+    });
 }
 
 // The element that a statement adds to. `alone`: each statement has its own.
@@ -311,25 +443,35 @@ void Reader::points(std::string_view text)
     }
 }
 
+// By its whole name, or else by the first word: something may stand behind it in one of the two files.
+const WavefrontMaterial *Reader::findMaterial(std::string_view name) const
+{
+    const auto find = [this](auto isMeant) {
+        const auto found = std::ranges::find_if(library, isMeant, &WavefrontMaterial::name);
+        return found == library.end() ? nullptr : &*found;
+    };
+    const WavefrontMaterial *whole = find([name](std::string_view known) { return known == name; });
+    return whole ? whole : find([name](std::string_view known) {
+        return known == firstWord(name) || firstWord(known) == name;
+    });
+}
+
 void Reader::useMaterial(std::string_view name)
 {
-    const auto named = [name](const WavefrontMaterial &one) { return one.name == name; };
     material = -1;
     if (name.empty() || name == "default_white")
         return;
 
-    const auto used = std::find_if(file.materials.begin(), file.materials.end(), named);
-    material = int(used - file.materials.begin());
-    if (used != file.materials.end())
-        return;
-    const auto found = std::find_if(library.begin(), library.end(), named);
-    if (found != library.end()) {
-        file.materials.push_back(*found);
+    const WavefrontMaterial *const found = findMaterial(name);
+    if (!found) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Material %s not found in material library.%s",
+                        std::string(name).c_str(), "Assuming default_white.");
         return;
     }
-    material = -1;
-    vn_printMessage(VN_SEVERITY_ERROR, "Material %s not found in material library.%s",
-                    std::string(name).c_str(), "Assuming default_white.");
+    const auto used = std::ranges::find(file.materials, found->name, &WavefrontMaterial::name);
+    material = int(used - file.materials.begin());
+    if (used == file.materials.end())
+        file.materials.push_back(*found);
 }
 
 void Reader::useLibraries(std::string_view names)
@@ -365,6 +507,11 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
             return false;
         }
         (vertex ? file.vertices : file.normals).push_back(value);
+        if (VN_Vector colour; vertex && !toldColours && words.number(&colour.x) && words.number(&colour.y) &&
+                              words.number(&colour.z)) {
+            vn_printMessage(VN_SEVERITY_WARNING, "The colours of vertices are left out.");
+            toldColours = true;
+        }
     } else if (keyword == "vt") {
         VN_Fcoor2D place = {};
         words.number(&place.x) && words.number(&place.y);
@@ -391,9 +538,9 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
     } else if (keyword == "mtllib") {
         useLibraries(text);
     } else if (keyword == "usemtl") {
-        useMaterial(words.next());
+        useMaterial(trimmed(text));
     } else if (keyword == "o") {
-        file.object = words.next();
+        beginObject(trimmed(text));
     } else if (keyword == "l") {
         line(text);
     } else if (keyword == "bzp" || keyword == "bsp" || keyword == "cdp" || keyword == "cdc") {
@@ -424,6 +571,9 @@ bool Reader::read()
     }
     if (!file.elements.empty())
         recordGroups();
+    endObjects();
+    nameMaterials(&file.materials);
+    tellTransparency(file.materials);
 
     return true;
 }

@@ -34,6 +34,7 @@ struct WavefrontElement {
 struct WavefrontGroup {
     std::string name;
     std::vector<int> elements;
+    bool isObject = false;
 };
 
 struct WavefrontMaterial {
@@ -41,15 +42,16 @@ struct WavefrontMaterial {
     int shadingModel;
     VN_RGBA ambient, diffuse, specular;
     float exponent, refraction;
+    bool isTransparent = false; // which is left out
 };
 
 struct WavefrontFile {
-    std::string object; // empty: it has no name
+    std::string object; // that is all of the file; empty: it has no name
     std::vector<VN_Vector> vertices, normals;
     std::vector<VN_Fcoor2D> textures;
     std::vector<WavefrontElement> elements;
     std::vector<WavefrontGroup> groups;
-    std::vector<WavefrontMaterial> materials; // used ones, each once
+    std::vector<WavefrontMaterial> materials; // used ones, each once, by names that elements can have
 };
 
 // False: it can't be read, which has been told.

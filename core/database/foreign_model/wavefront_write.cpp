@@ -386,8 +386,17 @@ bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
     return model->role == VN_ALGO_INSTANCE ? addInstance(model, options) : addOwn(model, options);
 }
 
+void WavefrontWriter::noteTextures(const __VN_Model *model)
+{
+    leftTextures |= model->txt || model->txt3D;
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (const __VN_Material *material = model->mtrl[i])
+            leftTextures |= material->texture2D || material->texture3D;
+}
+
 bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
 {
+    noteTextures(model);
     void *const shown = model->definition;
     if (shown && model->type == VN_MODELTYPE_PATCH && !options.patchesAsMeshes &&
         staysPatch(static_cast<VN_Patch *>(shown))) {
@@ -448,6 +457,9 @@ bool WavefrontWriter::open(const std::string &to)
 
 bool WavefrontWriter::close()
 {
+    if (leftTextures)
+        vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.", path.c_str());
+
     char date[32];
     const time_t now = time(nullptr);
     std::string text = "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " +

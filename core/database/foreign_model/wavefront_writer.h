@@ -46,6 +46,7 @@ class WavefrontWriter
     void continueLine(int corner);
     void group(const __VN_Model *model);
     void material(const __VN_Material *material);
+    void noteTextures(const __VN_Model *model);
     void mesh(const __VN_Model *model, const VN_Mesh *mesh);
     void patch(const __VN_Model *model, const VN_Patch *patch);
     void curve(const __VN_Model *model, const VN_Spline *spline);
@@ -63,4 +64,5 @@ class WavefrontWriter
     std::vector<Written> written;
     std::string current; // last material named
     int nbVertices = 0, nbTextures = 0, nbNormals = 0;
+    bool leftTextures = false;
 };
