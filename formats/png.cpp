@@ -1,4 +1,6 @@
 #include <png.h>
+#include <setjmp.h>
+#include <stdio.h>
 #include <string.h>
 
 #include <algorithm>
@@ -16,6 +18,36 @@
 
 namespace
 {
+[[noreturn]] void stop(png_structp png, png_const_charp reason)
+{
+    *static_cast<std::string *>(png_get_error_ptr(png)) = reason;
+    png_longjmp(png, 1);
+}
+
+void ignore(png_structp, png_const_charp) {}
+
+// All rows as bytes of red, green, blue and alpha. png_image_finish_read mixes up the rows of interlaced files when it makes 8
+// bits of 16.
+bool readRows(FILE *stream, png_bytepp rows, std::string *reason)
+{
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, reason, stop, ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    if (!info || setjmp(png_jmpbuf(png))) {
+        png_destroy_read_struct(&png, &info, nullptr);
+        return false;
+    }
+    png_init_io(png, stream);
+    png_read_info(png, info);
+    png_set_alpha_mode(png, PNG_ALPHA_PNG, PNG_DEFAULT_sRGB);
+    png_set_expand(png);
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+    png_read_image(png, rows);
+    png_destroy_read_struct(&png, &info, nullptr);
+    return true;
+}
+
 class PngFile final : public VN_ImageFile
 {
   public:
@@ -47,6 +79,7 @@ class PngFile final : public VN_ImageFile
     {
         png = {};
         png.version = PNG_IMAGE_VERSION;
+        start = ftell(stream);
         if (!png_image_begin_read_from_stdio(&png, stream))
             return fail(png.message);
         if (png.width > INT16_MAX || png.height > INT16_MAX) // no more fits into the system's pictures
@@ -58,8 +91,8 @@ class PngFile final : public VN_ImageFile
                    isNumbered = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
         samplesPerPixel = isNumbered ? 1 : alpha ? 4 : 3;
         photoMetric = isNumbered ? NUMBERED : alpha ? 2 : 1;
+        isDeep = png.format & PNG_FORMAT_FLAG_LINEAR;
         png.format = isNumbered ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
-        png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // colours as in all other files, unless it says otherwise
         pixels.clear();
 
         return 1;
@@ -149,11 +182,25 @@ class PngFile final : public VN_ImageFile
             return 1;
         pixels.resize(stride() * static_cast<size_t>(height));
         colours.resize(photoMetric == NUMBERED ? 3 * png.colormap_entries : 0);
+        if (isDeep)
+            return decodeDeep();
         if (png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride()),
                                   colours.data()))
             return 1;
         pixels.clear();
         return fail(png.message);
+    }
+
+    int decodeDeep()
+    {
+        std::vector<png_bytep> rows;
+        for (int y = height - 1; y >= 0; --y)
+            rows.push_back(pixels.data() + stride() * static_cast<size_t>(y));
+        std::string reason = "there is no memory";
+        if (fseek(stream, start, SEEK_SET) == 0 && readRows(stream, rows.data(), &reason))
+            return 1;
+        pixels.clear();
+        return fail(reason.c_str());
     }
 
     int writeNumbered()
@@ -179,7 +226,9 @@ class PngFile final : public VN_ImageFile
     }
 
     FILE *stream = nullptr;
+    long start = 0; // of the file in it
     png_image png{};
+    bool isDeep = false;           // 16 bits
     std::vector<uint8_t> pixels;   // of all rows, the lowest first; or their numbers
     std::vector<uint8_t> colours;  // red, green and blue of each number
     std::vector<uint32_t> written; // the same, of a picture that is made

@@ -192,10 +192,11 @@ std::vector<std::string> LumacastTex::names() const
     return all;
 }
 
+// With its suffix it stays as it is, where pictures of other programs would be copied into the database.
 void LumacastTex::SetTexPicName(int texture, const std::string &name)
 {
     if (isTexture(texture))
-        QLN_texture2DSetPicName(_toolScene, &_texElems[texture], name.c_str());
+        QLN_texture2DSetPicName(_toolScene, &_texElems[texture], (name + ".pic").c_str());
 }
 
 // In the first folder that takes them all: projects keep the one of whoever saved them, perhaps on another machine.

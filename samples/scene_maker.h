@@ -14,6 +14,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
+#include "core/matter/own_picture.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -73,12 +74,16 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
     return material;
 }
 
+// A picture file of any format; one of another program is copied into the database
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {
+    const std::string own = vn_ownPicture(picture, false);
+    if (own.empty())
+        throw std::runtime_error("can't take the picture " + picture);
     __VN_LclMap *texture = VN_textureAllocate();
-    VN_strSet(&texture->name, fs::path(picture).filename().c_str());
-    VN_strSet(&texture->picName, picture.c_str());
+    VN_strSet(&texture->name, fs::path(own).filename().c_str());
+    VN_strSet(&texture->picName, own.c_str());
     texture->method = method;
     texture->uRepeat = texture->vRepeat = int16_t(repeats);
     VN_updTxt2dEffects(texture);
@@ -256,6 +261,9 @@ inline int openDatabase(const fs::path &folder)
     else
         check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
               "making the database");
+    int former, swapped;
+    check(QLN_databaseSwap(0, &database, &former, &swapped),
+          "choosing the database"); // pictures go there, too
     return database;
 }
 

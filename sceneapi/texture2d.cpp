@@ -10,7 +10,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/matter/own_picture.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
@@ -86,8 +88,13 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         return status;
 
     return withTexture(scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
+        const std::string own =
+            texture->anim == VN_T2D_SCRIPT ? name : vn_ownPicture(name, texture->anim == VN_T2D_NUMBERED);
+        if (own.empty() && *name)
+            return VN_error(QLN_ERR_PICTURE, "QLN_texture2DSetPicName(): The picture can't be taken");
+
         // Before the old name goes, which `name` may be
-        char *copy = stringCopy(name);
+        char *copy = stringCopy(own.c_str());
         if (!copy)
             return VN_error(VN_ERR_MEMORY, "QLN_Texture2DSetPicName():");
         const size_t length = strlen(copy);

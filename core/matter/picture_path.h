@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/matter/texture2d.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 
@@ -10,6 +11,14 @@ inline constexpr char vn_noPicture[] = "NO_NAME";
 
 // Told by the load of a scene and again by its render; who hears both shows it once
 inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
+
+inline const char *vn_textureInWords(const __VN_LclMap &texture)
+{
+    return texture.name && *texture.name ? texture.name : "without a name";
+}
+
+inline constexpr char vn_namesNoPicture[] =
+    "The texture %s is damaged: it names no picture, and a default one takes its place";
 
 // The file of a texture's picture, by its name: in the texture directory, unless the name begins with "/".
 inline std::string vn_picturePath(const std::string &name)

@@ -13,6 +13,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/settings_equal.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
@@ -319,8 +320,9 @@ void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture)
     else if (texture->method >= VN_T2D_CYLINDRICAL && texture->method <= VN_T2D_REFLECTION)
         wrap = {1, 0};
     else
-        vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s", __FILE__,
-                        __LINE__, "Unknown texture surface or reflection map-on.");
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        "The texture %s is damaged: it lies on its surface in no known way",
+                        vn_textureInWords(*texture));
 
     texture->uWrap = wrap.u;
     texture->vWrap = wrap.v;

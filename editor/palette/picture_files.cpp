@@ -16,17 +16,7 @@
 #include "editor/ui/file_view.h"
 #include "editor/ui/text_rows.h"
 
-namespace
-{
-struct Closing {
-    void operator()(VN_ImageFile *file) const
-    {
-        file->close();
-        delete file;
-    }
-};
-using File = std::unique_ptr<VN_ImageFile, Closing>;
-} // namespace
+using File = vn_ImageFilePtr;
 
 enum : int { WITH_ALPHA = 2, COLOUR_MAPPED = 5 }; // VN_Image::photoMetric
 
@@ -72,35 +62,6 @@ int vn_askImage(const std::string &path)
     }
     VN_dialogClose(dialog);
     return chosen;
-}
-
-// Null: it can't be read.
-static File openImage(const std::string &path, int image)
-{
-    File file(VN_ImageOpenFile(path.c_str(), nullptr));
-    const bool isThere = file && (image == 0 || file->setCurrentImage(image)) && file->readHeader();
-    return isThere ? std::move(file) : nullptr;
-}
-
-VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
-{
-    const File file = openImage(path, number);
-    if (!file || file->width < 1 || file->height < 1)
-        return nullptr;
-    VN_ImageABGR image(file->width, file->height);
-    VN_PictureRGBA *picture = VN_PictureRGBAAllocate(file->width, file->height);
-    if (!picture || !file->readImage(&image)) {
-        VN_pictureDisposeRGBA(&picture);
-        return nullptr;
-    }
-    for (int y = 0; y < file->height; ++y)
-        for (int x = 0; x < file->width; ++x) {
-            uint8_t r, g, b, a;
-            image.getPixel(x, y, &r, &g, &b, &a);
-            picture->pixels[int64_t(y) * file->width + x] =
-                uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
-        }
-    return picture;
 }
 
 bool vn_canSave(const std::string &path)
@@ -176,14 +137,14 @@ bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette)
 {
     if (vn_readPalette(path, palette))
         return true;
-    const File file = openImage(path, image);
+    const File file = vn_openImage(path, image);
     return file && takePalette(*file, palette);
 }
 
 bool vn_loadIndexedPicture(const std::string &path, int number, vn_IndexedPicture *picture,
                            vn_Palette *palette)
 {
-    const File file = openImage(path, number);
+    const File file = vn_openImage(path, number);
     if (!file || file->width < 1 || file->height < 1 || !takePalette(*file, palette))
         return false;
     VN_ImageCMAP image(palette->size(), file->width, file->height);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/picture/load_picture.h"
 #include "core/picture/palette.h"
 
 struct VN_PictureRGBA;
@@ -10,7 +11,6 @@ struct VN_PictureRGBA;
 
 std::string vn_askPicturePath(const char *start, const char *title, bool writes); // "": cancelled
 int vn_askImage(const std::string &path); // of a file with several, from 0: the user chooses. -1: cancelled
-VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // new, or null
 // As a file with a palette has it, at 8 bits a channel. False: it has none
 bool vn_loadIndexedPicture(const std::string &path, int image, vn_IndexedPicture *picture,
                            vn_Palette *palette);

@@ -90,6 +90,21 @@ TEST_F(TexturePicture, FileOfAFrame)
                                                           "'. Using default picture."));
 }
 
+TEST_F(TexturePicture, OfADamagedTextureIsToldByTheTexturesName)
+{
+    VN_strSet(&texture->name, "wood");
+    EXPECT_EQ("", find(""));
+    EXPECT_NE(messages.npos, messages.find("The texture wood is damaged: it names no picture")) << messages;
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ("", fileName(7, "wall", 1));
+    texture->method = 99;
+    VN_txt2dSetWrap(nullptr, texture);
+    messages = testing::internal::GetCapturedStderr();
+    for (const char *told : {"wood is damaged: it plays", "wood is damaged: it lies"})
+        EXPECT_NE(messages.npos, messages.find(told)) << messages;
+}
+
 TEST_F(TexturePicture, OnlyOneEndingIsStripped)
 {
     char twice[] = " a.pic.pic\n", other[] = "photo.PIC", blank[] = " \t ", bare[] = ".pic";

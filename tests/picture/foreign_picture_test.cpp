@@ -1,5 +1,6 @@
 #include <string.h>
 #include <sys/stat.h>
+#include <tiffio.h>
 
 #include <algorithm>
 #include <functional>
@@ -161,6 +162,95 @@ TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
         ++found;
     }
     EXPECT_EQ(12, found);
+}
+
+namespace
+{
+struct TiffKind {
+    int bits, perPixel, kind, orientation;
+    bool isTiled = false;
+};
+
+// Samples as they stand in the file, row by row
+void writeTiff(const std::string &path, const TiffKind &kind, int width, const std::string &samples)
+{
+    TIFF *const tiff = TIFFOpen(path.c_str(), "wb"); // big-endian: samples of 12 bits are in any case
+    const int rowBytes = (width * kind.perPixel * kind.bits + 7) / 8;
+    const auto height = uint32_t(samples.size()) / uint32_t(rowBytes);
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, uint32_t(width));
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, height);
+    for (const auto &[which, value] : {std::pair{TIFFTAG_BITSPERSAMPLE, kind.bits},
+                                       {TIFFTAG_SAMPLESPERPIXEL, kind.perPixel},
+                                       {TIFFTAG_PHOTOMETRIC, kind.kind},
+                                       {TIFFTAG_ORIENTATION, kind.orientation},
+                                       {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}})
+        TIFFSetField(tiff, uint32_t(which), value);
+    if (kind.perPixel == 4) {
+        const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
+    }
+    std::string rows = samples;
+    if (kind.isTiled) {
+        TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
+        TIFFSetField(tiff, TIFFTAG_TILELENGTH, 16);
+        std::string tile(size_t(TIFFTileSize(tiff)), 0);
+        for (size_t y = 0; y < height; ++y)
+            rows.copy(&tile[y * size_t(TIFFTileRowSize(tiff))], size_t(rowBytes), y * size_t(rowBytes));
+        TIFFWriteTile(tiff, tile.data(), 0, 0, 0, 0);
+    } else {
+        for (uint32_t y = 0; y < height; ++y)
+            TIFFWriteScanline(tiff, &rows[y * size_t(rowBytes)], y, 0);
+    }
+    TIFFClose(tiff);
+}
+} // namespace
+
+TEST_F(ForeignPictures, StandUprightHoweverATiffLies)
+{
+    const struct {
+        int width;
+        const char *samples;
+    } cases[] = {{3, "abcdef"}, {3, "cbafed"}, {3, "fedcba"}, {3, "defabc"},
+                 {2, "adbecf"}, {2, "cfbead"}, {2, "fcebda"}, {2, "daebfc"}};
+    for (int i = 0; i < 8; ++i) {
+        writeTiff(path("lying.tif"), {8, 1, PHOTOMETRIC_MINISBLACK, i + 1}, cases[i].width, cases[i].samples);
+        Owned picture;
+        ASSERT_EQ(0, VN_pictureReadTiff(path("lying.tif").c_str(), &picture, 0));
+        EXPECT_EQ(3, picture.width) << "orientation " << i + 1;
+        EXPECT_EQ("abcdef", picture.plane(picture.red)) << "orientation " << i + 1;
+        EXPECT_EQ("abcdef", picture.plane(picture.blue)) << "orientation " << i + 1;
+    }
+}
+
+TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
+{
+    const std::string deep = {'\x00', '\x0F', '\xFF', '\x80', '\x0F', '\xFF', '\x00', '\x00', '\x00'};
+    const uint32_t words[] = {0, 0xFFFFFFFF, 0x80000000, 0xFFFFFFFF, 0, 0};
+    const std::string wide(reinterpret_cast<const char *>(words), sizeof words);
+    for (const bool isTiled : {false, true})
+        for (const auto &[bits, samples] : {std::pair{12, deep}, {32, wide}}) {
+            SCOPED_TRACE(std::to_string(bits) + (isTiled ? " bits in tiles" : " bits"));
+            writeTiff(path("deep.tif"), {bits, 3, PHOTOMETRIC_RGB, 1, isTiled}, 2, samples);
+            Owned picture;
+            ASSERT_EQ(0, VN_pictureReadTiff(path("deep.tif").c_str(), &picture, 0));
+            EXPECT_EQ(std::string("\0\xFF", 2), picture.plane(picture.red));
+            EXPECT_EQ(std::string("\xFF\0", 2), picture.plane(picture.green));
+            EXPECT_EQ(std::string("\x7F\0", 2), picture.plane(picture.blue));
+        }
+}
+
+TEST_F(ForeignPictures, TellWhatATiffLoses)
+{
+    testing::internal::CaptureStderr();
+    Owned cut, lab;
+    writeTiff(path("cut.tif"), {8, 4, PHOTOMETRIC_RGB, 1}, 1, "abc\x80");
+    EXPECT_EQ(0, VN_pictureReadTiff(path("cut.tif").c_str(), &cut, 0));
+    EXPECT_EQ("abc", cut.colours());
+    writeTiff(path("lab.tif"), {8, 3, PHOTOMETRIC_CIELAB, 1}, 1, "abc");
+    EXPECT_EQ(-1, VN_pictureReadTiff(path("lab.tif").c_str(), &lab, 0));
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_NE(messages.npos, messages.find("The alpha of cut.tif is left out")) << messages;
+    EXPECT_NE(messages.npos, messages.find("lab.tif has Lab colours")) << messages;
 }
 
 // Other programs expect the packets of a row as they always were.

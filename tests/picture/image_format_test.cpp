@@ -218,3 +218,27 @@ TEST_F(ImageFiles, ReadDeepPng)
     image.getPixel(0, 0, &red, nullptr, nullptr, nullptr);
     EXPECT_EQ(0x7C, red);
 }
+
+// Each pixel is 10 brighter than the one before.
+TEST_F(ImageFiles, ReadDeepPngsThatComeInPasses)
+{
+    static constexpr char bytes[] =
+        "\211\120\116\107\015\012\032\012\000\000\000\015\111\110\104\122\000\000\000\005\000\000"
+        "\000\005\020\000\000\000\001\217\223\225\354\000\000\000\110\111\104\101\124\030\323\001"
+        "\075\000\302\377\000\000\000\000\050\050\000\310\310\360\360\000\024\024\000\334\334\000"
+        "\144\144\170\170\214\214\000\012\012\036\036\000\156\156\202\202\000\322\322\346\346\000"
+        "\062\062\074\074\106\106\120\120\132\132\000\226\226\240\240\252\252\264\264\276\276\161"
+        "\227\027\161\210\150\370\220\000\000\000\000\111\105\116\104\256\102\140\202";
+    const std::string name = write("passes.png", std::string(bytes, sizeof bytes - 1));
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(name.c_str(), nullptr));
+    ASSERT_TRUE(file && file->readHeader());
+    VN_ImageABGR image(5, 5);
+    ASSERT_EQ(1, file->readImage(&image));
+    for (int i = 0; i < 25; ++i) {
+        uint8_t red, green, alpha;
+        image.getPixel(i % 5, 4 - i / 5, &red, &green, nullptr, &alpha);
+        EXPECT_EQ(10 * i, red) << i;
+        EXPECT_EQ(10 * i, green) << i;
+        EXPECT_EQ(255, alpha) << i;
+    }
+}

@@ -192,7 +192,8 @@ int QLN_texture2DGetPicName(const QLN_Scene *, const QLN_Elem *elem, int size, c
 
 int QLN_texture2DSetPicName(const QLN_Scene *, const QLN_Elem *elem, const char *name)
 {
-    fake.textures[elem->elemid].picture = name;
+    const std::string_view whole = name;
+    fake.textures[elem->elemid].picture = whole.substr(0, whole.size() - (whole.ends_with(".pic") ? 4 : 0));
     return 0;
 }
 
@@ -247,7 +248,8 @@ int QLN_sceneRender(const QLN_Scene *)
         // The tracer is the shell, and this is its scene.
         renderPicture(name + ".traced.pic");
         std::ofstream(fake.texts["RenCtrlMROutName"])
-            << "touch '" << fake.texts["RenCtrlRlePrefix"] << "." << fake.control["RenCtrlStartFrame"] << ".pic'\n"
+            << "touch '" << fake.texts["RenCtrlRlePrefix"] << "." << fake.control["RenCtrlStartFrame"]
+            << ".pic'\n"
             << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
     } else if (type < 4) {
         // A line from the left border through the middle to the right one

@@ -1,5 +1,9 @@
 // Scenes and single elements go into databases and come back
 
+#include <limits.h>
+#include <stdlib.h>
+
+#include <filesystem>
 #include <set>
 
 #include "core/anim/expression.h"
@@ -10,10 +14,13 @@
 #include "core/database/listnode.h"
 #include "core/kinematics/particle.h"
 #include "core/model/model.h"
+#include "core/picture/png.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/latin.h"
+#include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/texture.h"
+#include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 
 namespace
@@ -181,6 +188,28 @@ TEST_F(SceneFiles, DescriptionsListThePicturesOfTheirTextures)
         }
         before = picture;
     }
+}
+
+TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    const uint32_t pixel = 0xFF102030;
+    ASSERT_TRUE(writePng(path("logo.png").c_str(), 1, 1, &pixel));
+    write("cut.png", "\x89PNG\r\n\x1a\n");
+    int former, swapped;
+    ASSERT_EQ(0, QLN_databaseSwap(0, &shots, &former, &swapped));
+
+    QLN_Elem texture;
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
+    for (const auto &[file, status] : {std::pair("logo.png", 0), {"cut.png", 98}, {"logo.png", 0}}) {
+        char name[PATH_MAX] = "";
+        EXPECT_EQ(status, QLN_texture2DSetPicName(&other, &texture, path(file).c_str())) << file;
+        EXPECT_EQ(0, QLN_texture2DGetPicName(&other, &texture, sizeof name, name));
+        EXPECT_EQ(path("shots/PICTURES/logo"), name) << file;
+    }
+    EXPECT_TRUE(std::filesystem::exists(path("shots/PICTURES/logo.pic")));
+    EXPECT_FALSE(std::filesystem::exists(path("shots/PICTURES/logo_1.pic"))) << "it is the same picture";
+    EXPECT_EQ(0, QLN_databaseSwap(0, &former, &shots, &swapped));
 }
 
 TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)

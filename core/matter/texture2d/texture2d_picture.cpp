@@ -113,8 +113,8 @@ void VN_setFileName(__VN_LclMap *texture, int frame)
         readScript(texture, frame);
         break;
     default:
-        vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s", __FILE__,
-                        __LINE__, "Unknown texture animation.");
+        vn_printMessage(VN_SEVERITY_ERROR, "The texture %s is damaged: it plays its picture in no known way",
+                        vn_textureInWords(*texture));
     }
 }
 
@@ -296,6 +296,11 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
         return 1;
     if (texture->anim == VN_T2D_SCRIPT)
         return VN_dbCheckFileExistence(texture->picName);
+    if (!*texture->picName) {
+        if (!copyMode)
+            vn_printMessage(VN_SEVERITY_ERROR, vn_namesNoPicture, vn_textureInWords(*texture));
+        return 0;
+    }
 
     const Search search{dirs, db, dict, texture};
     if (findPicture(search) || (!recursing && findOtherwise(search)))

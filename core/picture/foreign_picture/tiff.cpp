@@ -10,7 +10,9 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
+#include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
 
 // TIFF through the library of that name, which knows all that such files can be. It works on the bytes in memory,
 // where a Macintosh's header is left out.
@@ -113,15 +115,85 @@ static bool readMask(TIFF *tiff, VN_Picture *picture)
     return true;
 }
 
-static bool readColours(TIFF *tiff, VN_Picture *picture)
+// --- samples of sizes that the library doesn't convert itself
+
+static uint32_t sampleAt(const uint8_t *row, size_t index, int bits)
 {
-    // Colours are wanted as they are: none multiplied by an alpha that isn't.
-    uint16_t extras, *kinds;
-    if (TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &extras, &kinds) && extras > 0) {
-        const std::vector<uint16_t> plain(extras, EXTRASAMPLE_UNSPECIFIED);
-        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, extras, plain.data());
+    if (bits == 32 || bits == 24) { // in this machine's order, as the library gives them
+        uint32_t value = 0;
+        memcpy(&value, row + index * size_t(bits / 8), size_t(bits / 8));
+        return value;
+    }
+    uint32_t value = 0;
+    for (size_t bit = index * size_t(bits), end = bit + size_t(bits); bit < end; ++bit)
+        value = value << 1 | (row[bit / 8] >> (7 - bit % 8) & 1);
+    return value;
+}
+
+// Hands out all rows, or those of all tiles: row(samples, x, y, count). False: the file can't be read
+template <class Row>
+static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row row)
+{
+    if (!TIFFIsTiled(tiff)) {
+        std::vector<uint8_t> samples(size_t(TIFFScanlineSize(tiff)));
+        for (int y = 0; y < picture.height; ++y) {
+            if (TIFFReadScanline(tiff, samples.data(), uint32_t(y), plane) < 0)
+                return false;
+            row(samples.data(), 0, y, int(picture.width));
+        }
+        return true;
     }
 
+    const int width = int(tag<uint32_t>(tiff, TIFFTAG_TILEWIDTH, 0)),
+              height = int(tag<uint32_t>(tiff, TIFFTAG_TILELENGTH, 0));
+    std::vector<uint8_t> tile(size_t(TIFFTileSize(tiff)));
+    if (width < 1 || height < 1)
+        return false;
+    for (int top = 0; top < picture.height; top += height)
+        for (int left = 0; left < picture.width; left += width) {
+            if (TIFFReadTile(tiff, tile.data(), uint32_t(left), uint32_t(top), 0, plane) < 0)
+                return false;
+            for (int y = top; y < std::min(top + height, int(picture.height)); ++y)
+                row(tile.data() + size_t(y - top) * size_t(TIFFTileRowSize(tiff)), left, y,
+                    std::min(width, picture.width - left));
+        }
+    return true;
+}
+
+// Grey or red, green and blue, of up to 32 bits each
+static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
+{
+    const int perPixel = tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1),
+              colours = kind == PHOTOMETRIC_RGB ? 3 : 1;
+    const bool isSeparate =
+        tag<uint16_t>(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE;
+    if (perPixel < colours)
+        return false;
+
+    const uint64_t highest = (uint64_t{1} << bits) - 1;
+    uint8_t *const planes[] = {picture->red, picture->green, picture->blue};
+    const auto take = [&](const uint8_t *samples, int x, int y, int count, int colour, int first, int step) {
+        uint8_t *to = planes[colour] + int64_t{y} * picture->width + x;
+        for (int i = 0; i < count; ++i) {
+            const auto level =
+                uint8_t(sampleAt(samples, size_t(i * step + first), bits) * uint64_t{255} / highest);
+            to[i] = kind == PHOTOMETRIC_MINISWHITE ? uint8_t(255 - level) : level;
+        }
+    };
+    for (int plane = 0; plane < (isSeparate ? colours : 1); ++plane)
+        if (!eachRow(tiff, *picture, uint16_t(plane), [&](const uint8_t *samples, int x, int y, int count) {
+                for (int colour = 0; colour < (isSeparate ? 1 : colours); ++colour)
+                    take(samples, x, y, count, plane + colour, colour, isSeparate ? 1 : perPixel);
+            }))
+            return false;
+    if (colours == 1)
+        for (uint8_t *const plane : {picture->green, picture->blue})
+            std::copy_n(picture->red, int64_t{picture->width} * picture->height, plane);
+    return true;
+}
+
+static bool readByLibrary(TIFF *tiff, VN_Picture *picture)
+{
     const size_t pixels = size_t(picture->width) * picture->height;
     std::vector<uint32_t> words(pixels);
     if (!TIFFReadRGBAImageOriented(tiff, picture->width, picture->height, words.data(), ORIENTATION_TOPLEFT,
@@ -133,6 +205,70 @@ static bool readColours(TIFF *tiff, VN_Picture *picture)
         picture->blue[i] = uint8_t(TIFFGetB(words[i]));
     }
 
+    return true;
+}
+
+static bool readColours(TIFF *tiff, const char *name, VN_Picture *picture)
+{
+    const int bits = tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE, 1),
+              kind = tag<uint16_t>(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK),
+              format = tag<uint16_t>(tiff, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT);
+    if (kind == PHOTOMETRIC_CIELAB)
+        return tellAbout("%s has Lab colours, which can't be read", name);
+
+    // Colours are wanted as they are: none multiplied by an alpha that isn't.
+    uint16_t extras, *kinds;
+    if (TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &extras, &kinds) && extras > 0) {
+        if (std::any_of(kinds, kinds + extras,
+                        [](uint16_t extra) { return extra != EXTRASAMPLE_UNSPECIFIED; }))
+            vn_printMessage(VN_SEVERITY_WARNING, "The alpha of %s is left out", VN_shortName(name));
+        const std::vector<uint16_t> plain(extras, EXTRASAMPLE_UNSPECIFIED);
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, extras, plain.data());
+    }
+
+    const bool isConverted = bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16,
+               isPlain = kind == PHOTOMETRIC_RGB || kind == PHOTOMETRIC_MINISBLACK ||
+                         kind == PHOTOMETRIC_MINISWHITE;
+    return !isConverted && bits <= 32 && isPlain && format == SAMPLEFORMAT_UINT
+               ? readSamples(tiff, bits, kind, picture)
+               : readByLibrary(tiff, picture);
+}
+
+// --- orientation
+
+// The first row of a file may be any side of the picture, and its first column any side next to that.
+static bool liesSideways(int orientation)
+{
+    return orientation >= ORIENTATION_LEFTTOP && orientation <= ORIENTATION_LEFTBOT;
+}
+
+static bool setUpright(int orientation, VN_Picture *picture)
+{
+    const bool isSideways = liesSideways(orientation),
+               fromRight = orientation == ORIENTATION_TOPRIGHT || orientation == ORIENTATION_BOTRIGHT ||
+                           orientation == ORIENTATION_RIGHTTOP || orientation == ORIENTATION_RIGHTBOT,
+               fromBottom = orientation == ORIENTATION_BOTRIGHT || orientation == ORIENTATION_BOTLEFT ||
+                            orientation == ORIENTATION_RIGHTBOT || orientation == ORIENTATION_LEFTBOT;
+    if (!isSideways && !fromRight && !fromBottom)
+        return true;
+
+    VN_Picture upright;
+    const int columns = picture->width, rows = picture->height;
+    if (!makePlanes(&upright, isSideways ? rows : columns, isSideways ? columns : rows, picture->alpha))
+        return false;
+    upright.ratio = isSideways ? 1 / picture->ratio : picture->ratio;
+    for (uint8_t *VN_Picture::*plane :
+         {&VN_Picture::red, &VN_Picture::green, &VN_Picture::blue, &VN_Picture::alpha}) {
+        const uint8_t *from = picture->*plane;
+        for (int row = 0; from && row < rows; ++row)
+            for (int column = 0; column < columns; ++column) {
+                const int x = isSideways ? row : column, y = isSideways ? column : row;
+                (upright.*plane)[int64_t{fromBottom ? upright.height - 1 - y : y} * upright.width +
+                                 (fromRight ? upright.width - 1 - x : x)] = *from++;
+            }
+    }
+    VN_pictureDispose(picture);
+    *picture = upright;
     return true;
 }
 
@@ -160,7 +296,10 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
             to->ratio = x / y;
         more = !TIFFLastDirectory(tiff.get());
 
-        return mask ? readMask(tiff.get(), to) : readColours(tiff.get(), to);
+        const int orientation = tag<uint16_t>(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // as the rows come
+        return (mask ? readMask(tiff.get(), to) : readColours(tiff.get(), name, to)) &&
+               setUpright(orientation, to);
     });
 
     return done == 1 ? more : -1;

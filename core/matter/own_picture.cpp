@@ -1,4 +1,4 @@
-#include "editor/matter/editors/own_picture.h"
+#include "core/matter/own_picture.h"
 
 #include <string.h>
 #include <strings.h>
@@ -9,16 +9,13 @@
 #include <memory>
 #include <vector>
 
-#include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/matter/picture_path.h"
-#include "core/picture/image.h"
+#include "core/picture/load_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/palette/picture_files.h"
 
 namespace fs = std::filesystem;
 
@@ -83,18 +80,17 @@ static bool showsSame(const std::string &own, const std::string &foreign)
            memcmp(a->pixels, b->pixels, sizeof *a->pixels * size_t(a->width) * size_t(a->height)) == 0;
 }
 
-// Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory, whose
-// pictures are known by their names alone
+// Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory. Its
+// pictures are known by their names alone, unless it is another one for each process
 static std::string folderForPictures()
 {
-    const char *chapter = VN_dbed.chapters ? VN_dbed.chapters[VN_dbcid.id[VN_CHAP_PICTURES]].name : nullptr;
     for (const VN_DbInfo *db : {VN_pDbiout, VN_pDbiin}) {
-        const std::string folder =
-            db && db->path && chapter ? std::string(db->path) + "/" + chapter + "/" : "";
+        const std::string folder = db && db->path ? std::string(db->path) + "/PICTURES/" : "";
         if (!folder.empty() && access(VN_diskPath(folder).c_str(), W_OK | X_OK) == 0)
             return folder;
     }
-    return "";
+    const fs::path textures = VN_texturePath ? VN_texturePath : ".";
+    return textures.is_absolute() ? "" : VN_latinFromUtf8((fs::absolute(textures) / "").lexically_normal());
 }
 
 // One that nobody has, but for the same pictures: they may be chosen again.

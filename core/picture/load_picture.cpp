@@ -1,0 +1,33 @@
+#include "core/picture/load_picture.h"
+
+#include <utility>
+
+#include "core/picture/picture.h"
+
+vn_ImageFilePtr vn_openImage(const std::string &path, int image)
+{
+    vn_ImageFilePtr file(VN_ImageOpenFile(path.c_str(), nullptr));
+    const bool isThere = file && (image == 0 || file->setCurrentImage(image)) && file->readHeader();
+    return isThere ? std::move(file) : nullptr;
+}
+
+VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
+{
+    const vn_ImageFilePtr file = vn_openImage(path, number);
+    if (!file || file->width < 1 || file->height < 1)
+        return nullptr;
+    VN_ImageABGR image(file->width, file->height);
+    VN_PictureRGBA *picture = VN_PictureRGBAAllocate(file->width, file->height);
+    if (!picture || !file->readImage(&image)) {
+        VN_pictureDisposeRGBA(&picture);
+        return nullptr;
+    }
+    for (int y = 0; y < file->height; ++y)
+        for (int x = 0; x < file->width; ++x) {
+            uint8_t r, g, b, a;
+            image.getPixel(x, y, &r, &g, &b, &a);
+            picture->pixels[int64_t(y) * file->width + x] =
+                uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
+        }
+    return picture;
+}
