@@ -140,7 +140,7 @@ int run(Job job)
     std::unique_ptr<DK_Tool> tool;
     try {
         tool = loadTool(kit);
-        messages.beginScene();
+        messages.beginScene(job.rendersFrames && !job.opensPanel);
         const std::string scene = openScene(*tool, job);
         messages.forgetReasons();
         changeSettings(*tool, job.settings);
@@ -151,6 +151,7 @@ int run(Job job)
         }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
+        messages.beginFrames();
         if (job.rendersFrames && !job.opensPanel)
             renderFrames(*tool,
                          {prepareOutput(job.output, scene), job.alsoPic,

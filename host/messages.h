@@ -15,7 +15,14 @@ class Messages
 
     void printReasons() const;
     void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
-    void beginScene() { whole = true; } // what was told before isn't about it: a listed database may be away
+    // What was told before isn't about it: a listed database may be away. hasFrames: these tell which pictures are missing, as
+    // inputs may take the place of some until then
+    void beginScene(bool hasFrames)
+    {
+        whole = true;
+        framesTellPictures = hasFrames;
+    }
+    void beginFrames() { framesTellPictures = false; }
     bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
 
   private:
@@ -24,5 +31,5 @@ class Messages
     std::mutex guard;
     std::set<std::string> told;
     std::vector<std::string> reasons;
-    bool whole = true;
+    bool whole = true, framesTellPictures = false;
 };

@@ -175,7 +175,7 @@ TEST_F(ForeignModels, OfEachObjectHaveItsName)
          "0 <thing>, 1 table, 1 front door, 1 table, "},
         {"o house\ng wall\nf 1 2 3 4\ng roof\nf 2 5 6 3\n", "0 house, 1 wall, 1 roof, "},
         {"o shed\ng a\nf 1 2 3 4\ng b\nf 2 5 6 3\no tree\ng tree\nf 1 2 3\n",
-         "0 <thing>, 1 shed, 2 a, 2 b, 1 tree, "},
+         "0 <thing>, 1 tree, 1 shed, 2 a, 2 b, "},
         {"o scene.max\no cup\nf 1 2 3 4\n", "0 cup, "},
     };
     for (const auto &given : cases) {

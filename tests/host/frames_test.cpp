@@ -13,7 +13,9 @@
 #include <memory>
 #include <stdint.h>
 
+#include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "plugin/lumacast.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
@@ -203,6 +205,37 @@ TEST_F(Frames, ShowThePicturesOfTheHost)
 
     tool->connect(0, {});
     EXPECT_TRUE(frame(*tool, 3) == own);
+}
+
+// A film goes on with pictures that were saved meanwhile, or without those that are gone, and says so once.
+TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
+{
+    static std::string told;
+    const VN_MessageHandler former = VN_statusSetHandler([](int kind, const char *text) {
+        told += kind > VN_SEVERITY_MESSAGE ? std::string(text) + "\n" : "";
+    });
+    const std::string pictures = folder + "/db/PICTURES/";
+    const auto copy = [&](const std::string &from, const std::string &to) {
+        fs::copy(from, pictures + to, fs::copy_options::overwrite_existing);
+    };
+    copy(pictures + "tiles.pic", "tiles.kept");
+    frame(*tool, 1);
+    frame(*tool, 2);
+    EXPECT_EQ("", told);
+
+    copy(pictures + "ball.pic", "tiles.pic");
+    frame(*tool, 3);
+    fs::rename(pictures + "ball.pic", pictures + "ball.kept");
+    frame(*tool, 4);
+    const std::string changes = told;
+    EXPECT_NE(told.npos, told.find("tiles was saved meanwhile: frame 3 is the first")) << told;
+    EXPECT_NE(told.npos, told.find("ball has vanished: frame 4 is the first")) << told;
+
+    fs::rename(pictures + "ball.kept", pictures + "ball.pic");
+    fs::rename(pictures + "tiles.kept", pictures + "tiles.pic");
+    frame(*tool, 5);
+    VN_statusSetHandler(former);
+    EXPECT_EQ(changes, told);
 }
 
 // Four processes at once, all with the same frame of the same database

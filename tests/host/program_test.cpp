@@ -98,6 +98,18 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
         << run.output;
+
+    // A picture that an input replaces isn't missed.
+    std::filesystem::remove(database + "/PICTURES/tiles.pic");
+    const uint32_t white = 0xFFFFFFFF;
+    ASSERT_TRUE(writePng((folder + "/logo.png").c_str(), 1, 1, &white));
+    for (const auto &[input, status] :
+         {std::pair(std::string(), 3), {"--input tiles=" + folder + "/logo.png ", 0}}) {
+        const Outcome film = lumahost("--size 32x18 --frames 1-2 --output " + pictures + "/shot " + input +
+                                      database + " sample");
+        EXPECT_EQ(status, film.status) << film.output;
+        EXPECT_EQ(status == 0, film.output.find("missing") == std::string::npos) << film.output;
+    }
 }
 
 // ---- Damaged databases

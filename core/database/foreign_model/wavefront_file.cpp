@@ -41,8 +41,7 @@ static int shadingOf(int illumination, const std::string &name)
 static void tellPicture(std::string_view line, const std::string &material)
 {
     line = line.substr(0, line.find_first_of("\r\n"));
-    const size_t options = line.rfind(" -");
-    if (options != line.npos) // one of them has up to three values
+    if (line.starts_with('-') || line.rfind(" -") != line.npos) // one of them has up to three values
         line.remove_prefix(line.rfind(' ') + 1);
     line.remove_prefix(std::min(line.size(), line.find_first_not_of(" \t")));
     vn_printMessage(VN_SEVERITY_WARNING, "The picture %s of the material %s is left out.",

@@ -8,7 +8,9 @@
 #include <time.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -20,6 +22,7 @@
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/render/frame.h"
@@ -228,12 +231,72 @@ class PictureFile
     bool damaged = false;
 };
 
+static const __VN_LclMap *textureOf(const glb_map *map)
+{
+    const __VN_LclMap *found = nullptr;
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_forLiveElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, [&](__VN_Elem *, __VN_LclMap *texture) {
+            if (texture->mapEntry == map)
+                found = texture;
+        });
+    return found;
+}
+
+// Such a folder is there for one frame.
+static bool isInHiddenFolder(const std::string &path)
+{
+    const std::string folder = std::filesystem::path(path).parent_path().filename();
+    return folder.size() > 2 && folder[0] == '.';
+}
+
+static int lastFrame; // that was rendered before
+
+// Who renders a film frame by frame hears, once for each picture, from where on it is another one. Sequences are in each frame.
+static void tellChange(const glb_map *map, const std::string &path)
+{
+    struct Shown {
+        uint64_t file; // 0: there was none
+        bool isTold;
+    };
+    static std::unordered_map<std::string, Shown> pictures;
+    if (!VN_standaloneRenderer || isInHiddenFolder(path))
+        return;
+
+    struct stat status;
+    vn_Digest digest;
+    const bool isThere = stat(path.c_str(), &status) == 0;
+    if (isThere) {
+        digest.add(status.st_dev);
+        digest.add(status.st_ino);
+        digest.add(status.st_size);
+        digest.add(status.st_mtim.tv_sec);
+        digest.add(status.st_mtim.tv_nsec);
+    }
+    const uint64_t file = isThere ? digest.value() : 0;
+    Shown &shown = pictures.try_emplace(path, Shown{file, false}).first->second;
+    if (std::exchange(shown.file, file) == file || shown.isTold || VN_ren.rcurfrm <= lastFrame)
+        return;
+
+    const __VN_LclMap *texture = textureOf(map);
+    if (!texture || texture->anim != VN_T2D_STILL)
+        return;
+    vn_printMessage(VN_SEVERITY_WARNING,
+                    isThere ? "The picture %s was saved meanwhile: frame %d is the first that shows it so"
+                            : "The picture %s has vanished: frame %d is the first without it",
+                    map->name, VN_ren.rcurfrm);
+    shown.isTold = true;
+}
+
 static PictureFile openPicture(glb_map *map)
 {
     const std::string name = map->name ? map->name : vn_noPicture;
     PictureFile picture(map);
-    if (name != vn_noPicture) {
+    if (name.empty()) {
+        const __VN_LclMap *texture = textureOf(map);
+        vn_printMessage(VN_SEVERITY_ERROR, vn_namesNoPicture, texture ? vn_textureInWords(*texture) : "");
+    } else if (name != vn_noPicture) {
         const std::string path = pathOf(name.c_str());
+        tellChange(map, path);
         const bool isThere = VN_dbCheckFileExistence(path.c_str());
         if (isThere && picture.open(path))
             return picture;
@@ -395,6 +458,7 @@ void vn_dropChangedPictures()
 
 void vn_cleanUpTexture()
 {
+    lastFrame = VN_ren.rcurfrm;
     size_t room = size_t{1} << 30;
     forReadPictures([&room](glb_map *map) {
         const size_t size = 5 * nbTexels(*map);
