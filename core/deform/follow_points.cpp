@@ -282,8 +282,9 @@ static bool placeFollows(Place *place, const Matrix &before, const Matrix &after
         place->scaling = vn_scaleTimes(place->scaling, factor);
         place->translation = vn_scaleTimes(place->translation, diagonal(after));
     } else {
+        const bool isTurned = !after.isAlongAxes(); // about Y, the way along a curve
         if (!findPlace(before * former.matrix() * after, place) ||
-            (translation.any() && !after.isAlongAxes()))
+            (isTurned && (translation.of[0] || translation.of[2])))
             return false;
         offset = place->translation - vn_scaleTimes(former.translation, diagonal(after));
     }

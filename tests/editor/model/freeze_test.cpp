@@ -227,3 +227,59 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
             VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
     }
 }
+
+// It keeps its distance and its side, also from curves, which tell their sides from their own axes.
+TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
+{
+    const auto sheet = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
+    const auto circle = [] {
+        __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+        curve->dir.noPoints = 6;
+        curve->points = VN_nurbsPointsAllocate(6);
+        for (int i = 0; i < 6; ++i)
+            curve->points[i] = {2.0 * i, sin(i), cos(2 * i), 1, 0};
+        curve->uniformity = 1;
+        VN_knotsCrvReparametrization(curve);
+        return curve;
+    };
+    const struct {
+        const char *what;
+        VN_ModelType type;
+        void *geometry;
+    } cases[] = {
+        {"spline", VN_MODELTYPE_SPLINE,
+         splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}})},
+        {"NURBS curve", VN_MODELTYPE_NURBS_CURVE, circle()},
+        {"patch", VN_MODELTYPE_PATCH, patchRound(6, 6, sheet)},
+        {"NURBS surface", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, sheet)},
+    };
+    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    for (const auto &[what, type, geometry] : cases) {
+        const bool isCurve = type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_NURBS_CURVE;
+        __VN_Model *carrier = add("carrier", type, geometry),
+                   *rider = add("rider", VN_MODELTYPE_MESH, tube(0.5, 2));
+        VN_modelSetState(carrier, &size, &turn, &place);
+        ASSERT_TRUE(isCurve ? vn_modelFitToCurve(rider, carrier, 0)
+                            : vn_modelFitToSurface(rider, carrier, 0));
+        fill(animate(rider, isCurve ? VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y
+                                    : VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X),
+             {{0, 0.2f}, {1, 1}});
+        __VN_GrafNode *node = VN_findGlData(list, carrier, VN_GRAF_MODEL);
+        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
+            SCOPED_TRACE(what + std::string(", ") + std::to_string(kind));
+            VN_graflistUnselectAll(list);
+            node->selected = VN_SELECTED_NODE;
+            const std::vector<VN_Vector> before = seen({rider});
+            vn_historyBeginCommand("Test");
+            vn_freezeSelection(kind);
+            vn_historyEndCommand();
+            EXPECT_GT(length(size - carrier->scal) + length(turn - carrier->vrot) +
+                          length(place - carrier->trans),
+                      0.1f);
+            EXPECT_LT(farthest(before, seen({rider})), 5e-3f);
+            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_LT(farthest(before, seen({rider})), 1e-3f) << "after undo";
+        }
+        VN_historyDispose();
+    }
+}
