@@ -557,7 +557,7 @@ std::string vn_cantFollowFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
     const Matrix change = changeBy(freeze, model);
     if (change.isNear({}))
         return "";
-    if (const __VN_Model *icon = vn_cusDeformerOf(model))
+    if (const __VN_Model *icon = vn_cusEffectOn(model))
         return std::string("the effect \"") + (icon->name ? icon->name : "") + "\"";
     if (VN_quickStretchActive(model) && (change.moves() || !change.isAlongAxes()))
         return of("the stretch", model);

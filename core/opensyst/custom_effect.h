@@ -204,8 +204,8 @@ void VN_cusStatMotionPointersUpdate();         // after the current scene change
 // instance or null; module REQUIRED, set only on success
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);
 
-// The icon of an effect that gives the model another shape in each frame, or null
-const __VN_Model *vn_cusDeformerOf(__VN_Model *model);
+// The icon of an effect that gives the model its shape or place in each frame, or null
+const __VN_Model *vn_cusEffectOn(__VN_Model *model);
 
 // registered, of any module but Channels; the EFFECT, not the module
 custom_effect_list_struct *VN_cusGetEffectByName(const char *name, __VN_CustomStatus **module);

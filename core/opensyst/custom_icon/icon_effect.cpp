@@ -33,29 +33,35 @@ custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomSt
     return nullptr;
 }
 
-// Effects with a program name the model in a command; those of a shared object have a relation from its shape.
-const __VN_Model *vn_cusDeformerOf(__VN_Model *model)
+static bool placesModel(int command)
+{
+    return command == VN_CUS_REPLACE_SRT || command == VN_CUS_REPLACE_SRT_GLOBAL ||
+           command == VN_CUS_REPLACE_ALL_SRT || command == VN_CUS_REPLACE_MATRIX ||
+           command == VN_CUS_REPLACE_MATRIX_GLOBAL;
+}
+
+// Effects with a program name the model in a command; those of a shared object have a relation from its shape or place.
+const __VN_Model *vn_cusEffectOn(__VN_Model *model)
 {
     for (__VN_CustomStatus *from : {&VN_cusMotion, &VN_cusModel, &VN_cusActor, &VN_cusTools, &VN_cusMatter})
         for (custom_effect_list_struct *effect = from->sceneEffects ? from->sceneEffects->next : nullptr;
-             model->nbCus > 0 && effect; effect = effect->next)
+             effect; effect = effect->next)
             for (const custom_command_list_struct *command = effect->commands.next; command;
                  command = command->next)
-                if (vn_cusMovesPoints(command->type) && command->nameLink &&
+                if ((vn_cusMovesPoints(command->type) || placesModel(command->type)) && command->nameLink &&
                     command->nameLink->model == model)
                     return effect->icon;
 
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
-        return nullptr;
-    const VN_RelList &shape = elem->forward.groups[VN_RELGR_GEOM];
-    for (int i = 0; i < shape.nbRels; ++i)
-        if (const VN_ARelation &rel = *shape.rels[i]; rel.id == VN_REL_CUSTOM_EFFECT && rel.data) {
-            const int number = static_cast<const VN_CustomRelData *>(rel.data)->iconElem;
-            const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], number);
-            return icon ? static_cast<const __VN_Model *>(icon->data) : nullptr;
-        }
+    for (const int group : {VN_RELGR_GEOM, VN_RELGR_TRANSFO})
+        for (int i = 0; elem && group < elem->forward.nbGroups && i < elem->forward.groups[group].nbRels; ++i)
+            if (const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
+                rel.id == VN_REL_CUSTOM_EFFECT && rel.data) {
+                const int number = static_cast<const VN_CustomRelData *>(rel.data)->iconElem;
+                const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], number);
+                return icon ? static_cast<const __VN_Model *>(icon->data) : nullptr;
+            }
     return nullptr;
 }
 
