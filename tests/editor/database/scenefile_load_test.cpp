@@ -25,6 +25,7 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "editor/anim/animation_owner.h"
 #include "editor/model/commands.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/saved_scene.h"
@@ -323,6 +324,40 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     VN_sceneFrameUpdate(1);
     EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
     EXPECT_FLOAT_EQ(31, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.x);
+}
+
+TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
+{
+    makeTown();
+    fcurve *fog = VN_fcurveAllocate(VN_FCV_FOG_START, nullptr);
+    VN_fcurveAddKey(fog, VN_fkeyCreate(1, 20, 0, 0, VN_INTERP_LINEAR));
+    __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
+    VN_edFcvAdd(fog, scene, chapter(VN_CHAP_SCENES), scene->index);
+    __VN_Model *boat = show("boat"); // its animation belongs to nobody
+    __VN_Elem *turn = VN_edGetElemFromAnimFile(animate(boat, VN_FCV_MODEL_ROTATION_X, 5), nullptr);
+    ASSERT_EQ(
+        1, vn_animDissociate(chapter(VN_CHAP_MODELS), elemOf(boat), elem(VN_CHAP_ANIMATION, turn->hierRoot)));
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    show("host");
+    nameScene("host");
+    const auto living = [this] {
+        std::multiset<std::string> all;
+        const VN_ElemList &elems = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < elems.nbElems; ++i)
+            if (elems.elems[i]->deleteState == VN_ELEM_LIVE)
+                all.insert(elems.elems[i]->listNode->name);
+        return all;
+    };
+    vn_historyBeginCommand("Get, Scene");
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    vn_historyEndCommand();
+    const std::multiset<std::string> loaded = living();
+    EXPECT_EQ(5, loaded.size());
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(redo ? loaded : std::multiset<std::string>(), living());
+    }
 }
 
 TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
