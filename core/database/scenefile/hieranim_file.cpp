@@ -245,15 +245,23 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
     return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
 }
 
+static bool hasOwner(const __VN_Elem *file)
+{
+    for (int group = 0; group < file->backward.nbGroups; ++group)
+        for (int i = 0; i < file->backward.groups[group].nbRels; ++i)
+            if (vn_isAnimFileRelation(file->backward.groups[group].rels[i]->id))
+                return true;
+    return false;
+}
+
 std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict)
 {
     std::vector<__VN_Elem *> files;
     const VN_ElemList *list = vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]);
     for (int i = 0; list && i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[i];
-        int chapter;
         if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->data && elem->listNode &&
-            !vn_animFileOwner(dict, elem, &chapter))
+            !hasOwner(elem))
             files.push_back(elem);
     }
     return files;
