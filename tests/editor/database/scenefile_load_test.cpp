@@ -349,6 +349,9 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
                 all.insert(elems.elems[i]->listNode->name);
         return all;
     };
+    VN_historyDispose();
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
     vn_historyBeginCommand("Get, Scene");
     ASSERT_EQ(1, load(db, "town.1-0"));
     vn_historyEndCommand();
@@ -358,6 +361,9 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_EQ(redo ? loaded : std::multiset<std::string>(), living());
     }
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
+    takeModels(); // the loaded ones have gone with it
 }
 
 TEST_F(SceneLoad, MergesTheScenesThatItIncludes)

@@ -9,8 +9,10 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/history.h"
+#include "core/model/history/shaders.h"
 #include "core/system/textlist.h"
 #include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
@@ -127,6 +129,37 @@ TEST_F(Shaders, WhatTookAPlaceIsUndone)
     VN_historyDispose();
     VN_deleteMaterialShaders(material);
     free(material);
+}
+
+TEST_F(Shaders, ThoseOfPicturesComeBackInTheirOrder)
+{
+    VN_historyDispose();
+    VN_MentalRay &tracer = VN_defaultControl.tracer;
+    const auto command = [](const auto &change) {
+        vn_historyBeginCommand("Output Shaders");
+        vn_sceneSaveHistoryShaders();
+        change();
+        vn_historyEndCommand();
+    };
+    for (const char *name : {"glow", "grain"})
+        command([&] {
+            __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, 1);
+            vn_udfSettle(nullptr, chapter(VN_CHAP_SCENES), nullptr, added);
+            VN_udflistAdd(&tracer.mroutshd, &tracer.mrnotshd, added);
+        });
+    command([&] { VN_udflistMoveup(tracer.mroutshd, tracer.mrnotshd, 1); });
+
+    std::string seen;
+    for (const int redo : {0, 0, 0, 1, 1, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        for (int i = 0; i < tracer.mrnotshd; ++i)
+            seen += std::string(VN_udfGetName(tracer.mroutshd[i])) + " ";
+        seen += "| ";
+    }
+    EXPECT_EQ("glow1 grain1 | glow1 | | glow1 | glow1 grain1 | grain1 glow1 | glow1 grain1 | ", seen);
+    VN_historyDispose();
+    while (tracer.mrnotshd > 0)
+        VN_udflistDelete(&tracer.mroutshd, &tracer.mrnotshd, 0);
 }
 
 TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)
