@@ -8,6 +8,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
+#include "core/matter/camera.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -15,8 +16,10 @@
 #include "core/system/status.h"
 #include "editor/anim/dialogs.h"
 #include "editor/motion/commands.h"
+#include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/item_scene.h"
+#include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 
 class MotionCommands : public ItemScene
@@ -167,6 +170,38 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
     VN_historyUndoRedo(0);
     EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
     EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));
+}
+
+// Whichever of the two is selected
+TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
+{
+    VN_historySetActive(1);
+    __VN_Model *rail = VN_modelAllocate("rail");
+    VN_modelAddDefinition(rail, VN_MODELTYPE_SPLINE, sampleSpline());
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
+    VN_Camera *camera = VN_procData->camera;
+    for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) {
+        vn_itemFollowPath(camera, end, rail, 1, 9, 1);
+        ASSERT_TRUE(curveOf(camera, end));
+    }
+    constexpr int ALL = 732, INTEREST = 758;
+    for (const int menu : {ALL, INTEREST})
+        for (const VN_GrafType selected : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) {
+            selectOnly(nodeOf(camera, selected));
+            VN_Event event = choice(menu, 0);
+            vn_historyBeginCommand("Reset");
+            vn_resetCurves(&event);
+            vn_historyEndCommand();
+            for (const int done : {1, 0, 1, 0}) {
+                SCOPED_TRACE(std::to_string(menu) + (done ? " done" : " undone"));
+                EXPECT_EQ(done ? nullptr : rail, camera->interestPath);
+                EXPECT_EQ(!done, curveOf(camera, VN_GRAF_CAMERA_INTEREST) != nullptr);
+                EXPECT_EQ(done && menu == ALL ? nullptr : rail, camera->positionPath);
+                EXPECT_EQ(!(done && menu == ALL), curveOf(camera, VN_GRAF_CAMERA) != nullptr);
+                VN_historyUndoRedo(!done);
+            }
+            VN_historyUndoRedo(0);
+        }
 }
 
 TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
