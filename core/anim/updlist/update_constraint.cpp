@@ -20,6 +20,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
@@ -428,6 +429,8 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
     const bool still = !move || (move->x == 0.0f && move->y == 0.0f && move->z == 0.0f);
     if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsRecord(node, time))
         return;
+    if (VN_historyActive && node->relation == VN_REL_PIVOT_PLANE)
+        return; // undo brings it back to where it was: a pivot that begins anew would lift it onto the plane
 
     const vn_OwnSubtreeOnly each;
     VN_modelUpdateSonState(model->father, model, 1);
