@@ -35,6 +35,7 @@
 #include "core/system/told.h"
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 namespace
 {
@@ -69,8 +70,8 @@ class Run
     std::future<void> relay;
     std::shared_future<VN_TracerStatus> display;
     std::atomic<int32_t> stopReading = 0;
-    std::atomic<bool> isWaitTold = false; // since the tracer last said something
-    bool isStopped = false;               // before its end, by the user or because nothing can come of it
+    std::atomic<Clock::time_point> heard = Clock::now(); // the tracer; in times to come once the user is told
+    bool isStopped = false; // before its end, by the user or because nothing can come of it
 };
 
 } // namespace
@@ -133,7 +134,7 @@ void Run::show(const std::string &line)
     const vn_RunLock lock(parms);
     vn_statusWorkDone();
     VN_displayStatusMessage(line.c_str());
-    isWaitTold = false;
+    heard = Clock::now();
 }
 
 void Run::relayMessages()
@@ -203,11 +204,12 @@ VN_TracerStatus Run::translateWatched()
     return translation.get();
 }
 
-// A tracer may work for long without a word.
+// A tracer may work for long without a word. What it said last can be read for a while.
 void Run::tellWait()
 {
-    if (parms->batch || isWaitTold.exchange(true))
+    if (parms->batch || Clock::now() - heard.load() < 2s)
         return;
+    heard = Clock::time_point::max();
     const vn_RunLock lock(parms);
     vn_statusWork("Waiting for the ray tracer... Escape ends it.");
 }
@@ -233,7 +235,7 @@ int Run::waitForTracer()
 // The pipes end with the tracer, unless something that it has started keeps them open.
 void Run::readToEnd()
 {
-    const auto enough = std::chrono::steady_clock::now() + 2s;
+    const auto enough = Clock::now() + 2s;
     if (relay.valid())
         relay.wait_until(enough);
     if (display.valid())
