@@ -39,6 +39,7 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
 
 // ---- What files don't have as it is needed here
 
@@ -552,6 +553,8 @@ class Recorder
 
     vn_ModelRecord take(__VN_Model *model)
     {
+        for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
+            *vector = *vector + VN_Vector{0, 0, 0}; // zeros of two signs are no change
         Ends ends;
         written.assign(sizeof ends, 0);
         RecordWriter out{{file, VN_versionOutput}};

@@ -178,10 +178,12 @@ static void addEffect(vn_Digest &digest, __VN_Model *icon)
             }));
 }
 
-// Shapes and clusters with keys bend the first definition, and keep what they began with.
+// Shapes and clusters with keys bend the first definition, and keep what they began with. Of a mesh clusters move no others than
+// their own vertices, which WithoutAnimation leaves out.
 static void *restGeometry(const __VN_Model *model)
 {
-    return model->orgdef ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
+    const bool isBent = model->orgdef && (model->nbdef > 1 || model->type != VN_MODELTYPE_MESH);
+    return isBent ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
 }
 
 static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,

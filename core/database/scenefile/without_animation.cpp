@@ -16,8 +16,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -61,6 +64,19 @@ void WithoutAnimation::clear(Value &value)
     clearBytes(&value, sizeof value);
 }
 
+// Clusters with keys place their vertices. The others of the same mesh are the user's.
+void WithoutAnimation::clearHeldVertices(__VN_Model *model)
+{
+    if (model->type != VN_MODELTYPE_MESH || !model->clusterAnim || !model->clusterAnim->active ||
+        model->nbdef != 1)
+        return;
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->anim && cluster->anim->active && vn_seriesCurve(vn_clusterSeries(cluster), false))
+            vn_eachClusterPoint(cluster, model->type, mesh,
+                                [&](int, int point, int) { clear(mesh->vertices[point].position); });
+}
+
 // What is found anew in each frame, whoever moves it
 void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
 {
@@ -76,6 +92,7 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     };
     clearFirst(model->nbNodeLat, model->nodeLat);
     clearFirst(model->nbBranchLat, model->branchLat);
+    clearHeldVertices(model);
     eachRelation(elem, [&](const VN_ARelation &relation) {
         if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
             clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);

@@ -28,6 +28,7 @@ class WithoutAnimation
     void clear(Value &value);
     void clearBytes(void *place, size_t size);
     void clearState(const __VN_Elem *elem, __VN_Model *model);
+    void clearHeldVertices(__VN_Model *model);
     void clearValues(custom_value_struct *first);
     void clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation);
 
