@@ -187,8 +187,9 @@ static int indexOf(const vn_SchematicPlace &place)
         return place.elem;
     int index = -1;
     VN_elemdictGetElemFromData(vn_currentDict(), place.chapter, place.object, &index);
-    const bool isMadeAnew =
-        place.chapter == VN_cid.id[VN_CHAP_CLUSTERS] || place.chapter == VN_cid.id[VN_CHAP_LATTICES];
+    const bool isMadeAnew = place.chapter == VN_cid.id[VN_CHAP_CLUSTERS] ||
+                            place.chapter == VN_cid.id[VN_CHAP_LATTICES] ||
+                            place.chapter == VN_cid.id[VN_CHAP_NSELECTIONS];
     return index < 0 && isMadeAnew ? place.elem : index;
 }
 
