@@ -23,6 +23,7 @@ struct VN_UpdList;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
+struct vn_SavedState;
 
 // A deleted element is kept for undo; an unwritten one is hidden from the writers during a save.
 enum VN_ElemState : int32_t { VN_ELEM_LIVE, VN_ELEM_DELETED, VN_ELEM_FREE, VN_ELEM_UNWRITTEN };
@@ -66,6 +67,7 @@ struct VN_ElemDict {
     int32_t live; // 0 after VN_elemdictRemove (the owner's parallel array)
     int32_t
         changes; // how often elements or relations changed: who keeps an update list of his own compares it
+    vn_SavedState *savedState; // owned, vn_savedState(); null: nobody has asked what its files say
 };
 
 // a chapter. VN_elemlistInit, VN_elemlistDispose; also free-standing

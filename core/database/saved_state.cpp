@@ -1,26 +1,23 @@
 #include "core/database/saved_state.h"
 
-#include <unordered_map>
+#include <utility>
 
-static std::unordered_map<const VN_ElemDict *, vn_SavedState> &states()
-{
-    static auto &all =
-        *new std::unordered_map<const VN_ElemDict *, vn_SavedState>; // scenes may end after it would
-    return all;
-}
+#include "core/database/elemdict.h"
 
-vn_SavedState &vn_savedState(const VN_ElemDict *dict)
+vn_SavedState &vn_savedState(VN_ElemDict *dict)
 {
-    return states()[dict];
+    if (!dict->savedState)
+        dict->savedState = new vn_SavedState;
+    return *dict->savedState;
 }
 
 vn_KnownPlaces *vn_savedStateKnown(const VN_ElemDict *dict)
 {
-    const auto found = states().find(dict);
-    return found != states().end() && found->second.places.isInUse() ? &found->second.places : nullptr;
+    vn_SavedState *state = dict ? dict->savedState : nullptr;
+    return state && state->places.isInUse() ? &state->places : nullptr;
 }
 
-void vn_savedStateForget(const VN_ElemDict *dict)
+void vn_savedStateForget(VN_ElemDict *dict)
 {
-    states().erase(dict);
+    delete std::exchange(dict->savedState, nullptr);
 }

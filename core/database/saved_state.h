@@ -19,6 +19,6 @@ struct vn_SavedState {
     vn_KnownPlaces places;
 };
 
-vn_SavedState &vn_savedState(const VN_ElemDict *dict);
+vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for
 vn_KnownPlaces *vn_savedStateKnown(const VN_ElemDict *dict); // null: nobody asks
-void vn_savedStateForget(const VN_ElemDict *dict);           // the scene was emptied, or is gone
+void vn_savedStateForget(VN_ElemDict *dict);                 // the scene was emptied, or is gone

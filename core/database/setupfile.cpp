@@ -127,7 +127,7 @@ static std::string editorSections(FILE *file)
 void VN_asceneLoadSetup(FILE *file, float version)
 {
     vn_fileVersion = version;
-    if (VN_standaloneRenderer && !VN_pipedFiles)
+    if (VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict())
         vn_savedState(vn_currentDict()).editorSetup = editorSections(file);
 
     vn_inToken(file);
@@ -184,6 +184,8 @@ static void writeSetup(FILE *file)
     const auto writeOfEditor = [=](void (*write)(FILE * file), std::initializer_list<std::string> words) {
         if (withScreen)
             return write(file);
+        if (!vn_currentDict())
+            return;
         const std::string text =
             selectSections(vn_savedState(vn_currentDict()).editorSetup, [&](const Section &section) {
                 return std::ranges::find(words, section.word) != words.end();
