@@ -11,10 +11,10 @@ vn_SavedState &vn_savedState(VN_ElemDict *dict)
     return *dict->savedState;
 }
 
-vn_KnownPlaces *vn_savedStateKnown(const VN_ElemDict *dict)
+vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict)
 {
     vn_SavedState *state = dict ? dict->savedState : nullptr;
-    return state && state->places.isInUse() ? &state->places : nullptr;
+    return state && state->values.isInUse() ? &state->values : nullptr;
 }
 
 void vn_savedStateForget(VN_ElemDict *dict)

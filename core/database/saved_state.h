@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "core/database/known_places.h"
+#include "core/database/known_values.h"
 #include "core/database/scenefile/scene_digest.h"
 
 struct VN_ElemDict;
@@ -16,9 +16,9 @@ struct vn_SavedState {
 
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
-    vn_KnownPlaces places;
+    vn_KnownValues values;
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for
-vn_KnownPlaces *vn_savedStateKnown(const VN_ElemDict *dict); // null: nobody asks
+vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict); // null: nobody asks
 void vn_savedStateForget(VN_ElemDict *dict);                 // the scene was emptied, or is gone

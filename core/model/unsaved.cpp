@@ -4,8 +4,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/saved_state.h"
 
-static void noteDigest(VN_ElemDict *dict)
+void vn_noteSave()
 {
+    VN_ElemDict *dict = vn_currentDict();
     std::optional<vn_SceneDigest> &digest = vn_savedState(dict).digest;
     digest.reset(); // nothing to compare with
     digest = vn_sceneDigest(dict);
@@ -13,22 +14,14 @@ static void noteDigest(VN_ElemDict *dict)
 
 void vn_noteAllSaved()
 {
-    if (VN_ElemDict *dict = vn_currentDict()) {
-        {
-            const vn_UsersValues values(dict);
-            vn_savedState(dict).places.noteSaved(*dict);
-        }
-        noteDigest(dict);
-    }
-}
-
-void vn_noteSave()
-{
     VN_ElemDict *dict = vn_currentDict();
-    if (vn_savedStateKnown(dict))
-        noteDigest(dict);
-    else
-        vn_noteAllSaved();
+    if (!dict)
+        return;
+    {
+        const vn_UsersValues users(dict);
+        vn_savedState(dict).values.noteSaved(*dict);
+    }
+    vn_noteSave();
 }
 
 void vn_noteUnsavedWork()

@@ -19,6 +19,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/settings.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -372,9 +373,12 @@ void LiveConnections::keep(const Live &live)
 
 void LiveConnections::keep()
 {
+    vn_KnownValues *values = vn_savedStateKnown(vn_currentDict());
     for (Live &live : connections) {
         keep(live);
         live.passes = {{}};
+        if (values && live.parameter)
+            values->noteUsers(*vn_currentDict(), live.target);
     }
     kept = true;
 }

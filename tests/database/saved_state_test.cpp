@@ -60,6 +60,19 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     VN_genCusExprParsingTree((std::string(raft->name) + ".etrny += " + target->name + ".etrnx").c_str(),
                              nullptr, 0, &formula, 1, nullptr);
     ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    light *lamp = VN_lightAllocate(1);
+    int lights, index;
+    __VN_Elem *lampElem =
+        VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
+    for (const int type : {VN_FCV_LIGHT_START, VN_FCV_LIGHT_END}) {
+        fcurve *range = VN_fcurveAllocate(type, nullptr);
+        for (const float time : {0.0f, 1.0f})
+            VN_fcurveAddKey(range, VN_fkeyCreate(time, 3 + time, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(range, lampElem, lights, index);
+    }
+    vn_relationSetActive(
+        lampElem, VN_elemdictGetRelation(dict, lampElem, VN_ATTR_LIGHT_END, chapter(VN_CHAP_ANIMATION), 0),
+        0);
     constexpr int on = 20, off = 45; // what the constraints are then
     const struct {
         const char *what;
@@ -71,6 +84,8 @@ TEST_F(SavedState, TellsWorkFromAnimation)
         {"the turn of a model that follows others", on, true, [&] { follower->vrot.y = 1; }},
         {"its place, which they give", on, false, [&] { follower->trans.x = 30; }},
         {"its place while they are off", off, true, [&] { follower->trans.x = 30; }},
+        {"a setting that a curve gives", on, false, [&] { lamp->start = 50; }},
+        {"a setting whose curve is off", on, true, [&] { lamp->end = 50; }},
         {"what a formula adds to", on, true, [&] { raft->trans.y = 7; }},
         {"the pose of a chain that is carried along", on, true,
          [&] {
@@ -97,6 +112,28 @@ TEST_F(SavedState, TellsWorkFromAnimation)
         at(VN_frameCurrent + 2);
         EXPECT_EQ(vn_hasUnsavedWork(), asks) << "at another frame";
     }
+}
+
+// At another frame a model of which nothing has changed but its place needs no file, whatever has changed of others.
+TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
+{
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+    };
+    __VN_Model *target = show("target"), *follower = show("follower"), *other = show("other");
+    fcurve *curve = animate(other, VN_FCV_MODEL_TRANSLATION_X, 9);
+    animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    nameScene("town");
+    at(1);
+    ASSERT_EQ(1, save(db));
+    at(20);
+    curve->keys[1].value = 12;
+    ASSERT_EQ(1, save(db));
+    const std::string files = filesOf("db/MODELS");
+    for (const __VN_Model *model : {target, follower})
+        EXPECT_EQ(files.find(std::string(model->name) + ".2-0"), files.npos) << files;
 }
 
 // Nothing would bring it there again.

@@ -12,7 +12,7 @@
 #include "core/anim/updlist/updlist_index.h"
 #include "core/anim/updlist/waiting_goals.h"
 #include "core/database/elemdict.h"
-#include "core/database/known_places.h"
+#include "core/database/known_values.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"

@@ -607,17 +607,6 @@ vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord 
     return set;
 }
 
-// What is there has more bytes than the word that it isn't.
-vn_FieldSet vn_modelRecordCameOrWent(const vn_ModelRecord &a, const vn_ModelRecord &b)
-{
-    const Ends endsOfA = endsOf(a), endsOfB = endsOf(b);
-    vn_FieldSet set = 0;
-    for (size_t i = 0; i < nbFields; ++i)
-        if (fieldOf(a, endsOfA, i).size() != fieldOf(b, endsOfB, i).size())
-            set |= vn_field(fields[i].code);
-    return set;
-}
-
 // ---- Bringing them back
 
 // Their inner records go by the same table as in files.

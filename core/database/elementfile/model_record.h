@@ -47,8 +47,6 @@ uint64_t vn_modelRecordDigest(const __VN_Model *model);
 vn_ModelRecord vn_modelRecordOf(__VN_Model *model);
 std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> models); // on all cores
 vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b);
-vn_FieldSet vn_modelRecordCameOrWent(const vn_ModelRecord &a,
-                                     const vn_ModelRecord &b); // parts that one alone has
 
 // The fields that differ between the two get the values of `to`, in the model that is there: all addresses stay valid.
 // Materials, textures and skins that have gone are passed over. Global values, working copies and the joint lists of

@@ -21,7 +21,9 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/saved_state.h"
+#include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/description.h"
 #include "core/database/scenefile/without_animation.h"
@@ -36,6 +38,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/caught_files.h"
 #include "core/system/parallel.h"
@@ -309,35 +312,83 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     return digest.value();
 }
 
+template <class Visit>
+static void eachRelation(const __VN_Elem *elem, Visit visit)
+{
+    for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            visit(*elem->forward.groups[group].rels[i]);
+}
+
 // Curves of one element and their order come back differently from an undo.
-static uint64_t digestCurves(const VN_ElemDict *dict)
+static uint64_t digestCurves(const VN_ElemDict *dict, const __VN_Elem *elem)
 {
     uint64_t sum = 0;
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
-                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r) {
-                    const VN_ARelation &relation = *elem->forward.groups[group].rels[r];
-                    const bool isCurve = relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] &&
-                                         !vn_isAnimFileRelation(relation.id);
-                    if (!isCurve && relation.fcvElem < 0)
-                        continue;
-                    vn_Digest digest;
-                    for (const int number : {chapter, i, relation.id, int(relation.active)})
-                        digest.add(number);
-                    digest.add(isCurve ? digestCurve(dict, relation.elem) : 0);
-                    digest.add(digestCurve(dict, relation.fcvElem));
-                    sum += digest.value();
-                }
-        }
+    eachRelation(elem, [&](const VN_ARelation &relation) {
+        const bool isCurve =
+            relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(relation.id);
+        if (!isCurve && relation.fcvElem < 0)
+            return;
+        vn_Digest digest;
+        for (const int number : {relation.id, int(relation.active)})
+            digest.add(number);
+        digest.add(isCurve ? digestCurve(dict, relation.elem) : 0);
+        digest.add(digestCurve(dict, relation.fcvElem));
+        sum += digest.value();
+    });
     return sum;
+}
+
+static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &relation)
+{
+    if (relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS]) {
+        const __VN_Elem *elem = dict->chapters[relation.chapter].elems[relation.elem];
+        auto *formula = static_cast<VN_Expression *>(elem->data);
+        return formula ? textOf([=](FILE *file) { VN_expressionWrite(file, formula); }) : "";
+    }
+    const bool isOwn =
+        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // whose data number the scene's models
+    return isOwn ? textOf([&](FILE *file) { VN_elemdictWriteRelationData(file, chapter, &relation); }) : "";
+}
+
+// What may move or set an element
+static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+{
+    uint64_t sum = digestCurves(dict, elem);
+    eachRelation(elem, [&](VN_ARelation &relation) {
+        if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            return;
+        vn_Digest digest;
+        for (const int number : {relation.id, int(relation.chapter), relation.elem, int(relation.active)})
+            digest.add(number);
+        addText(digest, dataOf(dict, chapter, relation));
+        sum += digest.value();
+    });
+    return sum;
+}
+
+// Effects may move whatever they like.
+static uint64_t digestEffects()
+{
+    vn_Digest digest;
+    for (const __VN_CustomStatus *module :
+         {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
+        for (const auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
+             effect = effect->next)
+            for (const int number : {vn_edModelIndex(effect->icon), effect->active, effect->disabled})
+                digest.add(number);
+    return digest.value();
 }
 
 static uint64_t digestTies(VN_ElemDict *dict)
 {
     vn_Digest digest;
-    digest.add(digestCurves(dict));
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (const uint64_t curves = digestCurves(dict, dict->chapters[chapter].elems[i])) {
+                digest.add(int64_t(chapter) << 32 | i);
+                digest.add(curves);
+            }
     CaughtFiles written;
     VN_elemdictWriteExpressions("", dict);
     if (vn_vantChn && !VN_chnSetupDefault())
@@ -360,33 +411,62 @@ static uint64_t digestTies(VN_ElemDict *dict)
 
 // ---- The whole
 
-void vn_SceneDigest::set(int chapter, int index, uint64_t value)
+static uint64_t &placeIn(std::vector<std::vector<uint64_t>> &all, int chapter, int index)
 {
-    elements.resize(std::max(elements.size(), size_t(chapter) + 1));
-    std::vector<uint64_t> &digests = elements[size_t(chapter)];
-    digests.resize(std::max(digests.size(), size_t(index) + 1));
-    digests[size_t(index)] = value;
+    all.resize(std::max(all.size(), size_t(chapter) + 1));
+    std::vector<uint64_t> &own = all[size_t(chapter)];
+    own.resize(std::max(own.size(), size_t(index) + 1));
+    return own[size_t(index)];
+}
+
+// Only models have hierarchies with one file.
+static int fileOf(int chapter, const __VN_Elem *elem)
+{
+    return chapter == VN_cid.id[VN_CHAP_MODELS] && elem->hierRoot >= 0 ? elem->hierRoot : elem->index;
+}
+
+uint64_t vn_SceneDigest::causesOf(int chapter, const __VN_Elem *elem) const
+{
+    return at(causes, chapter, fileOf(chapter, elem));
+}
+
+void vn_SceneDigest::take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem)
+{
+    placeIn(elements, chapter, elem->index) = other.of(chapter, elem->index);
+    placeIn(causes, chapter, fileOf(chapter, elem)) = other.causesOf(chapter, elem);
+}
+
+static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
+{
+    const uint64_t effects = digestEffects();
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->deleteState == VN_ELEM_LIVE)
+                placeIn(scene->causes, chapter, fileOf(chapter, elem)) +=
+                    digestCauses(dict, chapter, elem) ^ effects;
 }
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
     const vn_UsersValues values(dict);
-    std::optional<vn_PlacesAsSaved> places(dict);
-    std::optional<WithoutAnimation> still(dict);
+    std::optional<vn_WithoutTime> asSaved(std::in_place, dict, vn_WithoutTime::SAVE);
+    const WithoutAnimation still(dict);
     vn_SceneDigest scene;
     scene.ties = digestTies(dict);
-    // Who knows whether others would move it there again?
+    digestAllCauses(dict, &scene);
+    // Who knows whether what has lost its causes, or has got others, would come there again?
     if (const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
         saved && saved->ties != scene.ties) {
-        still.reset();
-        places.reset();
-        still.emplace(dict);
+        asSaved.reset();
+        asSaved.emplace(dict, vn_WithoutTime::SAVE, [&](int chapter, const __VN_Elem *elem) {
+            return saved->causesOf(chapter, elem) == scene.causesOf(chapter, elem);
+        });
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
         if (chapter == VN_cid.id[VN_CHAP_MODELS])
-            digestModels(list, *still, digests);
+            digestModels(list, still, digests);
         else if (hasRecord(vn_chapterKind(chapter)))
             for (int i = 0; i < list.nbElems; ++i)
                 if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data &&

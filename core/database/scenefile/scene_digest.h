@@ -13,14 +13,20 @@ struct VN_ElemDict;
 
 struct vn_SceneDigest {
     std::vector<std::vector<uint64_t>> elements; // by chapter and index; 0: there is none
+    std::vector<std::vector<uint64_t>>
+        causes;        // likewise, of hierarchies: their own relations, curves and formulas
     uint64_t ties = 0; // relations, curves, expressions, and all that is the scene's
 
-    uint64_t of(int chapter, int index) const
+    uint64_t of(int chapter, int index) const { return at(elements, chapter, index); }
+    uint64_t causesOf(int chapter, const __VN_Elem *elem) const;
+    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // what it says of this one
+
+  private:
+    static uint64_t at(const std::vector<std::vector<uint64_t>> &all, int chapter, int index)
     {
-        const bool has = chapter < int(elements.size()) && index < int(elements[size_t(chapter)].size());
-        return has ? elements[size_t(chapter)][size_t(index)] : 0;
+        const bool has = chapter < int(all.size()) && index < int(all[size_t(chapter)].size());
+        return has ? all[size_t(chapter)][size_t(index)] : 0;
     }
-    void set(int chapter, int index, uint64_t value);
 };
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one

@@ -382,24 +382,27 @@ static void clearMarks(const Save &save)
 // What was written is what files say now.
 static void noteWritten(const Save &save)
 {
-    vn_SavedState &state = vn_savedState(save.dict);
-    const auto eachWritten = [&](auto visit) {
-        for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
-            const VN_ElemList &list = save.dict->chapters[chapter];
-            for (int i = 0; i < list.nbElems; ++i) {
-                const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? list.elems[i]->hierRoot : i;
-                if (root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]))
-                    visit(chapter, list.elems[i]);
-            }
-        }
+    const auto isWritten = [&](int chapter, const __VN_Elem *elem) {
+        const VN_ElemList &list = save.dict->chapters[chapter];
+        const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? elem->hierRoot : elem->index;
+        return root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]);
     };
-    eachWritten([&](int chapter, const __VN_Elem *elem) { state.places.noteSaved(chapter, elem); });
+    // A camera and its interest are two elements of one object, which is written once.
+    std::unordered_set<const void *> objects;
+    for (const __VN_Elem *elem : save.written)
+        objects.insert(elem->data.object);
+    vn_SavedState &state = vn_savedState(save.dict);
+    state.values.noteSaved(*save.dict, [&](int chapter, const __VN_Elem *elem) {
+        const bool isScene = chapter == VN_cid.id[VN_CHAP_SCENES];
+        return isScene ? !save.selectedOnly : isWritten(chapter, elem) || objects.contains(elem->data.object);
+    });
     if (!state.digest || !save.selectedOnly) // after a whole save, all is noted
         return;
     const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed meanwhile
-    eachWritten([&](int chapter, const __VN_Elem *elem) {
-        state.digest->set(chapter, elem->index, now.of(chapter, elem->index));
-    });
+    for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter)
+        for (int i = 0; i < save.dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = save.dict->chapters[chapter].elems[i]; isWritten(chapter, elem))
+                state.digest->take(now, chapter, elem);
 }
 
 void vn_tellSaveFailure(int reason)

@@ -4,27 +4,19 @@
 
 #include <algorithm>
 
-#include "core/anim/attribute_value/curve_target.h"
-#include "core/anim/expression.h"
-#include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve.h"
-#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
-#include "core/database/reldict.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
-#include "core/matter/camera.h"
-#include "core/matter/light.h"
-#include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
@@ -101,79 +93,30 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     });
 }
 
-// What "+=" adds to is the user's.
-static bool addsToValue(const VN_ARelation &relation)
-{
-    const __VN_Elem *elem = relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS]
-                                ? VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem)
-                                : nullptr;
-    const auto *formula = elem ? static_cast<const VN_Expression *>(elem->data.object) : nullptr;
-    return formula && vn_expChangesItsValue(formula);
-}
-
-void WithoutAnimation::clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation)
-{
-    if (relation.id == VN_REL_EXPRESSION_LINK && addsToValue(relation))
-        return;
-    int id = relation.id, type = 0, group, rule, component;
-    if (id == VN_REL_EXPRESSION_LINK && relation.data) {
-        type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
-        VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
-    } else if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(id)) {
-        const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
-        type = curve && curve->data ? static_cast<const fcurve *>(curve->data)->type : 0;
-    }
-    if (chapter == VN_cid.id[VN_CHAP_MODELS] && id == VN_ATTR_MODEL_ROTATION && type > 0)
-        clear(static_cast<__VN_Model *>(elem->data)->pathParam); // the turns that it came through
-    const vn_CurveTarget *target = type > 0 ? vn_curveTarget(id, type) : nullptr;
-    auto *record = target && target->table
-                       ? static_cast<char *>(target->table->recordOf(
-                             chapter == VN_cid.id[VN_CHAP_SCENES] ? &VN_defaultControl : elem->data.object))
-                       : nullptr;
-    if (!record)
-        return;
-    char *place = record + target->field.offset;
-    switch (target->field.type) {
-    case vn_FieldType::Int16:
-        return clear(*reinterpret_cast<int16_t *>(place));
-    case vn_FieldType::Float:
-    case vn_FieldType::Int32:
-        return clear(*reinterpret_cast<int32_t *>(place));
-    case vn_FieldType::Double:
-    case vn_FieldType::Int64:
-        return clear(*reinterpret_cast<int64_t *>(place));
-    case vn_FieldType::Text:
-        return;
-    }
-}
-
-// Of shaders and effects
+// Of shaders and effects: those with keys, which nobody can switch off
 void WithoutAnimation::clearValues(custom_value_struct *first)
 {
-    for (custom_value_struct *value = first; value; value = value->next)
-        if (value->fcv[0] || value->fcv[1] || value->fcv[2] || value->fcv[3]) {
+    const auto isKeyed = [](const fcurve *curve) { return curve && curve->nbKeys > 0; };
+    for (custom_value_struct *value = first; value; value = value->next) {
+        if (isKeyed(value->fcv[0]))
             clear(value->fvalue);
-            clear(value->color);
-        }
+        for (int i = 0; i < 4; ++i)
+            if (isKeyed(value->fcv[i]))
+                clear(value->color[i]);
+    }
 }
 
 WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS], scenes = VN_cid.id[VN_CHAP_SCENES];
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            const __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState != VN_ELEM_LIVE || (!elem->data && chapter != scenes))
-                continue;
-            eachRelation(elem, [&](const VN_ARelation &relation) { clearDriven(chapter, elem, relation); });
-            auto *model = chapter == models ? static_cast<__VN_Model *>(elem->data) : nullptr;
-            if (!model)
-                continue;
-            clearState(elem, model);
-            for (const __VN_Model *part : liveParts(elem, model))
-                shaped.insert(part);
-        }
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        auto *model = elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        if (!model)
+            continue;
+        clearState(elem, model);
+        for (const __VN_Model *part : liveParts(elem, model))
+            shaped.insert(part);
     }
 
     int place = 0;

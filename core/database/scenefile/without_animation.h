@@ -8,11 +8,10 @@
 struct __VN_Elem;
 struct __VN_Model;
 struct custom_value_struct;
-struct VN_ARelation;
 struct VN_ElemDict;
 
-// While it lives, the values that curves and formulas give are 0, and so is what each frame finds anew. Nothing may be evaluated
-// meanwhile
+// While it lives, what each frame finds anew is 0, whoever has it so: what shaders and effects read of curves, lattices between
+// their keys, where limits have left their models. Nothing may be evaluated meanwhile
 class WithoutAnimation
 {
   public:
@@ -30,7 +29,6 @@ class WithoutAnimation
     void clearState(const __VN_Elem *elem, __VN_Model *model);
     void clearHeldVertices(__VN_Model *model);
     void clearValues(custom_value_struct *first);
-    void clearDriven(int chapter, const __VN_Elem *elem, const VN_ARelation &relation);
 
     struct Piece {
         void *place;

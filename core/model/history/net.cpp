@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <string>
 #include <utility>
 
@@ -66,18 +67,6 @@ static bool drives(const VN_ARelation &relation)
 {
     return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] || relation.id == VN_REL_EXPRESSION_LINK ||
            relation.id == VN_REL_CUSTOM_EFFECT;
-}
-
-// Of the numbers of a place, those that files have in one field each
-static vn_FieldSet fieldsOf(uint32_t moved)
-{
-    constexpr std::pair<uint32_t, vn_FieldSet> parts[] = {
-        {0x7, vn_field(4)},        {0x38, vn_field(5)},         {0x1C0, vn_field(6)},
-        {0x600, vn_field(0x0821)}, {0x1F800, vn_field(0xFF22)}, {0xE0000, vn_field(20)}};
-    vn_FieldSet fields = 0;
-    for (const auto &[numbers, field] : parts)
-        fields |= moved & numbers ? field : 0;
-    return fields;
 }
 
 namespace
@@ -237,49 +226,11 @@ static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_
     return a == b || (a && b ? a->all() == b->all() : !a && !b);
 }
 
-static bool isAtOtherFrame()
+static vn_FieldSet changedFields(VN_ChapKind kind, const Net::Side &before, const Net::Side &after)
 {
-    return timesBefore.current != VN_frameCurrent;
-}
-
-// Curves drive the settings of constraints, too.
-static bool joinSame(const Kept &before, const Kept &after)
-{
-    const std::shared_ptr<const Relations> &a = before.side.relations, &b = after.side.relations;
-    if (before.isDriven && isAtOtherFrame() && a && b)
-        return std::ranges::equal(a->all(), b->all(),
-                                  [](const auto &one, const auto &other) { return one.joinsSame(other); });
-    return isSame(a, b);
-}
-
-// How much is seen of a model goes to what hangs below it.
-static bool isDrivenFromAbove(const __VN_Model *model)
-{
-    while (model && !isDriven(VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr)))
-        model = model->father;
-    return model;
-}
-
-static vn_FieldSet changedFields(VN_ChapKind kind, const Kept &before, const Kept &after, uint32_t movedNow)
-{
-    constexpr vn_FieldSet matte = vn_field(0x041A), shapes = vn_field(12),
-                          physics = vn_field(14) | vn_field(18);
-
-    if (!before.side.record || !after.side.record)
-        return 0;
-    vn_FieldSet fields = vn_modelRecordDiffers(*before.side.record, *after.side.record);
-    if (kind == VN_CHAP_WAVES)
-        fields &= vn_placeFields;
-    fields &= ~fieldsOf(movedNow);
-    const __VN_Model *model = modelOf(VN_cid.id[kind], after.object);
-    if (before.isDriven && isAtOtherFrame()) {
-        // A body that became part of another one has lost settings, whatever drives them.
-        const vn_FieldSet lost = vn_modelRecordCameOrWent(*before.side.record, *after.side.record);
-        fields &= ~(model && model->phyProps ? shapes | (physics & ~lost) : shapes);
-    }
-    if ((fields & matte) && isAtOtherFrame() && isDrivenFromAbove(model))
-        fields &= ~matte;
-    return fields;
+    const vn_FieldSet fields =
+        before.record && after.record ? vn_modelRecordDiffers(*before.record, *after.record) : 0;
+    return kind == VN_CHAP_WAVES ? fields & vn_placeFields : fields;
 }
 
 template <class Kept>
@@ -306,7 +257,8 @@ static End endOf(VN_ChapKind kind, int index, void *object)
     return {VN_cid.id[kind], index, object};
 }
 
-static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after,
+// his: what it is now, but for what time has moved since the command began
+static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after, const Net::Side &his,
                     std::vector<Net::Change> *changes)
 {
     if (before.object != after.object) {
@@ -319,75 +271,110 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                 {endOf(kind, index, after.object), {}, after.side, true, true, true, vn_allFields});
         return;
     }
-    const bool isTied = !joinSame(before, after), isAnimated = !isSame(before.side.curves, after.side.curves),
+    const bool isTied = !isSame(before.side.relations, his.relations),
+               isAnimated = !isSame(before.side.curves, after.side.curves),
                isSet = before.side.effect != after.side.effect ||
                        !areGroupsSame(before.side.groups.get(), after.side.groups.get());
-    const vn_KnownPlaces *places = vn_savedStateKnown(vn_currentDict());
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
-    const auto given = places ? places->given(VN_cid.id[kind], list->elems[index]) : vn_KnownPlaces::Given();
-    vn_FieldSet fields = changedFields(kind, before, after, given.now);
+    const vn_FieldSet own = changedFields(kind, before.side, his);
+    // What time has moved starts from there again, unless undo goes to another frame anyway.
+    vn_FieldSet fields =
+        timesBefore.current == VN_frameCurrent ? changedFields(kind, before.side, after.side) : own;
+    const vn_FieldSet given = fields & ~own;
     // What drives a model from now on may move it only after the command, and what drove it, before this is done again.
     if (isTied || isAnimated || before.isDriven != after.isDriven)
         fields |= vn_placeFields;
     if (isTied || isAnimated || isSet || fields != 0)
         changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
-                            isSet, fields, fieldsOf(given.numbers)});
+                            isSet, fields, given});
+}
+
+namespace
+{
+// One that isn't as it was when it was last looked at
+struct Found {
+    int index;
+    Kept now;
+    Net::Side his = {}; // as compare() takes it
+};
+} // namespace
+
+static void takeRecords(int chapter, std::vector<Found> &found, Net::Side &(*sideOf)(Found &))
+{
+    std::vector<__VN_Model *> models;
+    std::vector<Net::Side *> sides;
+    for (Found &each : found)
+        if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
+            models.push_back(model);
+            sides.push_back(&sideOf(each));
+        }
+    std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
+    for (size_t i = 0; i < records.size(); ++i)
+        sides[i]->record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
+}
+
+static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list, const std::vector<Kept> &all)
+{
+    constexpr int PIECE = 1 << 10; // takes a tenth of a millisecond
+    std::vector<std::vector<Found>> pieces(size_t(list.nbElems / PIECE + 1));
+    VN_parallelFor(list.nbElems, PIECE, [&](int64_t first, int64_t last) {
+        std::vector<Found> &own = pieces[size_t(first / PIECE)];
+        for (int i = int(first); i < last; ++i) {
+            const Kept &former = all[size_t(i)];
+            Kept now = lookAt(list.elems[i], kind, former);
+            if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
+                continue;
+            if (now.object) {
+                now.side.relations = relationsOf(list.elems[i], VN_cid.id[kind]);
+                now.side.curves = KeptCurves::of(list.elems[i]);
+            }
+            own.push_back({i, std::move(now)});
+        }
+    });
+    std::vector<Found> found;
+    for (std::vector<Found> &piece : pieces)
+        std::ranges::move(piece, std::back_inserter(found));
+    for (Found &each : found) {
+        __VN_Model *model = each.now.object ? modelOf(VN_cid.id[kind], each.now.object) : nullptr;
+        if (model && model->role == VN_ALGO_CUS_ICON)
+            each.now.side.effect = vn_iconSettings(model);
+        if (const VN_MetaSystem *system = metaSystemOf(model))
+            each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
+    }
+    takeRecords(VN_cid.id[kind], found, [](Found &each) -> Net::Side & { return each.now.side; });
+    return found;
+}
+
+static void takeHis(int chapter, const VN_ElemList &list, std::vector<Found> &found)
+{
+    for (Found &each : found)
+        each.his = each.now.side;
+    const vn_WithoutTime still(found.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
+    if (!still.changesAny())
+        return;
+    for (Found &each : found)
+        if (each.now.side.relations)
+            each.his.relations = relationsOf(list.elems[each.index], chapter);
+    takeRecords(chapter, found, [](Found &each) -> Net::Side & { return each.his; });
 }
 
 // Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
 static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Change> *changes)
 {
-    const int chapter = VN_cid.id[kind];
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
-    const int count = list ? list->nbElems : 0;
-    constexpr int PIECE = 1 << 10; // takes a tenth of a millisecond
-
-    struct Found {
-        int index;
-        Kept now;
-    };
-    all->resize(std::max(all->size(), size_t(count)));
-    std::vector<std::vector<Found>> found(size_t(count / PIECE + 1));
-    VN_parallelFor(count, PIECE, [&](int64_t first, int64_t last) {
-        std::vector<Found> &own = found[size_t(first / PIECE)];
-        for (int i = int(first); i < last; ++i) {
-            const Kept &former = (*all)[size_t(i)];
-            Kept now = lookAt(list->elems[i], kind, former);
-            if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
-                continue;
-            if (now.object) {
-                now.side.relations = relationsOf(list->elems[i], chapter);
-                now.side.curves = KeptCurves::of(list->elems[i]);
-            }
-            own.push_back({i, std::move(now)});
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
+    if (!list)
+        return;
+    all->resize(std::max(all->size(), size_t(list->nbElems)));
+    std::vector<Found> found = findChanged(kind, *list, *all);
+    if (changes)
+        takeHis(VN_cid.id[kind], *list, found);
+    for (Found &each : found) {
+        Kept &former = (*all)[size_t(each.index)];
+        if (changes) {
+            compare(kind, each.index, former, each.now, each.his, changes);
+            tellUnsaved(former, each.now, list->elems[each.index]);
         }
-    });
-
-    std::vector<__VN_Model *> models;
-    std::vector<Kept *> owners;
-    for (std::vector<Found> &piece : found)
-        for (Found &each : piece)
-            if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
-                models.push_back(model);
-                owners.push_back(&each.now);
-                if (model->role == VN_ALGO_CUS_ICON)
-                    each.now.side.effect = vn_iconSettings(model);
-                if (const VN_MetaSystem *system = metaSystemOf(model))
-                    each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
-            }
-    std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
-    for (size_t i = 0; i < records.size(); ++i)
-        owners[i]->side.record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
-
-    for (std::vector<Found> &piece : found)
-        for (Found &each : piece) {
-            Kept &former = (*all)[size_t(each.index)];
-            if (changes) {
-                compare(kind, each.index, former, each.now, changes);
-                tellUnsaved(former, each.now, list->elems[each.index]);
-            }
-            former = std::move(each.now);
-        }
+        former = std::move(each.now);
+    }
 }
 
 static void lookEverywhere(std::vector<Net::Change> *changes)
@@ -431,7 +418,7 @@ void history::liftNet()
 void history::castNet()
 {
     timesBefore = PlayTimes();
-    vn_savedState(vn_currentDict()).places.beginCommand(*vn_currentDict());
+    vn_savedState(vn_currentDict()).values.beginCommand(*vn_currentDict());
     if (known.dict != VN_procData->dictIndex)
         known = {};
     lookEverywhere(nullptr);

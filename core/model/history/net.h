@@ -60,7 +60,7 @@ class Net
         Side before, after;
         bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect or groups
         vn_FieldSet fields;             // of the record
-        vn_FieldSet given = 0;          // by time, which has moved it before
+        vn_FieldSet given = 0;          // of them, those that time alone has moved
 
         bool isOwn() const { return isTied || isAnimated || isSet || (fields & ~given); }
     };

@@ -3,6 +3,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
 #include "core/channel/setup.h"
 #include "core/database/scenefile/scene_digest.h"
 #include "core/deform/metaball.h"
@@ -28,6 +29,7 @@ struct Scene : ItemScene {
         for (int i = 0; i < 2; ++i)
             VN_modelCreateParentship(clay, vn_newMetaballModel());
         VN_graflistAddData(list, clay, VN_GRAF_MODEL, 0);
+        VN_sceneRefresh();
     }
     void TearDown() override
     {
@@ -123,6 +125,7 @@ TEST_P(Undone, ChangeComesBackWhole)
     const vn_SceneDigest former = vn_sceneDigest(dict);
     vn_historyBeginCommand("Change");
     (this->*GetParam().change)();
+    VN_sceneRefresh();
     vn_historyEndCommand();
     const vn_SceneDigest changed = vn_sceneDigest(dict);
     EXPECT_FALSE(vn_sceneDigestsEqual(former, changed));

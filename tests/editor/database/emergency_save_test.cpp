@@ -6,6 +6,9 @@
 #include <iterator>
 #include <utility>
 
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/model/unsaved.h"
 #include "editor/system/emergency.h"
 #include "tests/database/saved_scene.h"
@@ -181,6 +184,35 @@ TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
     vn_noteAllSaved();
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
     EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+}
+
+// Nothing marks a pose, and much else has moved since the scene was saved.
+TEST_F(EmergencySave, RescuesAMerePoseOfAnAnimatedScene)
+{
+    __VN_Model *car = show("car");
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 9);
+    nameScene("town");
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+    };
+    at(1);
+    vn_noteAllSaved();
+    at(20);
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+    EXPECT_EQ(nullptr, VN_lastCrashLog(0)) << "it was only played";
+
+    car->vrot.y = 1;
+    at(21);
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+    char *saved = VN_lastCrashLog(0);
+    ASSERT_NE(nullptr, saved);
+    VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
+    VN_dbDatabaseListChapters(dict, copy, 1);
+    clearScene();
+    ASSERT_EQ(1, load(copy, "town.1-0"));
+    EXPECT_EQ(1, models.at(0)->vrot.y);
+    VN_lastCrashLog(1);
 }
 
 // A host has handlers of its own, and its user may want none at all.

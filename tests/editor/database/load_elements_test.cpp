@@ -11,9 +11,12 @@
 #include "core/database/scenefile.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/model/transform.h"
 #include "core/system/fileheader.h"
 #include "editor/anim/dialogs.h"
 #include "tests/database/current_scene.h"
@@ -451,5 +454,36 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
         EXPECT_EQ(passes ? 3 : 5, wheel->trans.x);
     }
     EXPECT_EQ(0, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)])) << "used once";
+    VN_pDbiin = nullptr;
+}
+
+// Goals move its joints, too.
+TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
+{
+    VN_pDbiin = &db;
+    std::filesystem::create_directory(folder / "STRUCT_KEYS");
+    __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
+    for (int i = 0; i < 3; ++i)
+        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+    models.push_back(root);
+    __VN_Model *joint = end->father;
+    const auto turn = [&](float angle) {
+        const VN_Vector angles = {0, 0, angle};
+        VN_modelSetRotation(joint, &angles, VN_SELECT_BRANCH, 0);
+    };
+    turn(0.5f);
+    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
+                                 chapter(VN_CHAP_MODELS), elemOf(root));
+    turn(1);
+    VN_graflistSelectData(list, root, VN_SELECT_BRANCH);
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Get");
+    enter(VN_CHAP_STRUCT_KEYS, "pose");
+    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 1));
+    vn_historyEndCommand();
+    EXPECT_NEAR(0.5f, joint->vrot.z, 1e-4f);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_NEAR(1, joint->vrot.z, 1e-4f);
+    VN_historyDispose();
     VN_pDbiin = nullptr;
 }

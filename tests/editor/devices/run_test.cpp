@@ -1,10 +1,12 @@
 #include <chrono>
+#include <functional>
 #include <sstream>
 #include <string_view>
 
 #include "core/anim/fcurve_types.h"
 #include "core/channel/track.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/history.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/live_connections.h"
 #include "platform/irix/clock.h"
@@ -167,6 +169,37 @@ TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
     ASSERT_EQ(3, height->nbKeys) << "the others stay";
     EXPECT_FLOAT_EQ(0.3f, height->keys[1].time);
     EXPECT_EQ(3, height->keys[1].value);
+}
+
+// Its height is animated, its place along X is the user's.
+TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
+{
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 30}});
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
+    VN_historySetActive(1);
+    const auto command = [](const std::function<void()> &act) {
+        vn_historyBeginCommand("Test");
+        act();
+        vn_historyEndCommand();
+    };
+    command([this] { ball->scal.x = 2; });
+    for (VN_frameCurrent = 1; VN_frameCurrent < 10; ++VN_frameCurrent)
+        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    command([] {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(VN_frameToSec(VN_frameCurrent));
+        live.keep();
+    });
+    const float height = ball->trans.y;
+    ASSERT_EQ(3, ball->trans.x);
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(0, ball->trans.x);
+    EXPECT_EQ(height, ball->trans.y);
+    EXPECT_EQ(2, ball->scal.x) << "the command before stays";
+    VN_historyDispose();
 }
 
 // Here a step takes a tenth of a second, and the device measures in each thousandth.

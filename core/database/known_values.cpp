@@ -1,0 +1,347 @@
+#include "core/database/known_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <tuple>
+#include <utility>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/saved_state.h"
+#include "core/database/settings.h"
+#include "core/deform/wave.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/model.h"
+
+static constexpr VN_ChapKind kinds[] = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
+
+// ---- Where the numbers stand
+
+namespace
+{
+
+struct Place {
+    VN_ChapKind kind;
+    void *record;
+
+    // visit(number of the first, values, count)
+    template <class Visit>
+    void eachPart(Visit visit) const
+    {
+        if (kind == VN_CHAP_CAMERAS) {
+            auto *camera = static_cast<VN_Camera *>(record);
+            visit(0, &camera->position.x, 3);
+            visit(3, &camera->interest.x, 3);
+            return visit(6, &camera->rotation.x, 3);
+        }
+        if (kind == VN_CHAP_LIGHTS) {
+            auto *lamp = static_cast<light *>(record);
+            visit(0, &lamp->position.x, 3);
+            return visit(3, &lamp->interest.x, 3);
+        }
+        auto *model = kind == VN_CHAP_WAVES ? static_cast<wave_list_struct *>(record)->icon
+                                            : static_cast<__VN_Model *>(record);
+        if (!model)
+            return;
+        visit(0, &model->scal.x, 3);
+        visit(3, &model->vrot.x, 3);
+        visit(6, &model->trans.x, 3);
+        visit(9, model->pathParam, 2);
+        visit(11, &model->cComp[0].x, 3);
+        visit(14, &model->cComp[1].x, 3);
+        visit(17, &model->matte, 1); // that of a branch goes to what hangs below
+        if (model->invKin)
+            visit(18, &model->invKin->prot.x, 3);
+    }
+
+    template <class Visit>
+    void eachNumber(Visit visit) const
+    {
+        eachPart([&](int first, float *values, int count) {
+            for (int i = 0; i < count; ++i)
+                visit(size_t(first + i), values[i]);
+        });
+    }
+
+    bool has(const void *number) const
+    {
+        bool found = false;
+        eachPart([&](int, const float *values, int count) {
+            found |= number >= values && number < values + count;
+        });
+        return found;
+    }
+};
+
+struct Setting {
+    void *record;
+    vn_Field field;
+
+    operator double() const { return vn_fieldNumber(record, field, 0); }
+    template <class Visit>
+    void eachNumber(Visit visit) const
+    {
+        visit(size_t(0), *this);
+    }
+};
+
+} // namespace
+
+static void *objectOf(const __VN_Elem *elem)
+{
+    return elem->deleteState == VN_ELEM_LIVE ? static_cast<void *>(elem->data) : nullptr;
+}
+
+static void *recordOf(int chapter, const __VN_Elem *elem, const vn_CurveTarget &target)
+{
+    void *object = chapter == VN_cid.id[VN_CHAP_SCENES] ? &VN_defaultControl : objectOf(elem);
+    return object ? target.table->recordOf(object) : nullptr;
+}
+
+// visit(what is known, where the numbers stand, chapter, element), of all that is there
+template <class Values, class Visit>
+void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
+{
+    for (size_t k = 0; k < std::size(kinds); ++k) {
+        const int chapter = VN_cid.id[kinds[k]];
+        const VN_ElemList &list = dict.chapters[chapter];
+        for (size_t i = 0; i < std::min(values.places[k].size(), size_t(list.nbElems)); ++i)
+            if (void *object = objectOf(list.elems[i]))
+                visit(values.places[k][i], Place{kinds[k], object}, chapter, list.elems[i]);
+    }
+    for (auto &setting : values.settings) {
+        const VN_ElemList &list = dict.chapters[setting.chapter];
+        const __VN_Elem *elem = setting.element < list.nbElems ? list.elems[setting.element] : nullptr;
+        if (void *record = elem ? recordOf(setting.chapter, elem, *setting.target) : nullptr)
+            visit(setting, Setting{record, setting.target->field}, setting.chapter, elem);
+    }
+}
+
+// ---- What is driven
+
+// What a curve or formula at the other end writes; null: no setting
+static const vn_CurveTarget *targetOf(const VN_ElemDict &dict, const VN_ARelation &relation)
+{
+    int id = relation.id, type = 0, group, rule, component;
+    if (id == VN_REL_EXPRESSION_LINK && relation.data) {
+        type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
+        VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
+    } else if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(id)) {
+        const VN_ElemList &curves = dict.chapters[relation.chapter];
+        const auto *curve = relation.elem >= 0 && relation.elem < curves.nbElems
+                                ? static_cast<const fcurve *>(curves.elems[relation.elem]->data)
+                                : nullptr;
+        type = curve ? curve->type : 0;
+    }
+    const vn_CurveTarget *target = type > 0 ? vn_curveTarget(id, type) : nullptr;
+    return target && target->table ? target : nullptr;
+}
+
+static bool isOfPlace(int chapter, const __VN_Elem *elem, const vn_CurveTarget &target)
+{
+    const auto kind = std::ranges::find(kinds, chapter, [](VN_ChapKind each) { return VN_cid.id[each]; });
+    void *object = kind != std::end(kinds) ? objectOf(elem) : nullptr;
+    const auto *record = object ? static_cast<const char *>(target.table->recordOf(object)) : nullptr;
+    return record && Place{*kind, object}.has(record + target.field.offset);
+}
+
+// Settings that nothing drives any more stay: undo may bring their curves back.
+void vn_KnownValues::keepUp(const VN_ElemDict &dict)
+{
+    for (size_t k = 0; k < std::size(kinds); ++k)
+        places[k].resize(std::max(places[k].size(), size_t(dict.chapters[VN_cid.id[kinds[k]]].nbElems)));
+    if (std::exchange(changes, dict.changes) == dict.changes)
+        return;
+
+    const auto order = [](const vn_KnownSetting &setting) {
+        return std::tuple(setting.chapter, setting.element, setting.target);
+    };
+    std::vector<vn_KnownSetting> found;
+    for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
+        for (int i = 0; i < dict.chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict.chapters[chapter].elems[i];
+            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
+                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r)
+                    if (const auto *target = targetOf(dict, *elem->forward.groups[group].rels[r]);
+                        target && !isOfPlace(chapter, elem, *target))
+                        found.push_back({{}, chapter, i, target});
+        }
+    std::ranges::sort(found, {}, order);
+    const auto last = std::ranges::unique(found, {}, order).begin();
+    std::vector<vn_KnownSetting> all;
+    std::ranges::set_union(settings, std::ranges::subrange(found.begin(), last), std::back_inserter(all), {},
+                           order, order); // of two, what is known already
+    settings = std::move(all);
+}
+
+// ---- What files say
+
+// Rounding isn't a move: constraints and chains come back a little differently.
+template <class Number>
+static bool isSame(std::type_identity_t<Number> a, Number b)
+{
+    return std::fabs(a - b) <= Number(2e-6) * std::max({Number(1), std::fabs(a), std::fabs(b)});
+}
+
+template <class Known, class Numbers>
+static void settle(Known &known, const Numbers &numbers)
+{
+    known.record = numbers.record;
+    known.moved = known.movedNow = 0;
+    numbers.eachNumber([&](size_t i, const auto &number) { known.saved[i] = number; });
+}
+
+void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written)
+{
+    if (!isInUse())
+        time = vn_evaluatedTime();
+    keepUp(dict);
+    each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
+        if (!written || written(chapter, elem))
+            settle(known, numbers);
+    });
+}
+
+void vn_KnownValues::noteSaved(const VN_ElemDict &dict)
+{
+    *this = {};
+    noteSaved(dict, nullptr);
+}
+
+void vn_KnownValues::noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem)
+{
+    each(*this, dict, [&](auto &known, const auto &, int, const __VN_Elem *owner) {
+        if (owner == elem)
+            known.moved = known.movedNow = 0;
+    });
+}
+
+void vn_KnownValues::beginCommand(const VN_ElemDict &dict)
+{
+    if (!isInUse())
+        noteSaved(dict);
+    ++command;
+}
+
+// ---- As it was
+
+static vn_WithoutTime::Value valueAt(float &number)
+{
+    return {&number, {0, vn_FieldType::Float, 1}, number};
+}
+
+static vn_WithoutTime::Value valueAt(const Setting &setting)
+{
+    return {setting.record, setting.field, setting};
+}
+
+vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_ElemChoice &choice)
+{
+    const vn_KnownValues *values = vn_savedStateKnown(dict);
+    if (!values || (since == COMMAND && values->lastMoving != values->command))
+        return;
+    vn_KnownValues::each(
+        *values, *dict, [&](const auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
+            if (known.record != numbers.record || (since == COMMAND && known.command != values->command) ||
+                (choice && !choice(chapter, elem)))
+                return;
+            const uint32_t moved = since == SAVE ? known.moved : known.movedNow;
+            const auto &former = since == SAVE ? known.saved : known.begun;
+            numbers.eachNumber([&](size_t i, auto &number) {
+                const bool isGiven = moved >> i & 1 && isSame(number, known.left[i]),
+                           isRounded = since == SAVE && isSame(number, former[i]);
+                if (number == former[i] || !(isGiven || isRounded))
+                    return;
+                now.push_back(valueAt(number));
+                vn_fieldSetNumber(now.back().record, now.back().field, 0, former[i]);
+            });
+        });
+}
+
+vn_WithoutTime::~vn_WithoutTime()
+{
+    for (size_t i = now.size(); i-- > 0;)
+        vn_fieldSetNumber(now[i].record, now[i].field, 0, now[i].number);
+}
+
+// ---- Evaluations
+
+// Null where there is none, or no more
+static __VN_Model *modelAt(const VN_ElemDict &dict, size_t i)
+{
+    const VN_ElemList *models = dict.nbChapters > 0 ? &dict.chapters[VN_cid.id[VN_CHAP_MODELS]] : nullptr;
+    const bool isThere = models && i < size_t(models->nbElems);
+    return isThere ? static_cast<__VN_Model *>(objectOf(models->elems[i])) : nullptr;
+}
+
+vn_KeptMarks::vn_KeptMarks(const VN_ElemDict &of)
+    : dict(of), marks(size_t(of.chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems))
+{
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (const __VN_Model *model = modelAt(dict, i))
+            marks[i] = {model, model->changed};
+}
+
+vn_KeptMarks::~vn_KeptMarks()
+{
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (__VN_Model *model = modelAt(dict, i); model && model == marks[i].first)
+            model->changed = marks[i].second;
+}
+
+vn_PassingTime::vn_PassingTime(float time) : dict(vn_currentDict())
+{
+    values = VN_glbAnim.simulating ? nullptr
+                                   : vn_savedStateKnown(dict); // what a run leaves is that of the command
+    if (!values)
+        return;
+    isOther = !isSame(std::exchange(values->time, time), time);
+    values->keepUp(*dict);
+    vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
+        if (known.record != numbers.record)
+            settle(known, numbers);
+        if (isOther || known.moved)
+            numbers.eachNumber([&](size_t i, const auto &number) { known.before[i] = number; });
+    });
+    if (isOther)
+        marks.emplace(*dict);
+}
+
+// At the same time only what time has moved before is brought along. All else follows from what the user does.
+vn_PassingTime::~vn_PassingTime()
+{
+    if (!values || dict != vn_currentDict() || values != vn_savedStateKnown(dict))
+        return;
+    const vn_UsersValues users(dict); // what "+=" adds to is his
+    vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
+        if (known.record != numbers.record || !(isOther || known.moved))
+            return;
+        numbers.eachNumber([&](size_t i, const auto &number) {
+            const auto before = known.before[i];
+            if (isSame(number, before))
+                return;
+            const uint32_t bit = uint32_t(1) << i;
+            const bool isUntouched = known.moved & bit && isSame(before, known.left[i]);
+            if (!isOther && !isUntouched)
+                return;
+            if (std::exchange(known.command, values->command) != values->command)
+                known.movedNow = 0;
+            if (!isUntouched || !(known.movedNow & bit))
+                known.begun[i] = before;
+            known.left[i] = number;
+            known.moved |= bit;
+            known.movedNow |= bit;
+            values->lastMoving = values->command;
+        });
+    });
+}

@@ -1,0 +1,260 @@
+// What a user changes in animated scenes is his, whatever else moves there.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <map>
+#include <set>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/model.h"
+#include "core/model/unsaved.h"
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "tests/built.h"
+#include "tests/walk/program.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+using Places = std::map<std::string, std::vector<float>>;
+
+void at(int frame)
+{
+    VN_frameCurrent = frame;
+    VN_sceneUpdate(VN_frameToSec(frame));
+}
+
+// So far that a pose by hand has gone which the next frame takes back
+void visitOtherFrames()
+{
+    const int frame = VN_frameCurrent;
+    for (const int other : {frame + 1, frame + 9, frame})
+        at(other);
+}
+
+template <class Visit>
+void eachObject(Visit visit)
+{
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS}) {
+        const VN_ElemList &list = vn_chapterOfKind(vn_currentDict(), kind);
+        for (int i = 0; i < list.nbElems; ++i)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
+                visit(kind, list.elems[i]->data.object,
+                      std::string(list.name) + " " + list.elems[i]->listNode->name);
+    }
+}
+
+void add(std::vector<float> &numbers, std::initializer_list<VN_Vector> vectors)
+{
+    for (const VN_Vector &vector : vectors)
+        numbers.insert(numbers.end(), {vector.x, vector.y, vector.z});
+}
+
+Places places()
+{
+    Places found;
+    eachObject([&](VN_ChapKind kind, void *object, const std::string &name) {
+        std::vector<float> &numbers = found[name];
+        if (kind == VN_CHAP_MODELS) {
+            const auto &model = *static_cast<__VN_Model *>(object);
+            add(numbers, {model.scal, model.vrot, model.trans, model.gtrs});
+        } else if (kind == VN_CHAP_CAMERAS) {
+            const auto &camera = *static_cast<VN_Camera *>(object);
+            add(numbers, {camera.position, camera.interest, camera.rotation});
+        } else {
+            const auto &lamp = *static_cast<light *>(object);
+            add(numbers, {lamp.position, lamp.interest});
+        }
+    });
+    return found;
+}
+
+std::string differing(const Places &a, const Places &b)
+{
+    std::string names;
+    for (const auto &[name, numbers] : a) {
+        const auto other = b.find(name);
+        for (size_t i = 0; i < numbers.size(); ++i)
+            if (other == b.end() ||
+                std::fabs(numbers[i] - other->second[i]) > 1e-3f * (1 + std::fabs(numbers[i]))) {
+                names += " " + name;
+                break;
+            }
+    }
+    return names;
+}
+
+enum Change { MOVE, TURN, SCALE };
+constexpr const char *done[] = {" moved,", " turned,", " scaled,"};
+
+// As a spreadsheet does it
+void change(VN_ChapKind kind, void *object, Change how)
+{
+    if (kind == VN_CHAP_CAMERAS) {
+        auto *camera = static_cast<VN_Camera *>(object);
+        (how == MOVE ? camera->position.y : how == TURN ? camera->rotation.z : camera->interest.x) += 0.5f;
+    } else if (kind == VN_CHAP_LIGHTS) {
+        auto *lamp = static_cast<light *>(object);
+        (how == MOVE ? lamp->position.y : lamp->interest.x) += 0.5f;
+    } else {
+        auto *model = static_cast<__VN_Model *>(object);
+        constexpr int types[] = {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_Y, VN_FCV_MODEL_SCALING_X};
+        constexpr float more[] = {2, 20, 0.5f};
+        const int type = types[how];
+        VN_AttributeValue value = {};
+        VN_modelGetParam(type, model, nullptr, &value, QLN_COORDSYS_LOCAL);
+        value = {VN_TYP_FLOAT, {.f = value.value.f + more[how]}};
+        VN_modelSetParam(type, model, nullptr, &value, QLN_COORDSYS_LOCAL);
+    }
+}
+
+struct Sample {
+    std::string folder, scene;
+};
+
+Sample loadSample(const std::string &name)
+{
+    const std::string folder = walkedProgram().home / name,
+                      program = walkedProgram().project / built(name.c_str());
+    const char *const arguments[] = {program.c_str(), folder.c_str(), nullptr};
+    VN_standaloneRenderer = 1;
+    VN_tellsProgress = 0;
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+    if (VN_runProgram(arguments) != 0)
+        return {};
+    std::string scene;
+    for (const auto &file : fs::directory_iterator(folder + "/SCENES"))
+        if (file.path().extension() == ".dsc")
+            scene = std::max(scene, file.path().stem().string());
+    VN_pDbiin = VN_pDbiout = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(folder.c_str()));
+    VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, 1);
+    return {folder, VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()) ? scene : ""};
+}
+
+bool save()
+{
+    VN_standaloneRenderer = 1; // nobody answers
+    vn_edGetDirtyFlags(vn_currentDict());
+    const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0);
+    VN_standaloneRenderer = 0;
+    return isSaved;
+}
+
+bool loadAgain()
+{
+    const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+    const int frame = VN_frameCurrent;
+    VN_standaloneRenderer = 1;
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+    const bool isLoaded = VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str());
+    at(frame);
+    return isLoaded;
+}
+
+} // namespace
+
+class Samples : public testing::TestWithParam<std::string>
+{
+};
+
+TEST_P(Samples, KeepWhatTheUserChanges)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Sample sample = loadSample(GetParam());
+                  if (sample.scene.empty()) {
+                      text << "no scene";
+                      return;
+                  }
+                  const fs::path kept = sample.folder + ".kept";
+                  fs::copy(sample.folder, kept, fs::copy_options::recursive);
+                  const int frame = VN_frameCurrent + 14;
+                  for (int each = VN_frameCurrent; each <= VN_frameCurrent + 40; ++each)
+                      VN_sceneUpdate(VN_frameToSec(each));
+                  at(frame);
+                  visitOtherFrames();
+                  if (vn_hasUnsavedWork())
+                      text << "asks after it was played\n";
+                  const Places before = places();
+                  eachObject([&](VN_ChapKind kind, void *object, const std::string &name) {
+                      for (const Change how : {MOVE, TURN, SCALE}) {
+                          const std::string told = toldByChild([&](std::ostream &fault) {
+                              change(kind, object, how);
+                              at(frame);
+                              visitOtherFrames();
+                              const Places changed = places();
+                              const std::string what = differing(changed, before);
+                              if (what.empty())
+                                  return;
+                              if (!vn_hasUnsavedWork())
+                                  fault << " isn't asked about:" << what;
+                              if (!save() || vn_hasUnsavedWork() || !loadAgain())
+                                  fault << " isn't saved";
+                              else if (const std::string lost = differing(changed, places()); !lost.empty())
+                                  fault << " is lost by a save:" << lost;
+                          });
+                          if (!told.empty())
+                              text << name << done[how] << told << "\n";
+                          fs::remove_all(sample.folder);
+                          fs::copy(kept, sample.folder, fs::copy_options::recursive);
+                      }
+                  });
+              }));
+}
+
+// Whatever follows the changed curve comes there again.
+TEST_P(Samples, SaveNoModelThatIsAsItWas)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Sample sample = loadSample(GetParam());
+                  const auto modelFiles = [&] {
+                      std::set<std::string> files;
+                      for (const auto &file : fs::directory_iterator(sample.folder + "/MODELS"))
+                          files.insert(file.path().filename());
+                      return files;
+                  };
+                  EXPECT_TRUE(save()); // the first one after a load writes some models to be sure
+                  at(VN_frameCurrent + 14);
+                  const std::set<std::string> before = modelFiles();
+                  const VN_ElemList &models = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);
+                  std::string changed;
+                  for (int i = 0; i < models.nbElems && changed.empty(); ++i)
+                      history::eachCurve(models.elems[i], [&](const VN_ARelation &, fcurve *curve) {
+                          if (!changed.empty() || curve->nbKeys == 0)
+                              return;
+                          curve->keys[0].value += 0.1f;
+                          changed = models.elems[models.elems[i]->hierRoot]->listNode->name;
+                      });
+                  if (changed.empty() || !vn_hasUnsavedWork() || !save())
+                      text << "no curve was changed and saved";
+                  for (const std::string &file : modelFiles())
+                      if (!before.contains(file) && file.find(changed + ".") == file.npos)
+                          text << file << " is new\n";
+              }));
+}
+
+INSTANTIATE_TEST_SUITE_P(Animated, Samples, testing::Values("fairground", "skinned_limbs"),
+                         [](const auto &sample) { return sample.param; });
