@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <span>
 #include <stdio.h>
 #include <stdlib.h>
 #include <vector>
@@ -9,6 +11,7 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -138,15 +141,26 @@ static void drawNull(__VN_Model *model)
         vn_drawUnitCross();
 }
 
+static bool isInSight(VN_Mesh *mesh)
+{
+    const std::span<const gl::Reach> parts = vn_meshLineReaches(mesh);
+    if (parts.empty())
+        return mesh->nbVertices <= 0 ||
+               gl::inview(&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex));
+    std::vector<std::array<float, 3>> corners;
+    for (const auto &[min, max, first, end] : parts)
+        for (int i = 0; i < 8 && first < end; ++i)
+            corners.push_back({(i & 1 ? max : min)[0], (i & 2 ? max : min)[1], (i & 4 ? max : min)[2]});
+    return corners.empty() || gl::inview(corners[0].data(), corners.size(), sizeof corners[0]);
+}
+
 // Most of a large scene may lie beside the view, and a look at a mesh's vertices costs far less than its edges.
 static bool isInSight(const __VN_Model *model)
 {
     static const char *const wish = getenv("DEBUG_CULLING");
     static const bool isReported = wish && *wish == 'Y';
 
-    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
-    const bool isSeen = mesh->nbVertices <= 0 ||
-                        gl::inview(&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex));
+    const bool isSeen = isInSight(static_cast<VN_Mesh *>(model->definition));
     if (isReported)
         fprintf(stderr, "Frame %d, model %s, visibility = %s\n", VN_frameCurrent, model->name,
                 isSeen ? "IN SIGHT" : "NOT IN SIGHT");

@@ -148,7 +148,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
         setAlpha(dict, materials[i], matte, props);
 
     Bound bound(dict, props);
-    for (const auto &[material, texture, arrays] : look.parts) {
+    for (const auto &[material, texture, arrays, rows] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
         if (material->shadingModel == VN_SHADING_CONSTANT)

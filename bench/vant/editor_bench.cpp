@@ -6,12 +6,15 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <vector>
 
 #include "bench/hills.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -37,6 +40,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/screen_size.h"
+#include "platform/irix/clock.h"
 #include "tests/built.h"
 #include "vant/application.h"
 
@@ -56,8 +60,6 @@ static bool isEditorOpen()
     static const bool isOpen = openEditor();
     return isOpen;
 }
-
-static constexpr int SHADED = 3;
 
 static int present = 0; // scene: 0 none of these
 
@@ -148,27 +150,33 @@ static void FirstClick(benchmark::State &state)
     }
 }
 
-// Steps of the pointer with the left button held, over the middle of a view
+// Steps of the pointer with the left button held, over the middle of a view: after so many it goes back. False: nothing was
+// dragged
 template <class Act>
-static void drag(benchmark::State &state, __VN_Grafport *view, const Act &act)
+static bool dragOnce(const __VN_Grafport *view, int passes, int farthest, const Act &act)
 {
-    constexpr int STEPS = 10;
     const VN_Irect &area = view->viewport;
     const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
-    for (auto _ : state) {
-        std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE)};
-        for (int i = 1; i <= STEPS; ++i)
-            steps.push_back(gl::pointer(x + 3 * i, y + i % 2));
-        steps.push_back(gl::release(gl::LEFTMOUSE));
-        gl::play(steps);
-        for (short isDown = 0; gl::qread(&isDown) != gl::LEFTMOUSE || !isDown;) {
-            // What the last drag has left
-        }
-        act();
-        gl::finish();
-        if (gl::stepsLeft())
-            return state.SkipWithError("nothing was dragged");
+    std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE)};
+    for (int i = 1; i <= passes; ++i)
+        steps.push_back(gl::pointer(x + 3 * (i % farthest), y + i % 2));
+    steps.push_back(gl::release(gl::LEFTMOUSE));
+    gl::play(steps);
+    for (short isDown = 0; gl::qread(&isDown) != gl::LEFTMOUSE || !isDown;) {
+        // What the last drag has left
     }
+    act();
+    gl::finish();
+    return !gl::stepsLeft();
+}
+
+template <class Act>
+static void drag(benchmark::State &state, const __VN_Grafport *view, const Act &act)
+{
+    constexpr int STEPS = 10;
+    for (auto _ : state)
+        if (!dragOnce(view, STEPS, STEPS + 1, act))
+            return state.SkipWithError("nothing was dragged");
     state.counters["step"] = benchmark::Counter(double(state.iterations()) * STEPS,
                                                 benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
@@ -312,7 +320,7 @@ static void MoveBesideLarge(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     present = 0;
     addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
-    selectOnly(someModel(1));
+    selectOnly(someModel(0)); // the newest
     const VN_Vector way = {0.01f, 0, 0};
     for (auto _ : state) {
         asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+'); });
@@ -320,6 +328,187 @@ static void MoveBesideLarge(benchmark::State &state)
     }
 }
 BENCHMARK(MoveBesideLarge)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+// ---- A mesh of a million polygons among 60 balls
+
+static constexpr int ACROSS = 1414;
+
+static double median(std::vector<double> values)
+{
+    std::ranges::nth_element(values, values.begin() + ptrdiff_t(values.size() / 2));
+    return values[values.size() / 2];
+}
+
+static __VN_GrafNode *fillLarge(bool shaded)
+{
+    constexpr int BALLS = 60;
+    if (!fill(1, ACROSS))
+        return nullptr;
+    present = 0;
+    __VN_GrafNode *large = someModel(0);
+    for (int i = 0; i < BALLS; ++i)
+        addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 8, 12), i);
+    VN_dispModeToggle(VN_mdlPers, shaded ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE);
+    VN_shwTag = 1;
+    selectOnly(large);
+    vn_refreshAll();
+    lookAsTheProgram();
+    return large;
+}
+
+// In a square in its middle
+static void tag(const __VN_GrafNode *node, int count)
+{
+    const int side = int(std::lround(std::sqrt(count)));
+    auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    const int first = mesh->nbVertices / 2 + ACROSS / 2;
+    for (int i = 0; i < side * side; ++i)
+        mesh->vertices[first + i / side * (ACROSS + 1) + i % side].flags |= VN_VERTEX_TAGGED;
+    lookAsTheProgram();
+}
+
+// What each view shows: 1 it stays as large
+static void look(float by, float across)
+{
+    for (int i = 0; i < 4; ++i) {
+        VN_Camera &camera = *VN_template.views[i].camera;
+        camera.fov *= by;
+        camera.interest.x += across;
+        camera.position.x += across;
+    }
+    vn_refreshAll();
+    lookAsTheProgram();
+}
+
+// Each view shows a corner of the mesh while one lives.
+struct Zoomed {
+    explicit Zoomed(bool wanted) : isZoomed(wanted)
+    {
+        if (isZoomed)
+            look(1 / NEARER, 1);
+    }
+    ~Zoomed()
+    {
+        if (isZoomed)
+            look(NEARER, -1);
+    }
+    Zoomed(const Zoomed &) = delete;
+
+    static constexpr float NEARER = 16;
+    const bool isZoomed;
+};
+
+// "pass" is one step of the drag, "rest" what the press and the release take besides
+static void DragPoints(benchmark::State &state)
+{
+    constexpr int FEW = 10, MANY = 30, FARTHEST = 5;
+    const __VN_GrafNode *mesh = fillLarge(state.range(1));
+    if (!mesh)
+        return state.SkipWithError("the resources aren't there");
+    tag(mesh, int(state.range(0)));
+    const Zoomed zoomed(state.range(2));
+    std::vector<double> few, many;
+    bool isDragged = true;
+    for (auto _ : state)
+        for (const int passes : {FEW, MANY}) {
+            const double before = irix::now();
+            asCommand([&] {
+                isDragged &= dragOnce(&VN_template.views[0], passes, FARTHEST, [] {
+                    VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
+                });
+            });
+            lookAsTheProgram();
+            (passes == FEW ? few : many).push_back(irix::now() - before);
+        }
+    if (!isDragged)
+        return state.SkipWithError("nothing was dragged");
+    const double pass = (median(many) - median(few)) / (MANY - FEW);
+    state.counters["pass"] = 1000 * pass;
+    state.counters["rest"] = 1000 * (median(few) - FEW * pass);
+}
+BENCHMARK(DragPoints)
+    ->ArgNames({"points", "shaded", "zoomed"})
+    ->ArgsProduct({{1, 1000}, {0, 1}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+static void UndoPoints(benchmark::State &state)
+{
+    const __VN_GrafNode *mesh = fillLarge(true);
+    if (!mesh)
+        return state.SkipWithError("the resources aren't there");
+    tag(mesh, int(state.range(0)));
+    asCommand([&] {
+        const VN_Vector way = {0.1f, 0, 0};
+        VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &way, '+');
+    });
+    lookAsTheProgram();
+    int redo = 0;
+    for (auto _ : state) {
+        asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
+        redo = !redo;
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(UndoPoints)
+    ->ArgName("points")
+    ->Arg(1)
+    ->Arg(1000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+// A click that tags a point more, or one less
+static void TagPoint(benchmark::State &state)
+{
+    const __VN_GrafNode *node = fillLarge(true);
+    if (!node)
+        return state.SkipWithError("the resources aren't there");
+    auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    for (auto _ : state) {
+        mesh->vertices[mesh->nbVertices / 2].flags ^= VN_VERTEX_TAGGED;
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(TagPoint)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+// Nothing is animated
+static void NextFrame(benchmark::State &state)
+{
+    if (!fillLarge(state.range(0)))
+        return state.SkipWithError("the resources aren't there");
+    for (auto _ : state) {
+        VN_frameCurrent = VN_frameCurrent % 100 + 1;
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(NextFrame)
+    ->ArgName("shaded")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+// The views show a corner of the mesh, and follow it
+static void MoveZoomed(benchmark::State &state)
+{
+    if (!fillLarge(state.range(0)))
+        return state.SkipWithError("the resources aren't there");
+    const Zoomed zoomed(true);
+    float way = 0.001f;
+    for (auto _ : state)
+        look(1, way = -way);
+}
+BENCHMARK(MoveZoomed)
+    ->ArgName("shaded")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
 
 // What "Exit" waits for before it asks, or doesn't
 static void FindUnsaved(benchmark::State &state)

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_follow.h"
 #include "core/geometry/triangles.h"
 #include "core/system/alloc.h"
 #include "core/system/question.h"
@@ -315,6 +316,7 @@ void vn_meshDelete(VN_Mesh *mesh)
     vn_meshDisposePolygons(mesh);
     vn_meshForgetDisplay(mesh);
     delete std::exchange(mesh->made, nullptr);
+    vn_meshForgetChanges(mesh);
 }
 
 void VN_meshDispose(VN_Mesh **mesh)

@@ -2,10 +2,12 @@
 
 #include "core/model/tag_points.h"
 
+#include <list>
 #include <vector>
 
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
@@ -55,6 +57,7 @@ static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<boo
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper)
 {
     __VN_Model *model = vn_grafnodeModel(node);
+    std::list<vn_MeshStays> shapes;
     if (VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
             if (chosen[i])
@@ -62,8 +65,11 @@ void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOp
                                              uint32_t(changed(lattice->flags[i] & VN_POINT_TAGGED, oper)));
     } else {
         int next = 0;
-        while (void *geometry = VN_modelNextDefGet(model, &next))
+        while (void *geometry = VN_modelNextDefGet(model, &next)) {
             tagGeometry(geometry, model->type, chosen, oper);
+            if (model->type == VN_MODELTYPE_MESH)
+                shapes.emplace_back(static_cast<VN_Mesh *>(geometry));
+        }
         if (model->type == VN_MODELTYPE_SPLINE)
             VN_symmetryCheckTagPropagation(model);
     }

@@ -1,4 +1,5 @@
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "draw/geometry.h"
 #include "platform/gl/point_arrays.h"
 
@@ -9,5 +10,6 @@ void VN_meshDraw(VN_Mesh *mesh)
 
     if (mesh->displayIndices && mesh->nbVertices > 0)
         gl::drawlines({&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex)},
-                      mesh->displayIndices, size_t(mesh->nbDisplayIndices), vn_meshState(mesh));
+                      mesh->displayIndices, size_t(mesh->nbDisplayIndices), vn_meshState(mesh),
+                      vn_meshLineReaches(mesh));
 }

@@ -8,6 +8,8 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -240,14 +242,14 @@ static int phantomsOf(const __VN_Model *model)
 }
 
 // There may be a million of them: those that look alike are drawn together, the tagged ones last.
-static void drawMeshPoints(const vn_PointRun &run, bool selected)
+static void drawMeshPoints(VN_Mesh *mesh, const vn_PointRun &run, bool selected)
 {
     const bool showsTags = selected ? VN_shwTag : VN_shwTagUns,
                showsPoints = selected ? VN_shwPnt : VN_shwPntUns;
     std::vector<std::array<float, 3>> tagged;
-    for (int place = 0; showsTags && place < run.count; ++place)
-        if (vn_isTagged(run, place)) {
-            const VN_Vector at = vn_readPosition(run, place);
+    if (showsTags)
+        for (const int32_t vertex : vn_meshTaggedVertices(mesh)) {
+            const VN_Vector &at = mesh->vertices[vertex].position;
             tagged.push_back({at.x, at.y, at.z});
         }
     if (selected)
@@ -278,7 +280,7 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
         if (model->type == VN_MODELTYPE_MESH && !dragging && !asSkin) {
-            drawMeshPoints(run, selected);
+            drawMeshPoints(static_cast<VN_Mesh *>(model->definition), run, selected);
             continue;
         }
         const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;

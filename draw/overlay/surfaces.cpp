@@ -11,6 +11,7 @@
 #include "core/database/settings.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/trim/trim.h"
@@ -120,31 +121,30 @@ class Triangles
     const VN_Mesh &mesh;
     std::vector<gl::Arrays::Vertex> vertices;
     std::vector<uint32_t> triangles; // three vertices for each
-    std::vector<int> numbers; // of the mesh's vertices, through all arrays
-    int first = 0;            // number in the present ones
+    std::vector<int> numbers;        // of the mesh's vertices, through all arrays
+    int first = 0;                   // number in the present ones
 };
 } // namespace
 
 // There may be a million of them.
-static void drawPolygons(const VN_Mesh &mesh, int pattern, bool highlighted)
+static void drawPolygons(const VN_Mesh &mesh, const std::vector<int32_t> &marked, int pattern,
+                         bool highlighted)
 {
-    const int wanted = highlighted ? VN_POLYGON_HIGHLIGHTED : VN_POLYGON_SELECTED;
-    const auto isWanted = [&](const VN_Polygon &polygon) {
-        return polygon.flags & wanted && (highlighted || !(polygon.flags & VN_POLYGON_HIGHLIGHTED));
+    const auto isWanted = [&](int32_t number) {
+        return !(mesh.polygons[number].flags & VN_POLYGON_HIGHLIGHTED) == !highlighted;
     };
-    const VN_Polygon *const end = mesh.polygons + mesh.nbPolygons,
-                            *polygon = std::find_if(mesh.polygons, mesh.polygons + mesh.nbPolygons, isWanted);
-    if (polygon == end)
+    if (std::ranges::none_of(marked, isWanted))
         return;
 
     gl::setpattern(pattern);
     Triangles triangles(mesh);
-    for (; polygon != end; ++polygon) {
-        if (!isWanted(*polygon) || triangles.add(*polygon))
+    for (const int32_t number : marked) {
+        const VN_Polygon &polygon = mesh.polygons[number];
+        if (!isWanted(number) || triangles.add(polygon))
             continue;
         gl::bgnpolygon();
-        for (int k = 0; k < polygon->nbNodes && polygon->nodes[k].vertex >= 0; ++k)
-            gl::v3f(&mesh.vertices[polygon->nodes[k].vertex].position.x);
+        for (int k = 0; k < polygon.nbNodes && polygon.nodes[k].vertex >= 0; ++k)
+            gl::v3f(&mesh.vertices[polygon.nodes[k].vertex].position.x);
         gl::endpolygon();
     }
     triangles.draw();
@@ -153,10 +153,11 @@ static void drawPolygons(const VN_Mesh &mesh, int pattern, bool highlighted)
 void vn_drawSelectedPolygons(const __VN_Model *model)
 {
     constexpr int CHECKED = 1, STRIPED = 5;
-    const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
+    auto &mesh = *static_cast<VN_Mesh *>(model->definition);
+    const std::vector<int32_t> &marked = vn_meshMarkedPolygons(&mesh);
     VN_winColour(VN_select6WM);
-    drawPolygons(mesh, CHECKED, false);
-    drawPolygons(mesh, STRIPED, true);
+    drawPolygons(mesh, marked, CHECKED, false);
+    drawPolygons(mesh, marked, STRIPED, true);
     gl::setpattern(0);
 }
 

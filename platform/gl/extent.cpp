@@ -40,7 +40,7 @@ void Extent::add(const Window &window, const Point &at, int margin)
 namespace
 {
 // Of places over their w, which differ from pixels only by scale
-struct Reach {
+struct Spread {
     Four low = Four{} + INFINITY, high = Four{} - INFINITY;
     bool isKnown = true;
 
@@ -51,7 +51,7 @@ struct Reach {
         low = place < low ? place : low;
         high = place > high ? place : high;
     }
-    void add(const Reach &other)
+    void add(const Spread &other)
     {
         isKnown &= other.isKnown;
         low = other.low < low ? other.low : low;
@@ -60,11 +60,11 @@ struct Reach {
 };
 } // namespace
 
-static Reach reachOf(const Points &points, const Matrix &clip, size_t from, size_t end)
+static Spread spreadOf(const Points &points, const Matrix &clip, size_t from, size_t end)
 {
     Four rows[4];
     std::memcpy(rows, &clip, sizeof rows);
-    Reach reach;
+    Spread reach;
     const char *at = reinterpret_cast<const char *>(points.first) + from * points.stride;
     for (size_t i = from; i < end && reach.isKnown; i++, at += points.stride) {
         const float *point = reinterpret_cast<const float *>(at);
@@ -77,12 +77,12 @@ void Extent::add(const Window &window, const Points &points, int margin)
 {
     constexpr size_t PART = 1 << 13;
     const Matrix clip = clipMatrix(window);
-    std::vector<Reach> parts((points.count + PART - 1) / PART);
+    std::vector<Spread> parts((points.count + PART - 1) / PART);
     shareOut(parts.size(), [&](size_t i) {
-        parts[i] = reachOf(points, clip, i * PART, std::min((i + 1) * PART, points.count));
+        parts[i] = spreadOf(points, clip, i * PART, std::min((i + 1) * PART, points.count));
     });
-    Reach all;
-    for (const Reach &part : parts)
+    Spread all;
+    for (const Spread &part : parts)
         all.add(part);
     isKnown &= all.isKnown;
     for (const Four &corner : {all.low, all.high})

@@ -1,6 +1,7 @@
 #include "platform/gl/point_arrays.h"
 
 #include <algorithm>
+#include <atomic>
 #include <climits>
 #include <cstring>
 #include <numeric>
@@ -210,11 +211,155 @@ static std::vector<int32_t> courseInView(const Window &window, const Points &poi
     return inView;
 }
 
-void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state)
+// ---- Of a large array, what reaches into a small part of the picture ----
+
+namespace
+{
+struct Lines {
+    std::vector<std::array<float, 3>> points;
+    std::vector<int32_t> course;
+};
+
+// Takes over the lines of an array that come near its target's box. Those that go on there stay joined.
+class LinePicker
+{
+  public:
+    // isPlain: lines leave the same pixels in any order
+    LinePicker(const PointDraw &lines, int spare, bool isPlain)
+        : draw(lines), box(draw.to.box), left(static_cast<float>(box.left - spare)),
+          right(static_cast<float>(box.right + spare)), bottom(static_cast<float>(box.bottom - spare)),
+          top(static_cast<float>(box.top + spare)),
+          covered(isPlain ? static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()) : 0)
+    {
+    }
+
+    void pick(size_t from, size_t end, Lines *lines)
+    {
+        int32_t before = from > 0 ? draw.course[from - 1] : -1;
+        Step last = before >= 0 ? stepTo(before) : Step{};
+        bool isJoined = false; // the point before is the last one taken
+        for (size_t i = from; i < end; i++) {
+            const int32_t number = draw.course[i];
+            const Step step = number >= 0 ? stepTo(number) : Step{};
+            const bool isTaken =
+                number >= 0 && before >= 0 && !(step.sides & last.sides) && !isCovered(last.at, step.at);
+            if (isTaken && !isJoined) {
+                if (!lines->course.empty())
+                    lines->course.push_back(-1);
+                take(before, lines);
+            }
+            if (isTaken)
+                take(number, lines);
+            isJoined = isTaken;
+            before = number;
+            last = step;
+        }
+    }
+
+  private:
+    struct Step {
+        Point at;
+        int sides; // on which it lies beside the box, or that it lies behind the eye
+    };
+
+    Step stepTo(int32_t number) const
+    {
+        const Point at = clipPlace(draw, static_cast<size_t>(number));
+        if (!(at.w > 0))
+            return {at, 1 << 4};
+        const Box &view = draw.frame.viewport;
+        const float x = static_cast<float>(view.left) +
+                        (at.x / at.w + 1) / 2 * static_cast<float>(view.width()),
+                    y = static_cast<float>(view.bottom) +
+                        (at.y / at.w + 1) / 2 * static_cast<float>(view.height());
+        return {at, (x < left) | (x > right) << 1 | (y < bottom) << 2 | (y > top) << 3};
+    }
+
+    // Most edges of a fine mesh are that short, and many leave their pixels where others did.
+    bool isCovered(const Point &from, const Point &end)
+    {
+        Spot a, b;
+        if (covered.empty() || outcode(from) | outcode(end) || !place(draw.frame, from, a) ||
+            !place(draw.frame, end, b) || lengthOf(a, b) > 1)
+            return false;
+        const bool isFirstCovered = cover(a), isLastCovered = cover(b);
+        return isFirstCovered && isLastCovered;
+    }
+
+    // Whether it was before
+    bool cover(const Spot &spot)
+    {
+        const int x = spot.column(), y = spot.row();
+        if (!box.holds(x, y))
+            return true;
+        const std::atomic_ref pixel(
+            covered[static_cast<size_t>(y - box.bottom) * static_cast<size_t>(box.width()) +
+                    static_cast<size_t>(x - box.left)]);
+        if (pixel.load(std::memory_order_relaxed))
+            return true;
+        pixel.store(1, std::memory_order_relaxed);
+        return false;
+    }
+
+    void take(int32_t number, Lines *lines) const
+    {
+        const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
+                                                         static_cast<size_t>(number) * draw.points.stride);
+        lines->course.push_back(static_cast<int32_t>(lines->points.size()));
+        lines->points.push_back({at[0], at[1], at[2]});
+    }
+
+    const PointDraw &draw;
+    const Box box;
+    const float left, right, bottom, top;
+    std::vector<uint8_t> covered; // by pixel of the box, by lines that were taken
+};
+} // namespace
+
+static bool isWorthCoverage(const PointDraw &draw, Waiting &waiting);
+
+// False: much of the array comes near the box, or what it covers is known or about to be, so that all of it is drawn as fast.
+static bool pickLines(const PointDraw &draw, Waiting &waiting, int spare, bool isPlain, Lines *lines)
+{
+    if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
+        return false;
+    const auto place = [&](float x, float y, float z) { return Point{x, y, z, 1} * draw.clip; };
+    std::vector<size_t> near;
+    for (size_t i = 0; i < draw.reaches.size(); i++)
+        if (const Reach &reach = draw.reaches[i];
+            reach.first < reach.end && reachesInto(draw.to.box, draw.frame.viewport, reach, spare, place))
+            near.push_back(i);
+    const auto area = [](const Box &box) { return int64_t{box.width()} * box.height(); };
+    const bool isSmall =
+        4 * near.size() < draw.reaches.size() || 4 * area(draw.to.box) < area(draw.frame.viewport);
+    if (!isSmall || (isPlain && isWorthCoverage(draw, waiting)))
+        return false;
+
+    LinePicker picker(draw, spare, isPlain);
+    std::vector<Lines> picked(near.size());
+    shareOut(near.size(), [&](size_t i) {
+        picker.pick(near[i] * PART, std::min((near[i] + 1) * PART, draw.length), &picked[i]);
+    });
+    for (const auto &[points, course] : picked) {
+        if (course.empty())
+            continue;
+        const auto first = static_cast<int32_t>(lines->points.size());
+        lines->points.insert(lines->points.end(), points.begin(), points.end());
+        for (const int32_t number : course)
+            lines->course.push_back(number < 0 ? number : first + number);
+        lines->course.push_back(-1);
+    }
+    return true;
+}
+
+void drawlines(const Points &given, const int32_t *course, size_t length, uint64_t state,
+               std::span<const Reach> reaches)
 {
     if (thread().watched) // with or without a window
-        return drawOneByOne(points, course, length);
+        return drawOneByOne(given, course, length);
     std::vector<int32_t> inView;
+    Points points = given;
+    Lines lines;
     {
         const Held window;
         if (!window || !length)
@@ -222,22 +367,35 @@ void drawlines(const Points &points, const int32_t *course, size_t length, uint6
         if (thread().extent)
             return thread().extent->add(*window, points);
         Target to = target(*window, LINES);
-        const bool inOneColour = isEven(*window, window->next.lit);
-        if (inOneColour && drawsPlainLines(*window, to)) {
-            PointDraw draw = drawOf(*window, points, std::move(to));
-            draw.course = course;
-            draw.length = length;
-            draw.state = state;
-            draw.dashes = dashesOf(*window);
-            return add(*window, std::move(draw));
+        const bool isPlain = isEven(*window, window->next.lit) && drawsPlainLines(*window, to),
+                   isFine = to.grain == 1 || to.depth || window->fineLines;
+        PointDraw draw = drawOf(*window, points, std::move(to));
+        draw.course = course;
+        draw.length = length;
+        draw.state = state;
+        draw.dashes = dashesOf(*window);
+        draw.reaches = reaches;
+        if (!thread().picking.buffer &&
+            pickLines(draw, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
+            if (lines.course.empty())
+                return;
+            points = {lines.points[0].data(), lines.points.size(), sizeof lines.points[0]};
+            course = lines.course.data();
+            length = lines.course.size();
+            draw.ownPoints = std::move(lines.points); // which stay where they are
+            draw.ownCourse = std::move(lines.course);
+            draw.state = 0;
+            draw.reaches = {};
         }
+        if (isPlain)
+            return add(*window, std::move(draw));
+        lines = {std::move(draw.ownPoints), std::move(draw.ownCourse)};
         if (thread().picking.buffer && length >= WORTH_SHARING) {
             inView = courseInView(*window, points, course, length);
             course = inView.data();
             length = inView.size();
         }
-        const bool isLarge = !thread().picking.buffer && length >= WORTH_SHARING &&
-                             (to.grain == 1 || to.depth || window->fineLines);
+        const bool isLarge = !thread().picking.buffer && length >= WORTH_SHARING && isFine;
         if (isLarge && !(window->next.lit && isLit(*window)))
             return drawStyled(*window, points, course, length);
     }
@@ -329,10 +487,32 @@ static void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPo
     }
 }
 
-static void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count)
+static void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count, const std::vector<char> &isSeen)
 {
     for (size_t from = 0; from < count; from += PART)
-        parts.push_back({&draw, from, std::min(from + PART, count)});
+        if (isSeen.empty() || isSeen[from / PART])
+            parts.push_back({&draw, from, std::min(from + PART, count)});
+}
+
+// Where dashes begin depends on all that comes before them.
+static void findSeenParts(PointDraw &draw)
+{
+    static_assert(PART == REACH_SIZE);
+    draw.seenSteps.clear();
+    draw.seenPoints.clear();
+    if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
+        return;
+    const int spare = draw.size + 2;
+    const auto place = [&](float x, float y, float z) { return Point{x, y, z, 1} * draw.clip; };
+    draw.seenPoints.resize((draw.points.count + PART - 1) / PART);
+    for (const Reach &reach : draw.reaches) {
+        const bool isSeen =
+            reach.first < reach.end && reachesInto(draw.to.box, draw.frame.viewport, reach, spare, place);
+        draw.seenSteps.push_back(isSeen);
+        if (isSeen)
+            std::fill(draw.seenPoints.begin() + reach.first / PART,
+                      draw.seenPoints.begin() + (reach.end - 1) / PART + 1, 1);
+    }
 }
 
 // ---- Pixels ----
@@ -533,7 +713,8 @@ static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedP
     for (PointDraw *draw : draws) {
         draw->firstPlace = count;
         count += draw->points.count;
-        addParts(parts, *draw, draw->points.count);
+        findSeenParts(*draw);
+        addParts(parts, *draw, draw->points.count, draw->seenPoints);
     }
     places.resize(count);
     share(work, parts.size(), [&](size_t i) {
@@ -552,7 +733,8 @@ static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t w
 {
     std::vector<Part> parts;
     for (PointDraw *draw : draws)
-        addParts(parts, *draw, draw->course ? draw->length : draw->points.count);
+        addParts(parts, *draw, draw->course ? draw->length : draw->points.count,
+                 draw->course ? draw->seenSteps : draw->seenPoints);
     if (std::ranges::all_of(draws, [](const PointDraw *draw) { return draw->dashes == SOLID_LINE; }))
         return parts;
     share(work, parts.size(), [&](size_t i) {
@@ -609,26 +791,45 @@ static Coverage makeCoverage(const PointDraw &draw, Waiting &waiting)
     return made;
 }
 
-static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
+static Coverage &knownCoverage(const PointDraw &draw, Waiting &waiting)
 {
-    constexpr size_t MOST = 1 << 21; // words
+    constexpr size_t MOST = 1 << 10;
     std::list<Coverage> &all = waiting.coverages;
     const auto known = std::ranges::find_if(all, [&](const Coverage &each) {
         return each.state == draw.state && each.length == draw.length &&
                isSame(each.viewport, draw.frame.viewport) &&
                std::memcmp(&each.clip, &draw.clip, sizeof each.clip) == 0;
     });
-    if (known != all.end()) {
+    if (known != all.end())
         all.splice(all.begin(), all, known);
-        return all.front();
-    }
-    all.push_front(makeCoverage(draw, waiting));
+    else
+        all.push_front({draw.state, draw.length, draw.clip, draw.frame.viewport, {}});
+    if (all.size() > MOST)
+        all.pop_back();
+    return all.front();
+}
+
+// Points may move with each picture, as in a drag: then nobody asks for the rest of what the array covers.
+static bool isWorthCoverage(const PointDraw &draw, Waiting &waiting)
+{
+    constexpr int OFTEN = 4;
+    return draw.state && ++knownCoverage(draw, waiting).nbParts >= OFTEN;
+}
+
+static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
+{
+    constexpr size_t MOST = 1 << 21; // words
+    Coverage &coverage = knownCoverage(draw, waiting);
+    if (!coverage.bits.empty())
+        return coverage;
+    coverage.bits = makeCoverage(draw, waiting).bits;
+    std::list<Coverage> &all = waiting.coverages;
     size_t words = 0;
     for (const Coverage &each : all)
         words += each.bits.size();
     for (; words > MOST && all.size() > 1; all.pop_back())
         words -= all.back().bits.size();
-    return all.front();
+    return coverage;
 }
 
 // False: they have to be drawn

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <list>
 #include <span>
 #include <utility>
@@ -196,6 +197,9 @@ struct PointDraw {
     uint16_t dashes = SOLID_LINE; // the line's pattern
     size_t firstPlace = 0;        // of its points among those of all
     double *depths = nullptr;     // room for those of its points, where they matter
+    std::span<const Reach> reaches = {};
+    std::vector<char> seenSteps = {},
+                      seenPoints = {}; // by part, whether it has to be looked at; none: all have
 
     // Of single lines, which nobody else keeps
     std::vector<std::array<float, 3>> ownPoints = {};
@@ -219,7 +223,8 @@ struct Coverage {
     size_t length; // of the course
     Matrix clip;
     Box viewport;
-    std::vector<uint64_t> bits; // rows of whole words
+    std::vector<uint64_t> bits; // rows of whole words; none: only parts of it were drawn so far
+    int nbParts = 0;            // how many of these
 
     size_t rowWords() const { return (static_cast<size_t>(viewport.width()) + 63) / 64; }
 };
@@ -337,6 +342,40 @@ inline int sidesBeyond(const Point &p)
 {
     return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
            (p.z > p.w) << 5;
+}
+
+// False: nothing in there leaves a pixel in the target. place(x, y, z): in clip space; spare: pixels beside it
+template <class Place>
+bool reachesInto(const Box &target, const Box &viewport, const Reach &reach, int spare, const Place &place)
+{
+    constexpr int CUT_AWAY = 1 << 4 | 1 << 5; // before and behind all that is seen
+    constexpr float FAR = 1e4f;               // views away, where rounding decides
+    const float infinity = std::numeric_limits<float>::infinity();
+    float left = infinity, right = -infinity, bottom = infinity, top = -infinity;
+    bool isPlaced = true;
+    int beyond = CUT_AWAY;
+    for (int i = 0; i < 8; i++) {
+        const Point at = place((i & 1 ? reach.max : reach.min)[0], (i & 2 ? reach.max : reach.min)[1],
+                               (i & 4 ? reach.max : reach.min)[2]);
+        beyond &= sidesBeyond(at);
+        isPlaced &= std::fabs(at.x) + std::fabs(at.y) < FAR * at.w;
+        left = std::min(left, at.x / at.w);
+        right = std::max(right, at.x / at.w);
+        bottom = std::min(bottom, at.y / at.w);
+        top = std::max(top, at.y / at.w);
+    }
+    if (!isPlaced || beyond)
+        return !beyond;
+    const auto column = [&](float x) {
+        return static_cast<float>(viewport.left) + (x + 1) / 2 * static_cast<float>(viewport.width());
+    };
+    const auto row = [&](float y) {
+        return static_cast<float>(viewport.bottom) + (y + 1) / 2 * static_cast<float>(viewport.height());
+    };
+    return column(right) > static_cast<float>(target.left - spare) &&
+           column(left) < static_cast<float>(target.right + spare) &&
+           row(top) > static_cast<float>(target.bottom - spare) &&
+           row(bottom) < static_cast<float>(target.top + spare);
 }
 
 // ---- Figures ----

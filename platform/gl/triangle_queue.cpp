@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
@@ -226,63 +225,20 @@ struct Part {
 };
 } // namespace
 
-static constexpr size_t PIECE = 1 << 12; // triangles or vertices
+static constexpr size_t PIECE = REACH_SIZE; // triangles or vertices
 
 // ---- What of a large array is seen
 
 static void makeReaches(const Arrays &arrays)
 {
     const size_t count = arrays.corners.size() / 3;
-    std::vector<Arrays::Reach> reaches((count + PIECE - 1) / PIECE);
+    std::vector<Reach> reaches((count + PIECE - 1) / PIECE, NOWHERE_YET);
     shareOut(reaches.size(), [&](size_t i) {
-        Four low = Four{} + INFINITY, high = Four{} - INFINITY;
-        uint32_t first = ~0u, end = 0;
         for (const uint32_t number :
-             arrays.corners.subspan(3 * i * PIECE, 3 * std::min(PIECE, count - i * PIECE))) {
-            const float *at = arrays.vertices[number].place;
-            const Four place = {at[0], at[1], at[2], 0};
-            low = place < low ? place : low;
-            high = place > high ? place : high;
-            first = std::min(first, number);
-            end = std::max(end, number + 1);
-        }
-        reaches[i] = {{low[0], low[1], low[2]}, {high[0], high[1], high[2]}, first, end};
+             arrays.corners.subspan(3 * i * PIECE, 3 * std::min(PIECE, count - i * PIECE)))
+            addPoint(&reaches[i], arrays.vertices[number].place, number);
     });
     arrays.reaches = std::move(reaches);
-}
-
-// False: nothing in there leaves a pixel in the target.
-static bool reachesInto(const Box &target, const ArrayDraw &draw, const float (&min)[3],
-                        const float (&max)[3])
-{
-    constexpr int CUT_AWAY = 1 << 4 | 1 << 5; // before and behind all that is seen
-    constexpr float FAR = 1e4f, SPARE = 2;    // views, pixels: there rounding decides
-    float left = INFINITY, right = -INFINITY, bottom = INFINITY, top = -INFINITY;
-    bool isPlaced = true;
-    int beyond = CUT_AWAY;
-    for (int i = 0; i < 8; i++) {
-        const Point at =
-            draw.stage.place((i & 1 ? max : min)[0], (i & 2 ? max : min)[1], (i & 4 ? max : min)[2]);
-        beyond &= sidesBeyond(at);
-        isPlaced &= std::fabs(at.x) + std::fabs(at.y) < FAR * at.w;
-        left = std::min(left, at.x / at.w);
-        right = std::max(right, at.x / at.w);
-        bottom = std::min(bottom, at.y / at.w);
-        top = std::max(top, at.y / at.w);
-    }
-    if (!isPlaced || beyond)
-        return !beyond;
-    const Box &view = draw.frame.viewport;
-    const auto column = [&](float x) {
-        return static_cast<float>(view.left) + (x + 1) / 2 * static_cast<float>(view.width());
-    };
-    const auto row = [&](float y) {
-        return static_cast<float>(view.bottom) + (y + 1) / 2 * static_cast<float>(view.height());
-    };
-    return column(right) > static_cast<float>(target.left) - SPARE &&
-           column(left) < static_cast<float>(target.right) + SPARE &&
-           row(top) > static_cast<float>(target.bottom) - SPARE &&
-           row(bottom) < static_cast<float>(target.top) + SPARE;
 }
 
 static bool isWholeInView(const ArrayDraw &draw, const Box &target)
@@ -311,6 +267,7 @@ static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &ver
                     std::vector<Part> &triangles)
 {
     constexpr size_t LARGE = 16 * PIECE;
+    constexpr int SPARE = 2; // pixels
     for (const ArrayDraw &draw : waiting.arrays) {
         const Arrays &arrays = *draw.arrays;
         const Box &target = waiting.targets[static_cast<size_t>(draw.target)].box;
@@ -318,9 +275,10 @@ static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &ver
         if (arrays.corners.size() / 3 >= LARGE && !isWholeInView(draw, target)) {
             if (arrays.reaches.empty())
                 makeReaches(arrays);
+            const auto place = [&](float x, float y, float z) { return draw.stage.place(x, y, z); };
             seenVertices.resize((arrays.vertices.size() + PIECE - 1) / PIECE);
-            for (const Arrays::Reach &reach : arrays.reaches) {
-                seenTriangles.push_back(reachesInto(target, draw, reach.min, reach.max));
+            for (const Reach &reach : arrays.reaches) {
+                seenTriangles.push_back(reachesInto(target, draw.frame.viewport, reach, SPARE, place));
                 if (seenTriangles.back())
                     std::fill(seenVertices.begin() + reach.first / PIECE,
                               seenVertices.begin() + (reach.end - 1) / PIECE + 1, 1);

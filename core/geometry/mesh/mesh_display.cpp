@@ -3,6 +3,7 @@
 
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/alloc.h"
 
 // Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
@@ -27,6 +28,7 @@ void vn_meshForgetDisplay(VN_Mesh *mesh)
     free(mesh->displayIndices);
     mesh->displayIndices = nullptr;
     mesh->nbDisplayIndices = 0;
+    vn_meshForgetLineReaches(mesh);
 }
 
 void VN_meshOptimizeDisplay(VN_Mesh *mesh)

@@ -5,6 +5,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_fan.h"
+#include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -211,6 +212,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (cornerNormals) {
         VN_showActivity();
         VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshNoteSettled(mesh);
     }
     VN_showActivity();
     vn_meshForgetDisplay(mesh);

@@ -1,8 +1,13 @@
 #include <algorithm>
+#include <atomic>
+#include <span>
 #include <stdlib.h>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_follow.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
@@ -15,7 +20,7 @@ static void makeUnique(std::vector<int> &numbers)
 }
 
 // A drag calls it at every step.
-void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals)
+static std::vector<int> updateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals)
 {
     makeUnique(polygons);
     std::vector<int> edges, vertices;
@@ -32,38 +37,116 @@ void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNo
     makeUnique(edges);
     for (const int edge : edges)
         VN_meshComputeHardEdge(mesh, edge);
-    if (!cornerNormals)
-        return;
     makeUnique(vertices);
-    for (const int vertex : vertices)
-        VN_meshComputesVertexNormal(mesh, vertex);
+    for (size_t i = 0; cornerNormals && i < vertices.size(); ++i)
+        VN_meshComputesVertexNormal(mesh, vertices[i]);
+    return vertices;
+}
+
+void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals)
+{
+    updateAround(mesh, std::move(polygons), cornerNormals);
+}
+
+bool vn_meshHasChangedPolygons(const VN_Mesh *mesh)
+{
+    const std::vector<size_t> sums = vn_sumByPiece(mesh->nbPolygons, 1 << 14, [=](int64_t i) {
+        return size_t((mesh->polygons[i].flags & VN_POLYGON_CHANGED) != 0);
+    });
+    return sums.back() > 0;
 }
 
 void VN_meshUpdateTagged(VN_Mesh *mesh)
 {
-    std::vector<int> changed;
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (mesh->polygons[i].flags & VN_POLYGON_CHANGED) {
+    std::vector<uint8_t> changed(size_t(mesh->nbPolygons));
+    const std::vector<size_t> sums = vn_sumByPiece(mesh->nbPolygons, 1 << 14, [&](int64_t i) {
+        changed[size_t(i)] = (mesh->polygons[i].flags & VN_POLYGON_CHANGED) != 0;
+        return size_t(changed[size_t(i)]);
+    });
+    if (sums.back() == 0)
+        return;
+
+    const bool areMany = sums.back() > changed.size() / 8;
+    std::vector<int> numbers;
+    for (size_t i = 0; i < changed.size(); ++i)
+        if (changed[i]) {
             mesh->polygons[i].flags &= uint16_t(~VN_POLYGON_CHANGED);
-            changed.push_back(i);
+            if (!areMany)
+                numbers.push_back(int(i));
         }
-    vn_meshUpdateAround(mesh, std::move(changed), true);
+    if (areMany)
+        vn_meshFollowMarked(mesh, changed);
+    else
+        updateAround(mesh, std::move(numbers), true);
+}
+
+template <class Visit>
+static void eachPolygonAt(const VN_Mesh *mesh, int vertex, const Visit &visit)
+{
+    const VN_Vertex &centre = mesh->vertices[vertex];
+    for (int i = 0; i < centre.nbNeighbors; ++i)
+        if (const int polygon = centre.neighbors[i].polygon; polygon != -1)
+            visit(polygon);
+}
+
+static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places)
+{
+    std::vector<uint8_t> around(size_t(mesh->nbPolygons));
+    VN_parallelFor(int64_t(vertices.size()), 1 << 13, [&](int64_t first, int64_t last) {
+        for (auto i = size_t(first); i < size_t(last); ++i) {
+            mesh->vertices[vertices[i]].position = places[i];
+            eachPolygonAt(mesh, vertices[i], [&](int polygon) {
+                std::atomic_ref(around[size_t(polygon)]).store(1, std::memory_order_relaxed);
+            });
+        }
+    });
+    vn_meshFollowMarked(mesh, around);
+}
+
+static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places,
+                    vn_MeshChange *change)
+{
+    std::vector<int> around;
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        VN_Vector &position = mesh->vertices[vertices[i]].position;
+        change->formerPlaces.push_back(std::exchange(position, places[i]));
+        eachPolygonAt(mesh, vertices[i], [&](int polygon) { around.push_back(polygon); });
+    }
+    change->vertices = updateAround(mesh, std::move(around), true);
+    change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
+}
+
+void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places)
+{
+    if (vertices.empty())
+        return;
+    vn_meshNeedLinks(mesh);
+    vn_MeshChangesThere there(mesh);
+    vn_meshNormalsChanged(mesh);
+    there.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
+    if (there.isEverywhere)
+        moveMany(mesh, vertices, places);
+    else
+        moveFew(mesh, vertices, places, &there.change);
+
+    // Corners of changed polygons keep the normals that they have.
+    const auto isChanged = [&](int32_t vertex) {
+        bool isAny = false;
+        eachPolygonAt(mesh, vertex, [&](int polygon) {
+            isAny |= (mesh->polygons[polygon].flags & VN_POLYGON_CHANGED) != 0;
+        });
+        return isAny;
+    };
+    there.isSettled =
+        there.isSettled && !(there.isEverywhere ? vn_meshHasChangedPolygons(mesh)
+                                                : std::ranges::any_of(there.change.vertices, isChanged));
 }
 
 int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)
 {
     if (!vn_meshHasVertex(mesh, number))
         return 0;
-
-    VN_Vertex &vertex = mesh->vertices[number];
-    vertex.position = *position;
-    vn_meshNormalsChanged(mesh);
-
-    std::vector<int> changed;
-    for (int i = 0; i < vertex.nbNeighbors; ++i)
-        if (vertex.neighbors[i].polygon != -1)
-            changed.push_back(vertex.neighbors[i].polygon);
-    vn_meshUpdateAround(mesh, std::move(changed), true);
+    vn_meshMoveVertices(mesh, {&number, 1}, {position, 1});
     return 1;
 }
 
@@ -79,9 +162,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
             vertex.position = *position;
         else
             VN_vectorMultiplyMatrix(&vertex.position, matrix, &vertex.position, 1);
-        for (int k = 0; k < vertex.nbNeighbors; ++k)
-            if (vertex.neighbors[k].polygon != -1)
-                mesh->polygons[vertex.neighbors[k].polygon].flags |= VN_POLYGON_CHANGED;
+        eachPolygonAt(mesh, i, [&](int polygon) { mesh->polygons[polygon].flags |= VN_POLYGON_CHANGED; });
     }
 
     // Some waited before: an extrusion leaves its polygons marked until their next move.
@@ -158,8 +239,10 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
                                       __VN_Grafport *view, const float[4][4])
 {
     enum { TRANSLATE, ROTATE, SCALE };
-    vn_meshNormalsChanged(mesh);
-    std::vector<char> moved(size_t(mesh->nbVertices)); // by the first group that has them
+    VN_meshUpdateTagged(mesh);                            // which waited for it
+    std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by the first group that has them
+    std::vector<int32_t> moved;
+    std::vector<VN_Vector> places;
     for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
         float change[4][4];
         if (kind == TRANSLATE)
@@ -172,18 +255,15 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
         const auto *polygon = static_cast<VN_Polygon *>(entry->data);
         for (int i = 0; i < polygon->nbNodes; ++i) {
             const int number = polygon->nodes[i].vertex;
-            if (!vn_meshHasVertex(mesh, number) || moved[size_t(number)])
+            if (!vn_meshHasVertex(mesh, number) || std::exchange(hasMoved[size_t(number)], 1))
                 continue;
-            moved[size_t(number)] = 1;
             VN_Vertex &vertex = mesh->vertices[number];
-            VN_vectorMultiplyMatrix(&vertex.position, change, &vertex.position, 1);
+            moved.push_back(number);
+            VN_vectorMultiplyMatrix(&vertex.position, change, &places.emplace_back(), 1);
             vertex.flags |= VN_VERTEX_MOVED;
-            for (int k = 0; k < vertex.nbNeighbors; ++k)
-                if (vertex.neighbors[k].polygon != -1)
-                    mesh->polygons[vertex.neighbors[k].polygon].flags |= VN_POLYGON_CHANGED;
         }
         if (kind != SCALE) // the next scaling goes along the same axes
             VN_matrixMultiply(entry->frame, change, entry->frame);
     }
-    VN_meshUpdateTagged(mesh);
+    vn_meshMoveVertices(mesh, moved, places);
 }

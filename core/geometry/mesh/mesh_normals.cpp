@@ -7,6 +7,7 @@
 #include "core/geometry/digest.h"
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_follow.h"
 #include "core/geometry/triangles.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
@@ -277,6 +278,51 @@ void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
         computeAllCorners(mesh, vertex == -2);
     else if (vertex < mesh->nbVertices)
         computeCornerNormals(mesh, vertex);
+}
+
+static void mark(std::vector<uint8_t> &marks, int number)
+{
+    std::atomic_ref(marks[size_t(number)]).store(1, std::memory_order_relaxed);
+}
+
+void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
+{
+    vn_meshNeedLinks(mesh);
+    vn_meshNormalsChanged(mesh);
+    mesh->flags |= VN_MESH_CREASED;
+    std::vector<uint8_t> edges(size_t(mesh->nbEdges) + 1), vertices(size_t(mesh->nbVertices));
+    std::atomic<bool> arePlain = true, areOthers = false;
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            if (!polygons[size_t(i)])
+                continue;
+            VN_Polygon &polygon = mesh->polygons[i];
+            polygon.normal = vn_polygonNormal(mesh, polygon);
+            if (!vn_isPlainPolygon(mesh, polygon))
+                arePlain = false;
+            for (int k = 0; k < polygon.nbNodes; ++k)
+                if (vn_meshHasVertex(mesh, polygon.nodes[k].vertex)) {
+                    mark(edges, std::abs(polygon.nodes[k].edge));
+                    mark(vertices, polygon.nodes[k].vertex);
+                }
+        }
+    });
+    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, piece, [&](int64_t first, int64_t last) {
+        bool isOther = false;
+        for (int64_t i = first + 1; i <= last; ++i)
+            if (edges[size_t(i)])
+                isOther |= markEdge(mesh, vn_meshEdge(mesh, int(i)));
+        if (isOther)
+            areOthers = true;
+    });
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (vertices[size_t(i)])
+                computeCornerNormals(mesh, int(i));
+    });
+    mesh->isPlain &= arePlain;
+    if (areOthers)
+        delete std::exchange(mesh->made, nullptr);
 }
 
 void vn_meshNeedCornerNormals(const VN_Mesh *asked)

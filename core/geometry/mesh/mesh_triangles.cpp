@@ -3,12 +3,14 @@
 #include <cmath>
 #include <iterator>
 #include <memory>
+#include <span>
 #include <stdlib.h>
 #include <utility>
 #include <vector>
 
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
@@ -134,8 +136,25 @@ class CornerVertices
         });
     }
 
+    // For some polygons alone, which are in order: what is told of others is lost
+    void makeFor(std::span<const int32_t> some)
+    {
+        polygons = some;
+        first = {0};
+        for (const int32_t polygon : some)
+            first.push_back(first.back() + size_t(mesh->polygons[polygon].nbNodes));
+        index.resize(first.back());
+        std::ranges::fill(index, -1);
+    }
+
     int32_t &of(int polygon, int corner)
     {
+        if (!polygons.empty()) {
+            const auto place = std::ranges::lower_bound(polygons, polygon);
+            return place != polygons.end() && *place == polygon
+                       ? index[first[size_t(place - polygons.begin())] + size_t(corner)]
+                       : lost;
+        }
         if (isByVertex)
             return index[size_t(mesh->polygons[polygon].nodes[corner].vertex)];
         const size_t start =
@@ -165,6 +184,8 @@ class CornerVertices
     vn_LargeRow index;
     // By polygon, its first corner in there; empty when they lie as in the mesh's block
     std::vector<size_t, VN_LargeAllocator<size_t>> first;
+    std::span<const int32_t> polygons; // makeFor
+    int32_t lost = -1;
 };
 
 struct VertexMaker {
@@ -485,6 +506,68 @@ void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *m
     *vrt = nullptr;
     *tri = nullptr;
     convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
+}
+
+// ---- Of some polygons
+
+// Those that meet at vertices of the polygons
+static std::vector<int32_t> edgesAround(const VN_Mesh *mesh, const std::vector<int32_t> &vertices)
+{
+    std::vector<int32_t> edges;
+    for (const int32_t vertex : vertices)
+        for (int i = 0; i < mesh->vertices[vertex].nbNeighbors; ++i)
+            if (const int edge = mesh->vertices[vertex].neighbors[i].edge)
+                edges.push_back(std::abs(edge));
+    return edges;
+}
+
+static std::vector<int32_t> verticesOf(const VN_Mesh *mesh, std::span<const int32_t> polygons)
+{
+    std::vector<int32_t> vertices;
+    for (const int32_t number : polygons)
+        for (int i = 0; i < mesh->polygons[number].nbNodes; ++i)
+            if (vn_meshHasVertex(mesh, mesh->polygons[number].nodes[i].vertex))
+                vertices.push_back(mesh->polygons[number].nodes[i].vertex);
+    std::ranges::sort(vertices);
+    vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
+    return vertices;
+}
+
+bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nMat, __VN_Material **mat,
+                        __VN_LclMap *map, std::vector<VN_RVertex> *made, std::vector<tn> *triangles)
+{
+    vn_meshNeedLinks(mesh);
+    const Materials materials = {mat, mat ? nMat : 0, map};
+    const std::vector<int32_t> vertices = verticesOf(mesh, polygons);
+    const std::vector<int32_t> edges = mesh->edges ? edgesAround(mesh, vertices) : std::vector<int32_t>();
+    for (const int32_t number : edges)
+        if (VN_Edge &edge = vn_meshEdge(mesh, number);
+            mesh->flags & VN_MESH_FACETED || parts(mesh, edge, materials))
+            edge.flags |= split;
+
+    int count = 0;
+    for (const int32_t vertex : vertices)
+        count += countVertices(mesh, vertex, vertex + 1);
+    made->resize(size_t(count));
+    CornerVertices corners(mesh);
+    corners.makeFor(polygons);
+    VertexMaker maker = {mesh, mesh, corners, made->data(), nullptr, {}};
+    int next = 0;
+    for (const int32_t vertex : vertices)
+        next = maker.add(vertex, next);
+    for (const int32_t edge : edges)
+        vn_meshEdge(mesh, edge).flags &= uint16_t(~split);
+
+    size_t room = 0;
+    for (const int32_t polygon : polygons)
+        room += size_t(vn_polygonNbTriangles(mesh->polygons[polygon]));
+    triangles->resize(room);
+    const TriangleMaker cutter = {mesh, materials, corners, made->data(), -1, nullptr};
+    VN_PolygonCutter cut;
+    tn *out = triangles->data();
+    for (const int32_t polygon : polygons)
+        out = cutter.cutPolygon(cut, polygon, out);
+    return out == triangles->data() + room;
 }
 
 // ---- Triangles that follow their mesh

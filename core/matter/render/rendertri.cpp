@@ -20,6 +20,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
+#include "core/matter/render/shape_state.h"
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -122,11 +123,12 @@ static uint16_t lookFlags(const VN_Mesh *mesh)
 }
 
 // Metaballs tell their system when they change, which drops what was made of it.
-static void addShape(vn_Digest *digest, void *shape, VN_ModelType type)
+// meshState: in place of its own, or 0
+static void addShape(vn_Digest *digest, void *shape, VN_ModelType type, uint64_t meshState = 0)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
-        digest->add(vn_meshState(static_cast<VN_Mesh *>(shape)));
+        digest->add(meshState ? meshState : vn_meshState(static_cast<VN_Mesh *>(shape)));
         return digest->add(lookFlags(static_cast<VN_Mesh *>(shape)));
     case VN_MODELTYPE_PATCH:
         return digest->addPatch(*static_cast<VN_Patch *>(shape));
@@ -141,7 +143,7 @@ static void addShape(vn_Digest *digest, void *shape, VN_ModelType type)
     }
 }
 
-uint64_t vn_shapeState(const __VN_Model *model)
+uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState)
 {
     if (!model->definition)
         return 0;
@@ -152,7 +154,7 @@ uint64_t vn_shapeState(const __VN_Model *model)
         digest.add(&model->bmin, sizeof model->bmin);
         digest.add(&model->bmax, sizeof model->bmax);
     }
-    addShape(&digest, model->definition, model->type);
+    addShape(&digest, model->definition, model->type, meshState);
     if (void *rest = restGeometry(model); rest != model->definition)
         addShape(&digest, rest, model->type);
     digest.add(int(VN_rightHand));
@@ -168,6 +170,18 @@ static void addLooks(vn_Digest *digest, const __VN_Model *model)
         addTextures(digest, model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
     }
     addTextures(digest, model->txt, model->nbTxt);
+}
+
+uint64_t vn_shapeState(const __VN_Model *model)
+{
+    return vn_shapeState(model, 0);
+}
+
+uint64_t vn_renderLooks(const __VN_Model *model)
+{
+    vn_Digest digest;
+    addLooks(&digest, model);
+    return digest.value();
 }
 
 uint64_t vn_renderSource(const __VN_Model *model)

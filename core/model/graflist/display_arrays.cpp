@@ -2,8 +2,14 @@
 
 #include <algorithm>
 #include <atomic>
+#include <tuple>
+#include <unordered_map>
 #include <utility>
 
+#include "core/database/settings.h"
+#include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
@@ -12,6 +18,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/sum_by_piece.h"
+#include "platform/gl/reach.h"
 
 // All cores fill the rows of one material together: how long each will be is counted first.
 
@@ -50,7 +57,7 @@ class ArrayMaker
   public:
     ArrayMaker(const __VN_Model *of, bool tiled) : model(of), isTiled(tiled), isUsed(size_t(of->nbRenVrt)) {}
 
-    std::shared_ptr<const gl::Arrays> make(const Group &group, const vn_ShownTexture &look);
+    std::shared_ptr<VN_Tmesh::Rows> make(const Group &group, const vn_ShownTexture &look);
 
   private:
     using Vertex = gl::Arrays::Vertex;
@@ -68,8 +75,17 @@ class ArrayMaker
     std::vector<Vertex, VN_LargeAllocator<Vertex>> vertices;
     Numbers corners;
     std::vector<Box> boxes; // of pieces
+    std::vector<gl::Reach> reaches;
 };
 } // namespace
+
+// Of small ones all is drawn.
+static size_t nbReaches(int64_t triangles)
+{
+    constexpr size_t FEWEST = 16;
+    const size_t count = (size_t(triangles) + gl::REACH_SIZE - 1) / gl::REACH_SIZE;
+    return count < FEWEST ? 0 : count;
+}
 
 ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &normal,
                                      const vn_ShownTexture &look) const
@@ -109,6 +125,14 @@ void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
         }
         boxes[size_t(from / piece)] = box;
     });
+    reaches.assign(nbReaches(count), gl::NOWHERE_YET);
+    for (size_t i = 0; i < reaches.size(); ++i) {
+        const size_t from = i * gl::REACH_SIZE, to = std::min(from + gl::REACH_SIZE, size_t(count));
+        reaches[i].first = uint32_t(3 * from);
+        reaches[i].end = uint32_t(3 * to);
+        gl::addPlace(&reaches[i], boxes[from / piece].min);
+        gl::addPlace(&reaches[i], boxes[from / piece].max);
+    }
 }
 
 // By the numbers of the render vertices. Answers which are used: from the first on, the second excluded
@@ -116,8 +140,9 @@ std::pair<uint32_t, uint32_t> ArrayMaker::findCorners(const Group &group)
 {
     const int64_t count = group.count(model);
     corners.resize(size_t(3 * count));
-    std::vector<std::pair<uint32_t, uint32_t>> ranges(size_t((count - 1) / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t from, int64_t to) {
+    constexpr auto SIZE = int64_t(gl::REACH_SIZE);
+    std::vector<std::pair<uint32_t, uint32_t>> ranges(size_t((count - 1) / SIZE + 1));
+    VN_parallelFor(count, SIZE, [&](int64_t from, int64_t to) {
         uint32_t low = ~0u, high = 0, *corner = &corners[size_t(3 * from)];
         for (int64_t i = from; i < to; ++i)
             for (const VN_RVertex *vertex : group.triangle(model, i).vertex) {
@@ -127,8 +152,11 @@ std::pair<uint32_t, uint32_t> ArrayMaker::findCorners(const Group &group)
                 high = std::max(high, number);
                 *corner++ = number;
             }
-        ranges[size_t(from / piece)] = {low, high + 1};
+        ranges[size_t(from / SIZE)] = {low, high + 1};
     });
+    reaches.assign(nbReaches(count), gl::NOWHERE_YET);
+    for (size_t i = 0; i < reaches.size(); ++i)
+        std::tie(reaches[i].first, reaches[i].end) = ranges[i];
     return {std::ranges::min(ranges).first,
             std::ranges::max(ranges, {}, &std::pair<uint32_t, uint32_t>::second).second};
 }
@@ -142,6 +170,8 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
         vn_sumByPiece(range, piece, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
     const bool areAll = first == 0 && start.back() == end; // they keep their numbers
     Numbers numbers(areAll ? 0 : size_t(range));
+    if (!reaches.empty())
+        vertices.reserve(start.back() + start.back() / 16); // for those that are added when some points move
     vertices.resize(start.back());
     boxes.resize(start.size() - 1);
     VN_parallelFor(range, piece, [&](int64_t from, int64_t to) {
@@ -161,13 +191,30 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
         }
         boxes[size_t(from / piece)] = box;
     });
+    for (gl::Reach &reach : reaches) {
+        const size_t low = reach.first - first, high = reach.end - 1 - first;
+        for (size_t i = low / piece; i <= high / piece; ++i) {
+            gl::addPlace(&reach, boxes[i].min);
+            gl::addPlace(&reach, boxes[i].max);
+        }
+        if (!areAll) {
+            reach.first = numbers[low];
+            reach.end = numbers[high] + 1;
+        }
+    }
     VN_parallelFor(areAll ? 0 : int64_t(corners.size()), 4 * piece, [&](int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i)
             corners[size_t(i)] = numbers[corners[size_t(i)] - first];
     });
 }
 
-std::shared_ptr<const gl::Arrays> ArrayMaker::make(const Group &group, const vn_ShownTexture &look)
+static void tellRows(VN_Tmesh::Rows *rows)
+{
+    rows->arrays.vertices = rows->vertices;
+    rows->arrays.corners = rows->corners;
+}
+
+std::shared_ptr<VN_Tmesh::Rows> ArrayMaker::make(const Group &group, const vn_ShownTexture &look)
 {
     if (group.material->shadingModel == VN_SHADING_FACE_DIFFUSE)
         fillFlat(group, look);
@@ -177,10 +224,13 @@ std::shared_ptr<const gl::Arrays> ArrayMaker::make(const Group &group, const vn_
     for (const Box &part : boxes)
         box.add(part.min, part.max);
 
-    const auto arrays = gl::keepArrays(std::exchange(vertices, {}), std::exchange(corners, {}));
-    std::ranges::copy(box.min, arrays->min);
-    std::ranges::copy(box.max, arrays->max);
-    return arrays;
+    const auto rows =
+        std::make_shared<VN_Tmesh::Rows>(std::exchange(vertices, {}), std::exchange(corners, {}));
+    tellRows(rows.get());
+    std::ranges::copy(box.min, rows->arrays.min);
+    std::ranges::copy(box.max, rows->arrays.max);
+    rows->arrays.reaches = std::exchange(reaches, {});
+    return rows;
 }
 
 static const __VN_Material *materialOf(const tn &triangle)
@@ -230,7 +280,182 @@ std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_Gp
         if (group.material->shadingModel == VN_SHADING_SHADOW_ONLY)
             continue;
         const vn_ShownTexture look = vn_shownTexture(model, *group.material, shared);
-        parts.push_back({group.material, look.texture, maker.make(group, look)});
+        const std::shared_ptr<VN_Tmesh::Rows> rows = maker.make(group, look);
+        parts.push_back({group.material, look.texture, {rows, &rows->arrays}, rows.get()});
     }
     return parts;
+}
+
+// ---- Where a mesh has changed
+
+static constexpr int NOT_SHOWN = -1;
+
+// By polygon the number of its part. As the triangles have them (VN_makeVertices)
+static int partOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &parts,
+                  const VN_Polygon &polygon)
+{
+    const bool hasOwn = polygon.material >= 0 && polygon.material < model->nbMtrl;
+    const __VN_Material *material =
+        !model->mtrl || model->nbMtrl <= 0 ? nullptr : model->mtrl[hasOwn ? polygon.material : 0];
+    const auto part =
+        std::ranges::find(parts, material ? material : &VN_defaultMaterial, &VN_Tmesh::Part::material);
+    return part != parts.end() ? int(part - parts.begin()) : NOT_SHOWN;
+}
+
+// None: some polygon gave fewer triangles than it has room for
+static std::vector<int32_t> placesOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &parts)
+{
+    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+    const size_t nbPieces = size_t(mesh->nbPolygons) / piece + 1;
+    std::vector<std::vector<int32_t>> next(nbPieces + 1, std::vector<int32_t>(parts.size()));
+    const auto count = [&](std::vector<int32_t> *sums, int64_t first, int64_t last, int32_t *places) {
+        for (int64_t i = first; i < last; ++i) {
+            const int part = partOf(model, parts, mesh->polygons[i]);
+            if (part == NOT_SHOWN)
+                continue;
+            int32_t &sum = (*sums)[size_t(part)];
+            if (places)
+                places[i] = sum;
+            sum += vn_polygonNbTriangles(mesh->polygons[i]);
+        }
+    };
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        count(&next[size_t(first / piece) + 1], first, last, nullptr);
+    });
+    for (size_t i = 1; i <= nbPieces; ++i)
+        for (size_t part = 0; part < parts.size(); ++part)
+            next[i][part] += next[i - 1][part];
+    for (size_t part = 0; part < parts.size(); ++part)
+        if (size_t(next.back()[part]) != parts[part].rows->corners.size() / 3)
+            return {};
+
+    std::vector<int32_t> places(size_t(mesh->nbPolygons));
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        count(&next[size_t(first / piece)], first, last, places.data());
+    });
+    return places;
+}
+
+namespace
+{
+// Gives corners of a part new vertices. Those that shared one may not do so any more, as where an edge turns hard: then some
+// get another, at the end of the row. Where they could share one again they keep two that are alike.
+class PartRenewer
+{
+  public:
+    PartRenewer(const VN_Tmesh::Part &part, const VN_RVertex *made, size_t count)
+        : rows(*part.rows), isFlat(part.material->shadingModel == VN_SHADING_FACE_DIFFUSE), first(made),
+          added(count, NONE)
+    {
+    }
+
+    void set(size_t place, const tn &triangle)
+    {
+        gl::Reach *const reach =
+            rows.arrays.reaches.empty() ? nullptr : &rows.arrays.reaches[place / gl::REACH_SIZE];
+        for (size_t i = 0; i < 3; ++i) {
+            const VN_RVertex &vertex = *triangle.vertex[i];
+            const uint32_t number = isFlat ? uint32_t(3 * place + i)
+                                           : numberOf(rows.corners[3 * place + i], uint32_t(&vertex - first));
+            rows.corners[3 * place + i] = number;
+            const VN_Vector &at = vertex.position,
+                            &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
+            gl::Arrays::Vertex &shown = rows.vertices[number];
+            shown = {{at.x, at.y, at.z}, {normal.x, normal.y, normal.z}, {0, 0}, vertex.color | 0xff000000};
+            for (int k = 0; k < 3; ++k) {
+                rows.arrays.min[k] = std::min(rows.arrays.min[k], shown.place[k]);
+                rows.arrays.max[k] = std::max(rows.arrays.max[k], shown.place[k]);
+            }
+            if (reach)
+                gl::addPlace(reach, shown.place);
+        }
+    }
+
+    void finish() { tellRows(&rows); }
+
+  private:
+    static constexpr uint32_t NONE = ~0u;
+
+    uint32_t numberOf(uint32_t before, uint32_t made)
+    {
+        if (takenBy.try_emplace(before, made).first->second == made)
+            return before;
+        if (added[made] == NONE) {
+            added[made] = uint32_t(rows.vertices.size());
+            rows.vertices.emplace_back();
+            if (!rows.arrays.reaches.empty())
+                noteAdded();
+            takenBy.emplace(added[made], made);
+        }
+        return added[made];
+    }
+
+    // Triangles of any part may have them: a last one, without triangles, reaches everywhere.
+    void noteAdded()
+    {
+        std::vector<gl::Reach> &reaches = rows.arrays.reaches;
+        if (reaches.size() == nbReaches(int64_t(rows.corners.size() / 3)))
+            reaches.push_back(
+                {{-1e38f, -1e38f, -1e38f}, {1e38f, 1e38f, 1e38f}, uint32_t(rows.vertices.size()) - 1, 0});
+        reaches.back().end = uint32_t(rows.vertices.size());
+    }
+
+    VN_Tmesh::Rows &rows;
+    const bool isFlat;
+    const VN_RVertex *const first;
+    std::unordered_map<uint32_t, uint32_t> takenBy; // number in the row: which of those made now
+    std::vector<uint32_t> added;                    // of those made now
+};
+} // namespace
+
+static std::vector<int32_t> polygonsAround(const VN_Mesh *mesh, const std::vector<int32_t> &vertices)
+{
+    std::vector<int32_t> polygons;
+    for (const int32_t vertex : vertices)
+        for (int i = 0; i < mesh->vertices[vertex].nbNeighbors; ++i)
+            if (const int polygon = mesh->vertices[vertex].neighbors[i].polygon; polygon != -1)
+                polygons.push_back(polygon);
+    std::ranges::sort(polygons);
+    polygons.erase(std::unique(polygons.begin(), polygons.end()), polygons.end());
+    return polygons;
+}
+
+// Somebody else holds them, too, as the record of a drawing.
+static bool isShared(const VN_Tmesh::Part &part)
+{
+    return part.arrays.use_count() > 1;
+}
+
+bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look)
+{
+    const std::vector<VN_Tmesh::Part> &parts = look->parts;
+    if (!VN_rightHand || std::ranges::any_of(parts, isShared) ||
+        std::ranges::any_of(parts, [](const VN_Tmesh::Part &part) { return part.texture != nullptr; }))
+        return false;
+    if (look->places.empty())
+        look->places = placesOf(model, parts);
+    if (look->places.empty())
+        return false;
+
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    const std::vector<int32_t> polygons = polygonsAround(mesh, change.vertices);
+    std::vector<VN_RVertex> vertices;
+    std::vector<tn> triangles;
+    if (!vn_meshTrianglesOf(mesh, polygons, model->nbMtrl, model->mtrl, model->txt, &vertices, &triangles))
+        return false;
+
+    std::vector<PartRenewer> renewers;
+    for (const VN_Tmesh::Part &part : parts)
+        renewers.emplace_back(part, vertices.data(), vertices.size());
+    size_t next = 0;
+    for (const int32_t polygon : polygons) {
+        const int part = partOf(model, parts, mesh->polygons[polygon]),
+                  count = vn_polygonNbTriangles(mesh->polygons[polygon]);
+        for (int i = 0; i < count; ++i, ++next)
+            if (part != NOT_SHOWN)
+                renewers[size_t(part)].set(size_t(look->places[size_t(polygon)] + i), triangles[next]);
+    }
+    for (PartRenewer &renewer : renewers)
+        renewer.finish();
+    return true;
 }

@@ -5,8 +5,13 @@
 #include "core/model/graflist/display_record.h"
 
 struct __VN_Model;
+struct vn_MeshChange;
 struct VN_GpropsGbl;
 
 // The model's render triangles (core/matter/render/rendertri.h) as vertex arrays, one for each material that is seen, in the
 // order in which they first come. The model is as drawn (shown_texture.h)
 std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_GpropsGbl &shared);
+
+// Brings them up to date where the model's mesh has changed since. False: they have to be made anew, as where textures follow the
+// points
+bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look);

@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <deque>
+#include <string.h>
 
 #include "core/geometry/digest.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
+#include "core/matter/render/shape_state.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/display_arrays.h"
 #include "core/model/graflist/display_triangles.h"
@@ -14,6 +18,7 @@
 #include "core/model/graflist/shown_model.h"
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 #include "core/system/parallel.h"
 
 // The triangles of a model on their way to the display: looked up, made into arrays (display_arrays.h), and kept.
@@ -94,7 +99,7 @@ static void addPlacement(vn_Digest *digest, const __VN_LclMap *texture)
 static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
 {
     vn_Digest digest;
-    digest.add(vn_renderSource(model));
+    digest.add(vn_renderLooks(model));
     for (const int setting :
          {shared.glbTextures, shared.lclTextures, shared.lclOverGlobal, shared.lclCurrentOnly,
           shared.lclCurrentOnly ? model->curMtrl : 0, shared.tiling, shared.patch_lod})
@@ -112,6 +117,53 @@ static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
 }
 
 // ---- The record
+
+static VN_Mesh *meshOf(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+}
+
+static VN_Tmesh *newRecord(const __VN_Model *model)
+{
+    VN_Mesh *mesh = meshOf(model);
+    return new VN_Tmesh{.shape = vn_shapeState(model),
+                        .meshState = mesh ? vn_meshState(mesh) : 0,
+                        .looks = {},
+                        .drawing = {}};
+}
+
+// Somebody may have changed a mesh in other places, too.
+static bool areAsMadeAnew(__VN_Model *model, const std::vector<VN_Tmesh::Part> &parts,
+                          const VN_GpropsGbl &shared)
+{
+    VN_collect(model);
+    const std::vector<VN_Tmesh::Part> anew = vn_displayParts(model, shared);
+    const auto isSame = [](const VN_Tmesh::Part &a, const VN_Tmesh::Part &b) {
+        const auto &x = a.rows->arrays, &y = b.rows->arrays;
+        for (size_t i = 0; i < std::min(x.corners.size(), y.corners.size()); ++i)
+            if (memcmp(&x.vertices[x.corners[i]], &y.vertices[y.corners[i]], sizeof x.vertices[0]) != 0)
+                return false;
+        return a.material == b.material && x.corners.size() == y.corners.size();
+    };
+    return std::ranges::equal(parts, anew, isSame);
+}
+
+// What is shown of a mesh in which some points have moved. False: it has to be made anew
+static bool followMesh(__VN_Model *model, const VN_GpropsGbl &shared)
+{
+    VN_Tmesh &record = *model->tmesh;
+    VN_Mesh *mesh = meshOf(model);
+    vn_MeshChange change;
+    if (!mesh || record.looks.size() != 1 || record.drawing || model->bboxDisp ||
+        record.shape != vn_shapeState(model, record.meshState) ||
+        !vn_meshChangedSince(mesh, record.meshState, &change) ||
+        !vn_renewDisplayParts(model, change, &record.looks.front()))
+        return false;
+    record.shape = vn_shapeState(model);
+    record.meshState = vn_meshState(mesh);
+    VN_CHECK(areAsMadeAnew(model, record.looks.front().parts, shared));
+    return true;
+}
 
 static bool hasOwnTriangles(const __VN_Model *model)
 {
@@ -151,10 +203,10 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
         for (auto i = size_t(first); i < size_t(last); ++i)
             parts[i] = vn_displayParts(made[i], shared);
     });
-    for (size_t i = 0; i < made.size(); ++i)
-        made[i]->tmesh = new VN_Tmesh{.shape = vn_shapeState(made[i]),
-                                      .looks = {{sourceOf(made[i], shared), std::move(parts[i])}},
-                                      .drawing = {}};
+    for (size_t i = 0; i < made.size(); ++i) {
+        made[i]->tmesh = newRecord(made[i]);
+        made[i]->tmesh->looks.push_back({sourceOf(made[i], shared), std::move(parts[i])});
+    }
 }
 
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
@@ -175,11 +227,12 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
     if (!hasOwnTriangles(model))
         return VN_DRAW_DONE;
 
-    const uint64_t shape = vn_shapeState(model);
-    if (model->tmesh && model->tmesh->shape != shape)
-        VN_mdlRemoveTmesh(model);
     const vn_AsDrawn drawn(model);
     const uint64_t source = sourceOf(model, *props->glbVar);
+    if (model->tmesh && model->tmesh->shape != vn_shapeState(model) &&
+        (model->tmesh->looks.empty() || model->tmesh->looks.front().madeFrom != source ||
+         !followMesh(model, *props->glbVar)))
+        VN_mdlRemoveTmesh(model);
     if (model->tmesh) {
         std::vector<VN_Tmesh::Look> &looks = model->tmesh->looks;
         const auto known = std::ranges::find(looks, source, &VN_Tmesh::Look::madeFrom);
@@ -193,7 +246,7 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
 
     collect(model, *props->glbVar);
     if (!model->tmesh)
-        model->tmesh = new VN_Tmesh{.shape = shape, .looks = {}, .drawing = {}};
+        model->tmesh = newRecord(model);
     constexpr size_t MOST_LOOKS = 8;
     std::vector<VN_Tmesh::Look> &looks = model->tmesh->looks;
     looks.insert(looks.begin(), {source, vn_displayParts(model, *props->glbVar)});

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -17,12 +18,16 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_follow.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/triangles.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
+#include "core/model/history/moved_points.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
+#include "core/model/transform/edited_points.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 #include "core/system/text.h"
@@ -226,20 +231,29 @@ class Geometry : public State
 class MovedPoints : public State
 {
   public:
-    explicit MovedPoints(const __VN_GrafNode *node) : object(node)
+    // moving: the vertices, if it is known that no others do
+    MovedPoints(const __VN_GrafNode *node, std::span<const int32_t> moving) : object(node)
     {
         VN_Mesh *mesh = meshOf(*static_cast<const __VN_Model *>(node->data));
         vn_meshNeedLinks(mesh);
         counts = {mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges};
         flags = mesh->flags;
         haveNormals = mesh->normalsState == vn_meshState(mesh);
+        followPoints = vn_meshIsSettled(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
+        const bool staysElsewhere = followPoints && !moving.empty() && !vn_meshHasChangedPolygons(mesh);
+        for (Piece &piece : pieces)
+            piece.mayChange = !staysElsewhere;
+        if (staysElsewhere)
+            markAround(mesh, moving);
         eachPiece([mesh](Piece &piece, int first) {
+            if (!piece.mayChange)
+                return;
             piece.vectors.values.reserve(6 * PIECE);
             piece.marks.values.reserve(4 * PIECE);
             eachValue(
-                mesh, first, [&](const VN_Vector &value) { piece.vectors.values.push_back(value); },
-                [&](uint16_t value) { piece.marks.values.push_back(value); });
+                mesh, first, [&](const VN_Vector &value, int) { piece.vectors.values.push_back(value); },
+                [&](uint16_t value, int) { piece.marks.values.push_back(value); });
         });
     }
 
@@ -256,13 +270,15 @@ class MovedPoints : public State
             return;
         isSettled = true;
         eachPiece([mesh](Piece &piece, int first) {
+            if (!piece.mayChange)
+                return;
             Row<VN_Vector> vectors;
             Row<uint16_t> marks;
             uint32_t vector = 0, mark = 0;
             eachValue(
                 mesh, first,
-                [&](const VN_Vector &value) { vectors.addChanged(piece.vectors, vector++, value); },
-                [&](uint16_t value) { marks.addChanged(piece.marks, mark++, value); });
+                [&](const VN_Vector &value, int) { vectors.addChanged(piece.vectors, vector++, value); },
+                [&](uint16_t value, int) { marks.addChanged(piece.marks, mark++, value); });
             piece.vectors.keep(std::move(vectors));
             piece.marks.keep(std::move(marks));
         });
@@ -278,24 +294,19 @@ class MovedPoints : public State
             return true;
         settle();
         const bool hadNormals = mesh->normalsState == vn_meshState(mesh);
-        eachPiece([mesh](Piece &piece, int first) {
-            if (piece.isEmpty())
-                return;
-            uint32_t vector = 0, mark = 0;
-            size_t nextVector = 0, nextMark = 0;
-            eachValue(
-                mesh, first, [&](VN_Vector &value) { piece.vectors.exchange(value, vector++, nextVector); },
-                [&](uint16_t &value) { piece.marks.exchange(value, mark++, nextMark); });
-        });
-        std::swap(mesh->flags, flags);
-        mesh->isPlain = false; // nobody knows
-        delete std::exchange(mesh->made, nullptr);
+        {
+            vn_MeshChangesThere there(mesh);
+            there.isSettled = std::exchange(followPoints, there.isSettled);
+            exchangeValues(mesh, &there);
+            std::swap(mesh->flags, flags);
+            mesh->isPlain = false; // nobody knows
+            delete std::exchange(mesh->made, nullptr);
+        }
         VN_meshUpdatePolygonLists(mesh);
-        VN_modelTouchGeometry(model);
+        vn_meshPointsMoved(model);
+        mesh->normalsState = std::exchange(haveNormals, hadNormals) ? vn_meshState(mesh) : 0;
+        model->changed |= VN_CHANGED_TAGS;
         VN_modelComputeBounding(model);
-        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY | VN_CHANGED_TAGS);
-        if (std::exchange(haveNormals, hadNormals))
-            mesh->normalsState = vn_meshState(mesh);
         VN_updateGnFunc(object.node());
         changes.geometry = true;
         return true;
@@ -331,14 +342,18 @@ class MovedPoints : public State
             if (changed.values.size() <= values.size() / 4)
                 *this = std::move(changed);
         }
-        void exchange(Value &value, uint32_t number, size_t &next)
+        // False: it stays as it is
+        bool exchange(Value &value, uint32_t number, size_t &next)
         {
-            if (next < values.size() && (numbers.empty() || numbers[next] == number))
-                std::swap(value, values[next++]);
+            if (next == values.size() || (!numbers.empty() && numbers[next] != number))
+                return false;
+            std::swap(value, values[next++]);
+            return memcmp(&value, &values[next - 1], sizeof value) != 0;
         }
         size_t bytes() const { return values.size() * sizeof(Value) + numbers.size() * sizeof(uint32_t); }
     };
     struct Piece {
+        bool mayChange = true;
         Row<VN_Vector> vectors;
         Row<uint16_t> marks;
         bool isEmpty() const { return vectors.values.empty() && marks.values.empty(); }
@@ -363,28 +378,102 @@ class MovedPoints : public State
         });
     }
 
+    // The polygons round a point get other normals, and with them all their corners, and those that others have there.
+    void markAround(const VN_Mesh *mesh, std::span<const int32_t> moving)
+    {
+        const auto mark = [this](int number) { pieces[size_t(number / PIECE)].mayChange = true; };
+        const auto eachPolygon = [mesh](int vertex, const auto &visit) {
+            const VN_Vertex &centre = mesh->vertices[vertex];
+            for (int i = 0; i < centre.nbNeighbors; ++i)
+                if (centre.neighbors[i].polygon != -1)
+                    visit(centre.neighbors[i].polygon);
+        };
+        for (const int32_t vertex : moving) {
+            mark(vertex);
+            eachPolygon(vertex, [&](int polygon) {
+                for (int i = 0; i < mesh->polygons[polygon].nbNodes; ++i) {
+                    const VN_Node &corner = mesh->polygons[polygon].nodes[i];
+                    if (corner.vertex < 0)
+                        continue;
+                    mark(std::max(std::abs(corner.edge) - 1, 0));
+                    eachPolygon(corner.vertex, mark);
+                }
+            });
+        }
+    }
+
+    // Tells the vertices at which something changes.
+    void exchangeValues(VN_Mesh *mesh, vn_MeshChangesThere *there)
+    {
+        size_t nbKept = 0;
+        for (const Piece &piece : pieces)
+            nbKept += piece.vectors.values.size() + piece.marks.values.size();
+        there->isEverywhere = nbKept > size_t(mesh->nbVertices) / 2;
+        std::vector<vn_MeshChange> changed(there->isEverywhere ? 0 : pieces.size());
+        eachPiece([&](Piece &piece, int first) {
+            if (piece.isEmpty())
+                return;
+            uint32_t vector = 0, mark = 0;
+            size_t nextVector = 0, nextMark = 0;
+            vn_MeshChange *const change = there->isEverywhere ? nullptr : &changed[size_t(first / PIECE)];
+            eachValue(
+                mesh, first,
+                [&](VN_Vector &value, int vertex) {
+                    const VN_Vector before = value;
+                    if (!piece.vectors.exchange(value, vector++, nextVector) || !change)
+                        return;
+                    if (vertex >= 0)
+                        change->vertices.push_back(vertex);
+                    else
+                        addCorners(mesh->polygons[-1 - vertex], &change->vertices);
+                    if (vertex >= 0 && &value == &mesh->vertices[vertex].position)
+                        change->formerPlaces.push_back(before);
+                },
+                [&](uint16_t &value, int edge) {
+                    if (piece.marks.exchange(value, mark++, nextMark) && change && edge > 0)
+                        for (const int vertex :
+                             {vn_meshEdge(mesh, edge).vertex1, vn_meshEdge(mesh, edge).vertex2})
+                            if (vertex >= 0)
+                                change->vertices.push_back(vertex);
+                });
+        });
+        for (const auto &[vertices, places] : changed) {
+            there->change.vertices.insert(there->change.vertices.end(), vertices.begin(), vertices.end());
+            there->change.formerPlaces.insert(there->change.formerPlaces.end(), places.begin(), places.end());
+        }
+    }
+
+    static void addCorners(const VN_Polygon &polygon, std::vector<int32_t> *vertices)
+    {
+        for (int i = 0; i < polygon.nbNodes; ++i)
+            if (polygon.nodes[i].vertex >= 0)
+                vertices->push_back(polygon.nodes[i].vertex);
+    }
+
+    // onVector(value, vertex): of a polygon, -1 - its number. onMark(value, edge): 0 what is no edge
     template <class OnVector, class OnMark>
     static void eachValue(VN_Mesh *mesh, int first, const OnVector &onVector, const OnMark &onMark)
     {
         for (int i = first; i < std::min(first + PIECE, mesh->nbVertices); ++i) {
-            onVector(mesh->vertices[i].position);
-            onMark(mesh->vertices[i].flags);
+            onVector(mesh->vertices[i].position, i);
+            onMark(mesh->vertices[i].flags, 0);
         }
         for (int i = first; i < std::min(first + PIECE, mesh->nbPolygons); ++i) {
             VN_Polygon &polygon = mesh->polygons[i];
-            onVector(polygon.normal);
-            onMark(polygon.flags);
+            onVector(polygon.normal, -1 - i);
+            onMark(polygon.flags, 0);
             for (int k = 0; k < polygon.nbNodes; ++k)
-                onVector(polygon.nodes[k].normal);
+                onVector(polygon.nodes[k].normal,
+                         polygon.nodes[k].vertex >= 0 ? polygon.nodes[k].vertex : -1 - i);
         }
         for (int i = first; mesh->edges && i < std::min(first + PIECE, mesh->nbEdges); ++i)
-            onMark(vn_meshEdge(mesh, i + 1).flags);
+            onMark(vn_meshEdge(mesh, i + 1).flags, i + 1);
     }
 
     Object object;
     std::array<int32_t, 3> counts;
     uint16_t flags;
-    bool haveNormals, isSettled = false;
+    bool haveNormals, followPoints, isSettled = false; // followPoints: vn_meshIsSettled
     std::vector<Piece> pieces;
 };
 
@@ -540,13 +629,18 @@ static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
     return 1;
 }
 
-int vn_modelSaveHistoryPoints(__VN_GrafNode *node)
+int vn_modelSaveHistoryVertices(__VN_GrafNode *node, std::span<const int32_t> moving)
 {
     const __VN_Model *model = records() && node ? vn_grafnodeModel(node) : nullptr;
     if (!model || !model->data || !model->data[0] || !MovedPoints::holds(*model))
         return VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-    save(std::make_unique<MovedPoints>(node));
+    save(std::make_unique<MovedPoints>(node, moving));
     return 1;
+}
+
+int vn_modelSaveHistoryPoints(__VN_GrafNode *node)
+{
+    return vn_modelSaveHistoryVertices(node, {});
 }
 
 static int saveLattices(const __VN_GrafNode *node, int branch)

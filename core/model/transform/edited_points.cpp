@@ -3,9 +3,13 @@
 #include "core/deform/envelope.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/matter/render/rendertri.h"
+#include "core/model/graflist/display_record.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
@@ -55,6 +59,22 @@ void vn_pointsMoved(void *geometry, VN_ModelType type)
     }
 }
 
+void vn_meshPointsMoved(__VN_Model *model)
+{
+    const bool isShownItself = model->type == VN_MODELTYPE_MESH && model->data &&
+                               model->definition == model->data[model->curdef] && model->latdep == model &&
+                               !model->bboxDisp && !vn_modelHasDeformer(model) && !vn_modelIsSkin(model);
+    if (!isShownItself)
+        return VN_modelTouchGeometry(model);
+
+    const vn_MeshStays told(static_cast<VN_Mesh *>(model->definition));
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    vn_outdateRenderArrays(model);
+    vn_freeRenderArrays(model); // those that nobody can bring up to date
+    if (model->tmesh && model->tmesh->drawing)
+        VN_mdlRemoveTmesh(model); // a recorded drawing doesn't follow
+}
+
 void vn_pointsSettled(__VN_Model *model)
 {
     void *geometry = vn_editedGeometry(model);
@@ -63,9 +83,7 @@ void vn_pointsSettled(__VN_Model *model)
     const auto followsPoints = [](int uniformity) { return uniformity == 3 || uniformity == 4; };
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshSettle(mesh);
         VN_meshUpdatePolygonLists(mesh);
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         if (auto *curve = static_cast<__VN_NurbsCrv *>(geometry); followsPoints(curve->uniformity)) {

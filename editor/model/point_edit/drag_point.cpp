@@ -31,6 +31,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -104,6 +105,7 @@ class Drag
     void step(int x, int y);
     bool snap(int x, int y, VN_Vector *place);
     void move(VN_Vector to);
+    void touch() const;
 
     __VN_Grafport *view;
     vn_PickedPoint point;
@@ -160,6 +162,12 @@ void Drag::move(VN_Vector to)
         vn_highlightFollowing(around.weights, point.type, point.geometry);
 }
 
+void Drag::touch() const
+{
+    const bool isMeshAlone = point.type == VN_MODELTYPE_MESH && !point.lattice && !around.weights;
+    isMeshAlone ? vn_meshPointsMoved(point.model) : VN_modelTouchGeometry(point.model);
+}
+
 void Drag::step(int x, int y)
 {
     VN_Vector place = startInWorld;
@@ -172,7 +180,7 @@ void Drag::step(int x, int y)
     VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
     vn_printMessage(VN_SEVERITY_STATUS, "Editing point # %3d (%9.5f %9.5f %9.5f)",
                     vn_pickedShownNumber(point), double(place.x), double(place.y), double(place.z));
-    VN_modelTouchGeometry(point.model);
+    touch();
 }
 
 void Drag::run(bool keys)
@@ -203,16 +211,16 @@ void Drag::run(bool keys)
             step(x, y);
             VN_mdlPnt = point.number;
             follow();
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         }
     }
     VN_mdlDragPoint = 0;
     if (point.geometry)
         vn_endHighlight(point.type, point.geometry);
     vn_pointsSettled(point.model);
-    VN_modelTouchGeometry(point.model);
+    touch();
     follow();
-    all ? vn_refreshAll() : vn_refreshSelected();
+    vn_refreshObjects(VN_REFRESH_ALL);
     vn_checkScene();
 }
 

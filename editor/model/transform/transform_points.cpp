@@ -12,6 +12,8 @@
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -23,6 +25,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/history/moved_points.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -33,6 +36,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
+#include "core/system/parallel.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
@@ -145,7 +149,8 @@ namespace
 struct EditedModel {
     __VN_GrafNode *node;
     __VN_Model *model;
-    VN_ProporTag *around; // what follows its tagged points, or null
+    VN_ProporTag *around;             // what follows its tagged points, or null
+    std::vector<int32_t> tagged = {}; // of a mesh, once they are needed
 };
 } // namespace
 
@@ -188,7 +193,23 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     }
 }
 
-static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
+static void changeMesh(const ObjectTransform &pass, EditedModel &edited, VN_Mesh *mesh)
+{
+    if (pass.first)
+        VN_meshUpdateTagged(mesh); // an extrusion leaves its polygons marked until their next move
+    if (edited.tagged.empty())
+        edited.tagged = vn_meshTaggedVertices(mesh);
+    const PointChange change = changeOf(pass, edited.model);
+    std::vector<VN_Vector> places(edited.tagged.size());
+    VN_parallelFor(int64_t(places.size()), 1 << 14, [&](int64_t first, int64_t last) {
+        for (auto i = size_t(first); i < size_t(last); ++i)
+            places[i] = change(mesh->vertices[edited.tagged[i]].position);
+    });
+    vn_meshMoveVertices(mesh, edited.tagged, places);
+    vn_meshPointsMoved(edited.model);
+}
+
+static void changePoints(const ObjectTransform &pass, EditedModel &edited)
 {
     __VN_Model *model = edited.model;
     int branch = 0;
@@ -198,8 +219,11 @@ static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
     if (!geometry || VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
         return;
 
-    const bool toPlace = pass.kind == TRANSLATION && (pass.typed || pass.absolute);
-    if (edited.around && edited.around->active && !toPlace)
+    const bool toPlace = pass.kind == TRANSLATION && (pass.typed || pass.absolute),
+               movesOthers = edited.around && edited.around->active && !toPlace;
+    if (model->type == VN_MODELTYPE_MESH && !movesOthers)
+        return changeMesh(pass, edited, static_cast<VN_Mesh *>(geometry));
+    if (movesOthers)
         changeAround(pass, edited, geometry);
     else
         changeTagged(geometry, model->type, changeOf(pass, model));
@@ -219,16 +243,34 @@ static void changePolygons(const ObjectTransform &pass, const EditedModel &edite
         return;
     VN_meshTransformSelectedPolygons(mesh, model, TRANSLATION - pass.kind, pass.value, pass.view,
                                      VN_identite);
-    VN_modelTouchGeometry(model);
+    vn_meshPointsMoved(model);
 }
 
 // ---- The commands ----
 
-static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves)
+// Vertices of a mesh, if no others do. None: nobody knows
+static std::vector<int32_t> movingVertices(const EditedModel &edited, bool polygons)
+{
+    auto *mesh = edited.model->type == VN_MODELTYPE_MESH && !edited.around
+                     ? static_cast<VN_Mesh *>(vn_editedGeometry(edited.model))
+                     : nullptr;
+    if (!mesh || !polygons)
+        return mesh ? vn_meshTaggedVertices(mesh) : std::vector<int32_t>();
+    std::vector<int32_t> vertices;
+    for (const __VN_MeshListNode *entry = mesh->vertexList; entry; entry = entry->next)
+        vertices.push_back(int32_t(static_cast<const VN_Vertex *>(entry->data) - mesh->vertices));
+    return vertices;
+}
+
+static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves, bool polygons,
+                 bool movesOthers)
 {
     const int opened = VN_historyOpenCluster();
     for (const EditedModel &edited : models)
-        vn_savePoints(edited.node);
+        if (movesOthers || VN_modelLattice(edited.model, nullptr))
+            vn_savePoints(edited.node);
+        else
+            vn_modelSaveHistoryVertices(edited.node, movingVertices(edited, polygons));
     for (fcurve *curve : curves)
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
     if (opened)
@@ -248,7 +290,8 @@ static bool hasMarkedKey(const fcurve *curve)
 
 static bool hasSelectedPolygons(__VN_Model *model)
 {
-    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(vn_editedGeometry(model)) : nullptr;
+    auto *mesh =
+        model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(vn_editedGeometry(model)) : nullptr;
     if (mesh)
         VN_meshUpdatePolygonLists(mesh);
     return mesh && mesh->polygonList;
@@ -296,9 +339,9 @@ static void transformParts(ObjectTransform pass, bool polygons)
     const int all = vn_isShownElsewhere(list) || pass.constrains ? VN_REFRESH_ALL : 0;
 
     vn_runPasses(
-        pass, [&] { save(models, curves); },
+        pass, [&] { save(models, curves, polygons, pass.constrains); },
         [&] {
-            for (const EditedModel &edited : models)
+            for (EditedModel &edited : models)
                 polygons ? changePolygons(pass, edited) : changePoints(pass, edited);
             const VN_Vector value = pass.typed ? *pass.typed : pass.value;
             for (fcurve *curve : curves)

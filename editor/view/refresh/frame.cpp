@@ -54,9 +54,11 @@ void VN_sceneFrameRefreshLoop(int frame)
         drawGridOfCamera(frame);
         vn_refreshSelectedFcurves();
     }
-    VN_refreshSystem(nullptr, vn_currentGrafList(),
-                     VN_REFRESH_CLEAR | (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED |
-                         VN_REFRESH_OVERLAY);
+    const int nodes = (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED | VN_REFRESH_OVERLAY;
+    if (VN_fastPlayBackActive)
+        VN_refreshSystem(nullptr, vn_currentGrafList(), VN_REFRESH_CLEAR | nodes);
+    else
+        vn_refreshDragged(nodes);
     vn_refreshNow();
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(frame);

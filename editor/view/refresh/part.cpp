@@ -2,6 +2,8 @@
 #include "editor/view/refresh.h"
 
 #include <algorithm>
+#include <array>
+#include <iterator>
 #include <optional>
 #include <unordered_map>
 #include <utility>
@@ -14,8 +16,12 @@
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -26,6 +32,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
+#include "draw/overlay.h"
 #include "draw/planes.h"
 #include "draw/scene_parts.h"
 #include "draw/view_projection.h"
@@ -35,6 +42,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/extent.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 namespace
 {
@@ -43,6 +51,7 @@ struct Place {
     bool isMeasured = false, isKnown = false; // not known: it may be anywhere
     bool isFree = false;                      // how others are drawn doesn't depend on where it is
     gl::Box box;
+    float pixelsApart = 0; // vn_pixelsApart of a selected mesh in a shaded view, as it was drawn
 
     bool reachesInto(const gl::Box &part) const { return !isKnown || !common(box, part).empty(); }
 };
@@ -149,8 +158,9 @@ static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
             numbers[i] = int(i);
             continue;
         }
-        for (size_t k = i; others.empty() && k < before.nodes.size(); ++k)
-            others.emplace(before.nodes[k].node, int(k));
+        if (others.empty())
+            for (size_t k = i; k < before.nodes.size(); ++k)
+                others.emplace(before.nodes[k].node, int(k));
         if (const auto known = others.find(now.nodes[i].node); known != others.end())
             numbers[i] = known->second;
     }
@@ -241,10 +251,39 @@ static void drawSurface(__VN_Model *model)
     });
 }
 
+// Of others, all is drawn as fast as a part of them.
+static bool isLargeMesh(const __VN_Model *model)
+{
+    constexpr int LARGE = 1 << 12; // vertices
+    return model && model->type == VN_MODELTYPE_MESH && model->definition &&
+           static_cast<const VN_Mesh *>(model->definition)->nbVertices >= LARGE;
+}
+
+// By it the drawing chooses how wide lines and points are.
+static float pixelsApart(const __VN_Grafport *view, const __VN_GrafNode &node, int selected)
+{
+    __VN_Model *model = selected && view->displayType != VN_DISPLAY_WIRE ? vn_grafnodeModel(&node) : nullptr;
+    float pixels = 0;
+    if (isLargeMesh(model))
+        vn_drawInPlace(model, [&](const __VN_Model *shown) { pixels = vn_pixelsApart(shown); });
+    return pixels;
+}
+
+static int reachOf(const __VN_Grafport *view)
+{
+    return view->displayType == VN_DISPLAY_WIRE ? 0 : int(view->gprops->highlightWidth) + 1;
+}
+
+static gl::Box widened(const gl::Box &box, int by)
+{
+    return box.empty() ? box : gl::Box{box.left - by, box.right + by, box.bottom - by, box.top + by};
+}
+
 static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 {
     if (node->display == VN_SHOW_HIDDEN)
         return {true, true, isFree(*node), {}};
+    const float apart = pixelsApart(view, *node, selected);
     const vn_PlanesKept kept;
     const gl::Extent extent;
     const int before = node->selected;
@@ -254,11 +293,7 @@ static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
         drawSurface(model);
     node->selected = VN_SelectState(before);
 
-    gl::Box box = extent.box;
-    const int reach = view->displayType == VN_DISPLAY_WIRE ? 0 : int(view->gprops->highlightWidth) + 1;
-    if (!box.empty())
-        box = {box.left - reach, box.right + reach, box.bottom - reach, box.top + reach};
-    return {true, extent.isKnown, isFree(*node), box};
+    return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), apart};
 }
 
 // Places of nodes that look as they did
@@ -274,14 +309,23 @@ static std::vector<Place> placesKept(const Picture &picture, const Difference &d
     return places;
 }
 
-// Where a change is seen: two places. None: it may be seen anywhere
-static std::optional<std::pair<Place, Place>> placesOf(__VN_Grafport *view, const Picture &picture,
-                                                       const vn_Seen &seen, const Difference::Change &change)
+namespace
+{
+// Of a node: what has to be drawn again, and where it is now
+struct Changed {
+    gl::Box was, is;
+    Place now;
+};
+} // namespace
+
+// None: it may be seen anywhere
+static std::optional<Changed> changedNode(__VN_Grafport *view, const Picture &picture, const vn_Seen &seen,
+                                          const Difference::Change &change)
 {
     static const Place nowhere = {true, true, true, {}};
     const vn_SeenNode *const was = change.before >= 0 ? &picture.seen->nodes[size_t(change.before)] : nullptr,
                              *const is = change.now >= 0 ? &seen.nodes[size_t(change.now)] : nullptr;
-    const bool isSelection = was && is && was->looks == is->looks;
+    const bool isSelection = was && is && was->looks == is->looks && was->shape == is->shape;
     if (isSelection && !standsAlone(*is->node))
         return {};
 
@@ -292,7 +336,97 @@ static std::optional<std::pair<Place, Place>> placesOf(__VN_Grafport *view, cons
     const bool isAlone = isSelection || (before.isFree && now.isFree);
     if (!before.isMeasured || !before.isKnown || !now.isKnown || !isAlone)
         return {};
-    return std::pair(before, now);
+    return Changed{before.box, now.box, now};
+}
+
+// ---- Points of a mesh
+
+static gl::Box boxRound(const gl::Box &a, const gl::Box &b)
+{
+    if (a.empty() || b.empty())
+        return a.empty() ? b : a;
+    return {std::min(a.left, b.left), std::max(a.right, b.right), std::min(a.bottom, b.bottom),
+            std::max(a.top, b.top)};
+}
+
+// Some of what is drawn with it depends on all of its points.
+static bool showsOnlyItsPoints(const __VN_GrafNode &node)
+{
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    const auto isTextured = [](const __VN_Material *material) { return material->texture2D != nullptr; };
+    const bool showsTextures =
+        model->txt || std::any_of(model->mtrl, model->mtrl + (model->mtrl ? model->nbMtrl : 0), isTextured);
+    return !model->bboxDisp && node.display == VN_SHOW_VISIBLE && !(node.selected && VN_shwNrm) &&
+           !(node.selected && VN_shwTxt && showsTextures) &&
+           !(node.selected && VN_shwCnt && VN_glbManip.target == VN_MANIP_POL) &&
+           VN_active != VN_MODULE_MATTER;
+}
+
+static bool looksAsApart(const __VN_Grafport *view, float before, float now)
+{
+    if (view->displayType == VN_DISPLAY_WIRE)
+        return true;
+    constexpr float CROWDED = 4, TOUCHING = 7; // as points are drawn
+    const float wide = 4 * view->gprops->highlightWidth;
+    return std::ranges::all_of(std::array{CROWDED, TOUCHING, wide},
+                               [=](float limit) { return (before < limit) == (now < limit); });
+}
+
+// Those that have moved, or got or lost their tags. None: nobody knows
+static std::optional<vn_MeshChange> changedPoints(const vn_SeenNode &was, const vn_SeenNode &is,
+                                                  VN_Mesh *mesh)
+{
+    vn_MeshChange change;
+    if (was.shape != is.shape &&
+        (is.shape != vn_meshState(mesh) || !vn_meshChangedSince(mesh, was.shape, &change)))
+        return {};
+    if (was.tags == is.tags)
+        return change;
+    if (!was.taggedPoints || !is.taggedPoints)
+        return {};
+    std::vector<int32_t> others;
+    std::ranges::set_symmetric_difference(*was.taggedPoints, *is.taggedPoints, std::back_inserter(others));
+    change.vertices.insert(change.vertices.end(), others.begin(), others.end());
+    return change;
+}
+
+// Where only points of a mesh have changed: round these, where they were and where they are. None: it may be seen elsewhere, too
+static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Picture &picture,
+                                          const vn_Seen &seen, const Difference::Change &numbers)
+{
+    if (numbers.before < 0 || numbers.now < 0)
+        return {};
+    const vn_SeenNode &was = picture.seen->nodes[size_t(numbers.before)],
+                      &is = seen.nodes[size_t(numbers.now)];
+    const Place &before = picture.places[size_t(numbers.before)];
+    __VN_Model *model = vn_grafnodeModel(is.node);
+    if (!isLargeMesh(model) || was.looks != is.looks || was.selected != is.selected || !before.isMeasured ||
+        !before.isFree || !isFree(*is.node) || !showsOnlyItsPoints(*is.node))
+        return {};
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    const std::optional<vn_MeshChange> change = changedPoints(was, is, mesh);
+    const float apart = pixelsApart(view, *is.node, is.selected);
+    if (!change || !looksAsApart(view, before.pixelsApart, apart))
+        return {};
+
+    constexpr int WIDEST = 9; // pixels of a point's mark
+    std::vector<std::array<float, 3>> points;
+    const auto add = [&points](const VN_Vector &at) { points.push_back({at.x, at.y, at.z}); };
+    std::ranges::for_each(change->formerPlaces, add);
+    for (const int32_t vertex : change->vertices) {
+        add(mesh->vertices[vertex].position);
+        for (int i = 0; i < mesh->vertices[vertex].nbNeighbors; ++i)
+            if (const int polygon = mesh->vertices[vertex].neighbors[i].polygon; polygon >= 0)
+                for (int k = 0; k < mesh->polygons[polygon].nbNodes; ++k)
+                    if (const int corner = mesh->polygons[polygon].nodes[k].vertex; corner >= 0)
+                        add(mesh->vertices[corner].position);
+    }
+    const gl::Extent extent;
+    vn_drawInPlace(model, [&](__VN_Model *) { gl::drawsquares(std::move(points), WIDEST); });
+    if (!extent.isKnown)
+        return {};
+    const gl::Box box = widened(extent.box, reachOf(view));
+    return Changed{{}, box, {true, before.isKnown, true, boxRound(before.box, box), apart}};
 }
 
 // Parts that overlap become one.
@@ -302,8 +436,7 @@ static void addPart(std::vector<gl::Box> &parts, gl::Box part)
         if (common(parts[i], part).empty()) {
             ++i;
         } else {
-            part = {std::min(part.left, parts[i].left), std::max(part.right, parts[i].right),
-                    std::min(part.bottom, parts[i].bottom), std::max(part.top, parts[i].top)};
+            part = boxRound(part, parts[i]);
             parts.erase(parts.begin() + ptrdiff_t(i));
             i = 0;
         }
@@ -355,7 +488,7 @@ static bool isTouched(const __VN_Grafport &view, const Picture &picture)
     return isTouched;
 }
 
-bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
+bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bool onlyPoints)
 {
     Picture &picture = pictureOf(view);
     const bool isWire = view->displayType == VN_DISPLAY_WIRE;
@@ -367,19 +500,24 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
     if (!difference || difference->changes.size() > FEW)
         return false;
 
+    // Where most of it moves, as in a scene that plays, parts would be all of it.
+    const size_t nbNodes = seen->nodes.size();
+    const bool areMost = nbNodes > 8 && difference->changes.size() > nbNodes / 2;
     const gl::Box area = areaOf(*view);
     std::vector<gl::Box> parts;
     {
         const Drawn drawn(view);
         std::vector<Place> places = placesKept(picture, *difference);
         for (const Difference::Change &change : difference->changes) {
-            const auto changed = placesOf(view, picture, *seen, change);
+            std::optional<Changed> changed = changedMesh(view, picture, *seen, change);
+            if (!changed && !onlyPoints && !areMost)
+                changed = changedNode(view, picture, *seen, change);
             if (!changed)
                 return false;
             if (change.now >= 0)
-                places[size_t(change.now)] = changed->second;
-            for (const Place &place : {changed->first, changed->second}) {
-                gl::Box part = common(place.box, area);
+                places[size_t(change.now)] = changed->now;
+            for (const gl::Box &box : {changed->was, changed->is}) {
+                gl::Box part = common(box, area);
                 if (part.empty())
                     continue;
                 // Where triangles are cut at the side, their colours would come out of another sum.

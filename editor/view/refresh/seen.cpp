@@ -1,22 +1,32 @@
 #include "editor/view/refresh/seen.h"
 
+#include <algorithm>
 #include <span>
 #include <string.h>
 
 #include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
+#include "core/matter/render/shape_state.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/active_module.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
@@ -25,6 +35,8 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/parallel.h"
+#include "draw/over_picture.h"
+#include "draw/overlay.h"
 #include "editor/view/view.h"
 
 namespace
@@ -68,6 +80,8 @@ class Sum
 static void addTextures(Sum &sum, const __VN_LclMap *texture)
 {
     for (; texture; texture = texture->next) {
+        if (texture->anim != VN_T2D_STILL)
+            sum.add(VN_frameCurrent);
         sum.add(texture->mapEntry, texture->method, texture->glUpdate, texture->glFlagA, texture->rotation);
         sum.add(texture->uScale, texture->vScale, texture->uOffset, texture->vOffset, texture->uRepeat,
                 texture->vRepeat, texture->uvSwap, texture->uAlternate, texture->vAlternate);
@@ -95,11 +109,26 @@ static void addCurve(Sum &sum, const __VN_Model *model)
     sum.add(shape.value());
 }
 
+static VN_Mesh *meshOf(const __VN_GrafNode &node)
+{
+    const auto *model = vn_graftypeIsModel(node.type) ? static_cast<const __VN_Model *>(node.data) : nullptr;
+    return model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+}
+
+static uint64_t sumOf(const std::vector<int32_t> &numbers)
+{
+    Sum sum;
+    sum.addBytes(numbers.data(), numbers.size() * sizeof numbers[0]);
+    return sum.value;
+}
+
 uint64_t vn_seenTags(const __VN_GrafNode &node)
 {
     const auto *model = vn_graftypeIsModel(node.type) ? static_cast<const __VN_Model *>(node.data) : nullptr;
     if (!model || !model->definition || !(VN_shwTag || VN_shwPnt))
         return 0;
+    if (VN_Mesh *mesh = meshOf(node))
+        return sumOf(vn_meshTaggedVertices(mesh));
     Sum sum;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
@@ -108,13 +137,14 @@ uint64_t vn_seenTags(const __VN_GrafNode &node)
     return sum.value;
 }
 
-static void addModel(Sum &sum, const __VN_Model *model, bool withLooks)
+// meshState: to stand for that of its mesh, which is told apart
+static void addModel(Sum &sum, const __VN_Model *model, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
     sum.add(model->gmat);
     if (model->definition) {
         const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
-        isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model));
+        isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model, meshState));
     }
     if (!withLooks)
         return;
@@ -146,13 +176,32 @@ static void addWave(Sum &sum, wave_list_struct *wave)
         sum.add(through->gmat);
 }
 
-static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
+// What is drawn of it besides what is added here: the icon of a wave, balls, lattices, signs of simulated bodies, and glyphs of
+// constraints, which may be switched on and off
+static bool dependsOnFrame(const __VN_GrafNode &node)
+{
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    if (!model)
+        return node.type == VN_GRAF_WAVE;
+    if (model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_META_SYSTEM || model->nbNodeLat ||
+        model->nbBranchLat || model->phyProps || model->chnVars)
+        return true;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem);
+    return elem && elem->forward.nbGroups > VN_RELGR_TRANSFO &&
+           elem->forward.groups[VN_RELGR_TRANSFO].nbRels > 0;
+}
+
+static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
     if (!node.data)
         return;
+    if (dependsOnFrame(node))
+        sum.add(VN_frameCurrent);
+    if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // which is marked
+        sum.add(VN_mdlPnt);
     if (vn_graftypeIsModel(node.type))
-        addModel(sum, static_cast<const __VN_Model *>(node.data), withLooks);
+        addModel(sum, static_cast<const __VN_Model *>(node.data), withLooks, meshState);
     else if (node.type == VN_GRAF_CAMERA)
         addCamera(sum, *static_cast<const VN_Camera *>(node.data));
     else if (vn_graftypeIsLight(node.type))
@@ -168,9 +217,22 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks)
 
 static vn_SeenNode seenNode(__VN_GrafNode *node, bool withLooks)
 {
+    constexpr uint64_t ANY = 1;
     Sum looks;
-    addNode(looks, *node, withLooks);
-    return {node, node->selected, looks.value, node->selected ? vn_seenTags(*node) : 0};
+    addNode(looks, *node, withLooks, ANY);
+    VN_Mesh *mesh = meshOf(*node);
+    return {node, node->selected, looks.value, node->selected && !mesh ? vn_seenTags(*node) : 0,
+            mesh ? vn_meshState(mesh) : 0};
+}
+
+// All cores look through a large one.
+static void addTaggedPoints(vn_SeenNode *seen)
+{
+    VN_Mesh *mesh = seen->selected && (VN_shwTag || VN_shwPnt) ? meshOf(*seen->node) : nullptr;
+    if (!mesh)
+        return;
+    seen->taggedPoints = std::make_shared<const std::vector<int32_t>>(vn_meshTaggedVertices(mesh));
+    seen->tags = sumOf(*seen->taggedPoints);
 }
 
 // ---- All
@@ -192,9 +254,21 @@ static void addAtmosphere(Sum &sum)
     sum.add(fog.fogactiv, fog.fostrt, fog.fostop, fog.fored, fog.fogreen, fog.foblue);
 }
 
+// Curves and keys have a mark at the present frame. Ghosts, mattes, pictures behind the scene and those of a video device change
+// with it.
+static bool showsFrame(const __VN_Grafport &view)
+{
+    const bool isPlain = view.displayType == VN_DISPLAY_WIRE || view.displayType == VN_DISPLAY_SHADE ||
+                         view.displayType == VN_DISPLAY_DEPTH;
+    return view.camera->viewType > VN_VIEW_PERSPECTIVE || !isPlain || vn_isOverPicture(view) ||
+           view.camera->pictureFit || (view.gprops && view.gprops->texture.video);
+}
+
 static vn_SeenView seenView(const __VN_Grafport &view)
 {
     Sum looks;
+    if (showsFrame(view))
+        looks.add(VN_frameCurrent);
     looks.add(view.displayType, view.camera, view.viewport, view.grafList);
     addCamera(looks, *view.camera);
     if (view.grid)
@@ -213,7 +287,6 @@ vn_Seen vn_seenNow()
         anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
     }
     addShowFlags(sum);
-    sum.add(VN_frameCurrent);
     if (anyShaded)
         addAtmosphere(sum);
 
@@ -235,5 +308,6 @@ vn_Seen vn_seenNow()
         for (vn_SeenNode &each : std::span(seen.nodes).subspan(size_t(first), size_t(last - first)))
             each = seenNode(each.node, anyShaded);
     });
+    std::ranges::for_each(seen.nodes, [](vn_SeenNode &each) { addTaggedPoints(&each); });
     return seen;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <stdint.h>
 #include <vector>
 
@@ -13,7 +14,15 @@ struct vn_SeenNode {
     int32_t selected;
     uint64_t looks, tags; // tags: of the points of a selected model
 
-    bool operator==(const vn_SeenNode &) const = default;
+    // Of a mesh, which tells itself where it has changed
+    uint64_t shape = 0;                                            // vn_meshState
+    std::shared_ptr<const std::vector<int32_t>> taggedPoints = {}; // of a selected one
+
+    bool operator==(const vn_SeenNode &other) const
+    {
+        return node == other.node && selected == other.selected && looks == other.looks &&
+               tags == other.tags && shape == other.shape;
+    }
 };
 
 struct vn_SeenView {

@@ -11,6 +11,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -298,6 +299,7 @@ struct Drawing {
 static void draw(std::vector<DueView> views)
 {
     const Drawing drawing;
+    const vn_MeshMarksStay marksStay;
     const InMainWindow current;
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
@@ -312,7 +314,7 @@ static void draw(std::vector<DueView> views)
         const QuickLook look(view->gprops);
         // While something is dragged, lines that lie in planes of their own are drawn sooner than parts.
         const bool isWorthParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
-        isInParts = !isAsked && seen && isWorthParts && vn_redrawParts(view, seen);
+        isInParts = !isAsked && seen && vn_redrawParts(view, seen, !isWorthParts);
         if (!isInParts && (!fromRecords || isKind(view, VN_VIEW_FCURVES)))
             refreshOne(view, flags);
     }

@@ -1,6 +1,8 @@
+#include <string.h>
 #include <time.h>
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -9,9 +11,11 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
+#include "core/deform/lattice.h"
 #include "core/deform/wave.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/proportion.h"
 #include "core/matter/light.h"
@@ -443,6 +447,145 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+}
+
+namespace
+{
+// All that a save writes of a mesh's points, and all that is seen of them
+struct MeshContent {
+    std::vector<VN_Vector> vectors;
+    std::vector<uint16_t> marks;
+
+    bool operator==(const MeshContent &other) const
+    {
+        return marks == other.marks && vectors.size() == other.vectors.size() &&
+               memcmp(vectors.data(), other.vectors.data(), vectors.size() * sizeof vectors[0]) == 0;
+    }
+};
+} // namespace
+
+static void addContent(const VN_Mesh &mesh, MeshContent *content)
+{
+    for (int i = 0; i < mesh.nbVertices; ++i) {
+        content->vectors.push_back(mesh.vertices[i].position);
+        content->marks.push_back(mesh.vertices[i].flags);
+    }
+    for (int i = 0; i < mesh.nbPolygons; ++i) {
+        content->vectors.push_back(mesh.polygons[i].normal);
+        content->marks.push_back(mesh.polygons[i].flags);
+        for (int k = 0; k < mesh.polygons[i].nbNodes; ++k)
+            content->vectors.push_back(mesh.polygons[i].nodes[k].normal);
+    }
+    for (int i = 1; i <= mesh.nbEdges; ++i)
+        content->marks.push_back(vn_meshEdge(&mesh, i).flags);
+}
+
+static MeshContent contentOf(__VN_Model *model)
+{
+    MeshContent content;
+    int next = 0;
+    while (void *shape = VN_modelNextDefGet(model, &next))
+        addContent(*static_cast<VN_Mesh *>(shape), &content);
+    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr))
+        content.vectors.insert(content.vectors.end(), lattice->points,
+                               lattice->points + int(lattice->nx) * lattice->ny * lattice->nz);
+    return content;
+}
+
+static void computeAll(VN_Mesh *mesh)
+{
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+}
+
+// Only what lies around the points is computed in a drag, and only what differs is kept for undo. Nobody may notice.
+TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
+{
+    static constexpr int SIDE = 12;
+    static __VN_Model *sheet;
+    static const auto mesh = [] { return static_cast<VN_Mesh *>(sheet->data[0]); };
+    static const auto tag = [](int first, int last) {
+        for (int i = first; i <= last; ++i)
+            mesh()->vertices[i].flags |= VN_VERTEX_TAGGED;
+    };
+    const int middle = SIDE / 2 * (SIDE + 2);
+    const struct {
+        const char *what;
+        std::function<void()> prepare;
+        int up; // pixels; cells are one wide
+        bool hasComputedNormals = true;
+    } cases[] = {
+        {"a point, by little", [&] { tag(middle, middle); }, 0},
+        {"a point whose edges turn hard", [&] { tag(middle, middle); }, 4},
+        {"some rows", [&] { tag(middle, middle + 3 * SIDE); }, 4},
+        {"all", [] { tag(0, mesh()->nbVertices - 1); }, 2},
+        {"a crease set by hand",
+         [&] {
+             tag(middle, middle);
+             vn_meshEdge(mesh(), 40).flags |= VN_EDGE_HARD_BY_HAND;
+             vn_meshChanged(mesh());
+         },
+         3},
+        {"normals given by hand",
+         [&] {
+             tag(middle, middle);
+             mesh()->polygons[3].nodes[1].normal = {0.6f, 0, 0.8f};
+             vn_meshChanged(mesh());
+         },
+         3, false},
+        {"polygons that wait since an extrusion",
+         [&] {
+             tag(middle, middle);
+             mesh()->polygons[3].flags |= VN_POLYGON_CHANGED;
+         },
+         3, false},
+        {"several shapes",
+         [&] {
+             tag(middle, middle);
+             VN_modelAddDefinition(sheet, VN_MODELTYPE_MESH, VN_meshCopy(mesh()));
+         },
+         3},
+        {"a lattice",
+         [] {
+             VN_modelAddILattice(sheet, 0, 0,
+                                 VN_latticeInitialize(2, 3, 4, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                      VN_LATINTERP_LINEAR, {-6, -1, -6}, {6, 1, 6}));
+             VN_edAddLattice(sheet, 0);
+             sheet->nodeLat[0]->flags[5] |= VN_POINT_TAGGED;
+             VN_modelTouchGeometry(sheet);
+         },
+         3, false},
+    };
+    for (const auto &[what, prepare, up, hasComputedNormals] : cases) {
+        SCOPED_TRACE(what);
+        VN_historyDispose();
+        VN_graflistUnselectAll(list);
+        sheet = VN_modelGetNode(VN_meshGrid(SIDE, SIDE, 1, 1), VN_MODELTYPE_MESH, "sheet");
+        VN_modelUpdateSonState(nullptr, sheet, 1);
+        VN_selectGrafnode(list, VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0), VN_SELECT_NODE);
+        prepare();
+
+        std::vector<MeshContent> states = {contentOf(sheet)};
+        for (const int across : {2, 4}) {
+            vn_historyBeginCommand("drag");
+            drag(gl::LEFTMOUSE, across, up,
+                 [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+            vn_historyEndCommand();
+            states.push_back(contentOf(sheet));
+            EXPECT_FALSE(states.back() == states[states.size() - 2]) << "nothing has moved";
+            if (hasComputedNormals) {
+                computeAll(mesh());
+                EXPECT_TRUE(contentOf(sheet) == states.back()) << "as when all is computed";
+            }
+        }
+        int before = 2;
+        for (const int now : {1, 0, 1, 2, 1, 0}) {
+            EXPECT_EQ(1, VN_historyUndoRedo(now > before));
+            EXPECT_TRUE(contentOf(sheet) == states[size_t(now)]) << "from " << before << " to " << now;
+            before = now;
+        }
+    }
 }
 
 TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)

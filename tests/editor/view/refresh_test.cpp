@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <tuple>
 #include <utility>
 
 #include "core/anim/element_anim.h"
@@ -8,18 +9,24 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/settings.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/transform.h"
+#include "core/model/transform/edited_points.h"
 #include "core/picture/picture.h"
 #include "core/system/hardware.h"
+#include "core/system/vector_operators.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/event.h"
@@ -326,6 +333,109 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         look();
     }
     shaded.gprops->glbVar->do_optimize = shaded.gprops->optimize = 0;
+    VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
+}
+
+// Of a large mesh only the place is drawn again where points have moved, from arrays that are renewed there.
+TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
+{
+    constexpr int SIDE = 160;
+    __VN_Grafport &shaded = VN_template.views[3];
+    ASSERT_EQ(1, VN_dispModeToggle(&shaded, VN_DISPLAY_SHADE));
+    const std::pair tags(VN_shwTag, VN_shwPol);
+    VN_shwTag = VN_shwPol = 1;
+    VN_Mesh *mesh = VN_meshGrid(SIDE, SIDE, 10.0f / SIDE, 10.0f / SIDE);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position.y =
+            std::sin(0.1f * float(i % (SIDE + 1))) * std::cos(0.09f * float(i / SIDE));
+    VN_meshUpdateNodes(mesh, 1);
+    __VN_Model *sheet = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "sheet");
+    models.push_back(sheet);
+    const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, place = {0, 0, 1};
+    VN_modelSetState(sheet, &one, &turn, &place);
+    VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+
+    const auto look = [] {
+        vn_refreshChanged();
+        vn_refreshNow();
+    };
+    const auto seen = [&] {
+        return std::pair(gl::image(VN_sysid).pixels, gl::image(shaded.glWindow).pixels);
+    };
+    const auto dragged = [] {
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshNow();
+    };
+    const auto move = [&](int first, int count, float up) {
+        std::vector<int32_t> numbers;
+        std::vector<VN_Vector> places;
+        for (int i = 0; i < count * count; ++i) {
+            numbers.push_back(first + i / count * (SIDE + 1) + i % count);
+            places.push_back(mesh->vertices[numbers.back()].position + VN_Vector{0.02f, up, 0});
+        }
+        vn_meshMoveVertices(mesh, numbers, places);
+        vn_meshPointsMoved(sheet);
+    };
+    const int middle = SIDE / 2 * (SIDE + 2);
+    const auto zoom = [&](float by, float nearer) {
+        for (int i = 0; i < 4; ++i)
+            VN_template.views[i].camera->fov *= by;
+        shaded.camera->position.z -= nearer;
+    };
+    const struct {
+        const char *what;
+        std::function<void()> change;
+    } steps[] = {{"a point", [&] { move(middle, 1, 0.05f); }},
+                 {"further, so that edges turn hard", [&] { move(middle, 1, 0.6f); }},
+                 {"back", [&] { move(middle, 1, -0.65f); }},
+                 {"a hundred", [&] { move(middle + 30, 10, 0.3f); }},
+                 {"at the border", [&] { move(0, 2, 0.5f); }},
+                 {"a tag", [&] { mesh->vertices[middle + 9].flags |= VN_VERTEX_TAGGED; }},
+                 {"a tagged point", [&] { move(middle + 9, 1, 0.3f); }},
+                 {"no tag", [&] { mesh->vertices[middle + 9].flags &= uint16_t(~VN_VERTEX_TAGGED); }},
+                 {"a zoomed view", [&] { zoom(0.2f, 0); }},
+                 {"a point in it", [&] { move(middle, 1, 0.1f); }},
+                 {"a hundred beside it", [&] { move(20, 10, 0.1f); }},
+                 {"a mesh that reaches behind the eye", [&] { zoom(5, 2000); }},
+                 {"a point of it", [&] { move(middle, 1, 0.1f); }},
+                 {"as before", [&] { zoom(1, -2000); }},
+                 {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
+                 {"a point after that", [&] { move(middle, 1, 0.2f); }}};
+    for (const int nbMaterials : {0, 3}) {
+        for (int i = 0; i < nbMaterials; ++i) {
+            __VN_Material *material = VN_materialAllocate();
+            material->diffuse.green = 0.3f * float(i);
+            if (i == 1)
+                material->shadingModel = VN_SHADING_FACE_DIFFUSE;
+            VN_materialAssociate(sheet, material, 1, 0, VN_T2D_UV);
+        }
+        for (int i = 0; nbMaterials && i < mesh->nbPolygons; ++i)
+            mesh->polygons[i].material = int16_t(i / 7 % nbMaterials);
+        vn_meshChanged(mesh);
+        vn_refreshAll();
+        look();
+        for (const auto &[what, change] : steps) {
+            SCOPED_TRACE(what);
+            change();
+            dragged();
+            look();
+            const auto drawn = seen();
+            VN_cleanUpTriangle(0);
+            vn_meshChanged(mesh);
+            vn_refreshAll();
+            look();
+            const auto whole = seen();
+            EXPECT_TRUE(drawn.first == whole.first) << "lines";
+            EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
+        }
+        move(middle, 1, 0.1f);
+        int parts = 0;
+        for (const std::string &call : gl::record(dragged))
+            parts += call.starts_with("scrmask");
+        EXPECT_GE(parts, 4) << "one in each view";
+    }
+    std::tie(VN_shwTag, VN_shwPol) = tags;
+    disposeMaterials();
     VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
 }
 

@@ -1,0 +1,271 @@
+#include "core/geometry/mesh_changes.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_follow.h"
+#include "core/system/check.h"
+
+// One after the other; each begins with the state that the one before has led to.
+struct vn_MeshChanges {
+    struct Entry {
+        uint64_t before;
+        vn_MeshChange change;
+    };
+    std::vector<Entry> entries;
+    uint64_t state = 0;   // after the last one
+    uint64_t settled = 0; // in which all normals were as vn_meshSettle makes them
+
+    std::vector<gl::Reach> lines; // vn_meshLineReaches
+    uint64_t linesState = 0;      // in which they were so
+
+    std::vector<int32_t> tagged, marked; // vn_meshTaggedVertices, vn_meshMarkedPolygons
+    uint64_t taggedIn = 0, markedIn = 0; // lookNumber
+};
+
+// By mesh. Never destroyed: some meshes live until the process ends
+static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
+    *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
+static std::mutex allChangesLock;
+
+static thread_local uint64_t lookNumber = 0; // of the vn_MeshMarksStay that lives; 0: none does
+
+void vn_meshForgetChanges(const VN_Mesh *mesh)
+{
+    const std::lock_guard guard(allChangesLock);
+    allChanges.erase(mesh);
+}
+
+static vn_MeshChanges &changesOf(const VN_Mesh *mesh)
+{
+    const std::lock_guard guard(allChangesLock);
+    return allChanges[mesh];
+}
+
+// Null: nothing is known
+static vn_MeshChanges *knownChanges(const VN_Mesh *mesh)
+{
+    const std::lock_guard guard(allChangesLock);
+    const auto known = allChanges.find(mesh);
+    return known != allChanges.end() ? &known->second : nullptr;
+}
+
+template <class Item>
+static void makeUnique(std::vector<Item> &items)
+{
+    std::ranges::sort(items);
+    items.erase(std::unique(items.begin(), items.end()), items.end());
+}
+
+// ---- Marks
+
+vn_MeshMarksStay::vn_MeshMarksStay()
+{
+    static std::atomic<uint64_t> last = 0;
+    lookNumber = ++last;
+}
+
+vn_MeshMarksStay::~vn_MeshMarksStay()
+{
+    lookNumber = 0;
+}
+
+template <class Test>
+static std::vector<int32_t> numbersOf(int count, const Test &test)
+{
+    constexpr int64_t piece = 1 << 14;
+    std::vector<std::vector<int32_t>> found(size_t(count / piece) + 1);
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (test(i))
+                found[size_t(first / piece)].push_back(int32_t(i));
+    });
+    std::vector<int32_t> all;
+    for (const std::vector<int32_t> &part : found)
+        all.insert(all.end(), part.begin(), part.end());
+    return all;
+}
+
+const std::vector<int32_t> &vn_meshTaggedVertices(VN_Mesh *mesh)
+{
+    vn_MeshChanges &known = changesOf(mesh);
+    if (!lookNumber || std::exchange(known.taggedIn, lookNumber) != lookNumber)
+        known.tagged = numbersOf(mesh->nbVertices,
+                                 [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
+    return known.tagged;
+}
+
+const std::vector<int32_t> &vn_meshMarkedPolygons(VN_Mesh *mesh)
+{
+    constexpr int MARKS = VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED;
+    vn_MeshChanges &known = changesOf(mesh);
+    if (!lookNumber || std::exchange(known.markedIn, lookNumber) != lookNumber)
+        known.marked =
+            numbersOf(mesh->nbPolygons, [=](int64_t i) { return mesh->polygons[i].flags & MARKS; });
+    return known.marked;
+}
+
+// ---- Telling of them
+
+vn_MeshStays::vn_MeshStays(VN_Mesh *which)
+    : mesh(which), state(vn_meshState(which)), frameState(vn_meshFrameState(which))
+{
+}
+
+vn_MeshStays::~vn_MeshStays()
+{
+    mesh->state = state;
+    mesh->frameState = frameState;
+}
+
+vn_MeshChangesThere::vn_MeshChangesThere(VN_Mesh *which)
+    : isSettled(vn_meshIsSettled(which)), mesh(which), before(vn_meshState(which)),
+      frameBefore(vn_meshFrameState(which))
+{
+}
+
+vn_MeshChangesThere::~vn_MeshChangesThere()
+{
+    const bool haveNormals = mesh->normalsState != 0 && mesh->normalsState == vn_meshState(mesh);
+    vn_meshChanged(mesh);
+    mesh->frameState = frameBefore;
+    if (haveNormals)
+        mesh->normalsState = vn_meshState(mesh);
+
+    vn_MeshChanges &changes = changesOf(mesh);
+    constexpr size_t MOST_ENTRIES = 64;
+    const size_t most = size_t(mesh->nbVertices) / 8 + 64; // more are made anew as fast as renewed
+    makeUnique(change.vertices);
+    if (changes.state != before || isEverywhere || change.vertices.size() > most)
+        changes.entries.clear();
+    if (changes.entries.size() == MOST_ENTRIES)
+        changes.entries.erase(changes.entries.begin(), changes.entries.begin() + MOST_ENTRIES / 2);
+    if (!isEverywhere && change.vertices.size() <= most)
+        changes.entries.push_back({before, std::move(change)});
+    changes.state = vn_meshState(mesh);
+    if (isSettled)
+        changes.settled = changes.state;
+}
+
+// ---- Asking for them
+
+bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
+{
+    *change = {};
+    const vn_MeshChanges *known = knownChanges(mesh);
+    if (!known || known->state != vn_meshState(mesh))
+        return false;
+    const std::vector<vn_MeshChanges::Entry> &entries = known->entries;
+    auto entry = std::ranges::find(entries, state, &vn_MeshChanges::Entry::before);
+    if (entry == entries.end())
+        return false;
+    *change = entry->change;
+    if (++entry == entries.end())
+        return true;
+    for (; entry != entries.end(); ++entry) {
+        const auto &[vertices, places] = entry->change;
+        change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
+        change->formerPlaces.insert(change->formerPlaces.end(), places.begin(), places.end());
+    }
+    makeUnique(change->vertices);
+    return true;
+}
+
+// ---- Normals that have followed everything
+
+bool vn_meshIsSettled(VN_Mesh *mesh)
+{
+    const vn_MeshChanges *known = knownChanges(mesh);
+    return known && known->settled != 0 && known->settled == vn_meshState(mesh);
+}
+
+void vn_meshNoteSettled(VN_Mesh *mesh)
+{
+    // Corners of changed polygons keep their normals until somebody takes the mark away.
+    if (!(mesh->flags & (VN_MESH_HOLDS_NORMALS | VN_MESH_CORNERS_WAIT)) && !vn_meshHasChangedPolygons(mesh))
+        changesOf(mesh).settled = vn_meshState(mesh);
+}
+
+static bool isAsComputedAnew(VN_Mesh *mesh)
+{
+    const vn_MeshPtr copy(VN_meshCopy(mesh));
+    VN_meshComputesPolygonNormal(copy.get(), -1);
+    VN_meshComputeHardEdge(copy.get(), -1);
+    VN_meshComputesVertexNormal(copy.get(), -1);
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        if (vn_meshEdge(mesh, i).flags != vn_meshEdge(copy.get(), i).flags)
+            return false;
+    const auto isSame = [](const VN_Vector &a, const VN_Vector &b) {
+        return a.x == b.x && a.y == b.y && a.z == b.z;
+    };
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &a = mesh->polygons[i], &b = copy->polygons[i];
+        if (!isSame(a.normal, b.normal) ||
+            !std::equal(a.nodes, a.nodes + a.nbNodes, b.nodes,
+                        [&](const VN_Node &x, const VN_Node &y) { return isSame(x.normal, y.normal); }))
+            return false;
+    }
+    return true;
+}
+
+void vn_meshSettle(VN_Mesh *mesh)
+{
+    if (vn_meshIsSettled(mesh)) {
+        VN_CHECK(isAsComputedAnew(mesh));
+        return;
+    }
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+    vn_meshNoteSettled(mesh);
+}
+
+// ---- Where its lines are
+
+static std::vector<gl::Reach> lineReaches(const VN_Mesh *mesh)
+{
+    constexpr auto SIZE = int64_t(gl::REACH_SIZE);
+    std::vector<gl::Reach> reaches(size_t((mesh->nbDisplayIndices + SIZE - 1) / SIZE), gl::NOWHERE_YET);
+    VN_parallelFor(mesh->nbDisplayIndices, SIZE, [&](int64_t first, int64_t last) {
+        gl::Reach &reach = reaches[size_t(first / SIZE)];
+        for (int64_t i = std::max<int64_t>(first - 1, 0); i < last; ++i)
+            if (const int32_t number = mesh->displayIndices[i]; number >= 0)
+                gl::addPoint(&reach, &mesh->vertices[number].position.x, uint32_t(number));
+    });
+    return reaches;
+}
+
+void vn_meshForgetLineReaches(const VN_Mesh *mesh)
+{
+    if (vn_MeshChanges *known = knownChanges(mesh))
+        known->lines.clear();
+}
+
+std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)
+{
+    constexpr size_t LARGE = 16 * gl::REACH_SIZE;
+    if (size_t(std::max(mesh->nbDisplayIndices, 0)) < LARGE)
+        return {};
+
+    vn_MeshChanges &changes = changesOf(mesh);
+    const uint64_t state = vn_meshState(mesh);
+    if (changes.linesState == state && !changes.lines.empty())
+        return changes.lines;
+    if (vn_MeshChange change;
+        !changes.lines.empty() && vn_meshChangedSince(mesh, changes.linesState, &change)) {
+        for (gl::Reach &reach : changes.lines) {
+            const auto first = std::ranges::lower_bound(change.vertices, int32_t(reach.first));
+            for (auto vertex = first; vertex != change.vertices.end() && uint32_t(*vertex) < reach.end;
+                 ++vertex)
+                gl::addPlace(&reach, &mesh->vertices[*vertex].position.x);
+        }
+    } else {
+        changes.lines = lineReaches(mesh);
+    }
+    changes.linesState = state;
+    return changes.lines;
+}

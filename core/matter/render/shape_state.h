@@ -1,0 +1,10 @@
+#pragma once
+
+#include <stdint.h>
+
+struct __VN_Model;
+
+// The parts of vn_renderSource (rendertri.h), for those who know where a mesh has changed (core/geometry/mesh_changes.h)
+
+uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState); // as if its mesh had that vn_meshState
+uint64_t vn_renderLooks(const __VN_Model *model);                    // without the shape
