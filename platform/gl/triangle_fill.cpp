@@ -356,8 +356,8 @@ void drawWaiting(Window &window)
             for (const Triangle &triangle : waiting.runs[i].triangles)
                 Filler(waiting, waiting.runs[i], triangle).rows(triangle.from, triangle.end);
 
-    // The next picture likely needs as much room.
-    waiting.runs.resize(waiting.nbRuns);
+    // The next picture likely needs as much room, even if some small things are drawn first.
+    waiting.runs.resize(std::max(waiting.nbRuns, waiting.runs.size() * 15 / 16));
     for (Run &run : waiting.runs)
         run.clear();
     waiting.nbRuns = 1;
