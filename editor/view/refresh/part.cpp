@@ -21,12 +21,15 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_record.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -349,16 +352,32 @@ static gl::Box boxRound(const gl::Box &a, const gl::Box &b)
             std::max(a.top, b.top)};
 }
 
-// Some of what is drawn with it depends on all of its points.
-static bool showsOnlyItsPoints(const __VN_GrafNode &node)
+// The picture of such a texture moves on the whole surface when points do.
+static bool isProjected(const __VN_LclMap *texture)
 {
-    const __VN_Model *model = vn_grafnodeModel(&node);
-    const auto isTextured = [](const __VN_Material *material) { return material->texture2D != nullptr; };
-    const bool showsTextures =
-        model->txt || std::any_of(model->mtrl, model->mtrl + (model->mtrl ? model->nbMtrl : 0), isTextured);
-    return !model->bboxDisp && node.display == VN_SHOW_VISIBLE && !(node.selected && VN_shwNrm) &&
-           !(node.selected && VN_shwTxt && showsTextures) &&
-           !(node.selected && VN_shwCnt && VN_glbManip.target == VN_MANIP_POL) &&
+    for (; texture; texture = texture->next)
+        if (texture->method != VN_T2D_UV)
+            return true;
+    return false;
+}
+
+// Some of what is drawn with a mesh depends on all of its points.
+static bool showsOnlyItsPoints(const __VN_Grafport *view, const __VN_GrafNode &node)
+{
+    __VN_Model *model = vn_grafnodeModel(&node);
+    __VN_Material **materials;
+    int count;
+    __VN_LclMap *texture;
+    VN_findMatInfo(model, &materials, &count, &texture);
+    bool isTextured = texture, isMoved = isProjected(texture);
+    for (int i = 0; i < count; ++i) {
+        isTextured |= materials[i]->texture2D != nullptr;
+        isMoved |= isProjected(materials[i]->texture2D);
+    }
+    return !model->bboxDisp && node.display == VN_SHOW_VISIBLE &&
+           !(isMoved && view->displayType != VN_DISPLAY_WIRE) &&
+           !(isTextured && node.selected && VN_shwTxt) &&
+           !(node.selected && (VN_shwNrm || (VN_shwCnt && VN_glbManip.target == VN_MANIP_POL))) &&
            VN_active != VN_MODULE_MATTER;
 }
 
@@ -401,7 +420,7 @@ static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Pictu
     const Place &before = picture.places[size_t(numbers.before)];
     __VN_Model *model = vn_grafnodeModel(is.node);
     if (!isLargeMesh(model) || was.looks != is.looks || was.selected != is.selected || !before.isMeasured ||
-        !before.isFree || !isFree(*is.node) || !showsOnlyItsPoints(*is.node))
+        !before.isFree || !isFree(*is.node) || !showsOnlyItsPoints(view, *is.node))
         return {};
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const std::optional<vn_MeshChange> change = changedPoints(was, is, mesh);
