@@ -13,8 +13,10 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
+#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
@@ -90,6 +92,8 @@ static void setApproximation(__VN_Model *model, Approximation a)
         displayStatusWarning("Value of the Spacial unit has been changed to 1");
         a.length = 1;
     }
+    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                VN_GEOTARGET_GEOMETRY);
     int iterator = 0;
     while (void *shape = VN_modelNextDefGet(model, &iterator))
         model->type == VN_MODELTYPE_PATCH ? give(static_cast<VN_Patch *>(shape), a)

@@ -662,7 +662,7 @@ struct Walk : testing::Test {
         });
     }
 
-    // The numbers of scale, rotate and translate, which stand below their names
+    // The numbers of scale, rotate and translate, which stand below their names, and the corner that asks for all three
     static void listFields(int module, const VN_Group &group)
     {
         for (int i = 0; i < group.count && known.insert({-100 - group.id, i}).second; ++i) {
@@ -672,6 +672,12 @@ struct Walk : testing::Test {
                                 -1,
                                 -1,
                                 {{-1, {(control.x1 + control.x2) / 2, (3 * control.y1 + control.y2) / 4}}}});
+            if (i == 0)
+                commands.push_back({"Fields, " + plain(control.label),
+                                    module,
+                                    -1,
+                                    -1,
+                                    {{-1, {control.x1 + 3, control.y2 - 3}}}});
         }
     }
 

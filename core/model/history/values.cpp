@@ -41,8 +41,9 @@ bool CurveCopy::isOf(const fcurve *curve) const
         memset(each->name, 0, sizeof each->name);
         each->aux = nullptr;
         each->keys = nullptr;
-        each->changed = 0;
-        if (!each->held) // they only tell when it was read
+        each->changed = each->segment = 0;
+        each->minValue = each->maxValue = 0; // they follow from the keys
+        if (!each->held)                     // they only tell when it was read
             each->lastTime = each->lastValue = 0;
     }
     if (memcmp(&bare, &own, sizeof bare) != 0)
