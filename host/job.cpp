@@ -1,5 +1,6 @@
 #include "host/job.h"
 
+#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <filesystem>
@@ -80,9 +81,9 @@ void setFrames(Job &job, const std::string &value)
         refuse("--frames " + value + " ends before it begins.");
     if (first < INT16_MIN || last > INT16_MAX || step > INT16_MAX)
         refuse("--frames takes numbers from -32768 to 32767, not \"" + value + "\".");
-    job.settings.insert(job.settings.end(), {{"_frameStart", std::to_string(first)},
-                                             {"_frameEnd", std::to_string(last)},
-                                             {"_frameStep", std::to_string(step)}});
+    job.settings.insert(job.settings.end(), {{"_frameStart", std::to_string(first), "--frames"},
+                                             {"_frameEnd", std::to_string(last), "--frames"},
+                                             {"_frameStep", std::to_string(step), "--frames"}});
 }
 
 void setSize(Job &job, const std::string &value)
@@ -93,9 +94,9 @@ void setSize(Job &job, const std::string &value)
         refuse("--size takes a width and a height like 1280x720, not \"" + value + "\".");
     checkSize(width, height);
 
-    job.settings.insert(job.settings.end(), {{"_cameraType", "2"},
-                                             {"_customXres", std::to_string(width)},
-                                             {"_customYres", std::to_string(height)}});
+    job.settings.insert(job.settings.end(), {{"_cameraType", "2", "--size"},
+                                             {"_customXres", std::to_string(width), "--size"},
+                                             {"_customYres", std::to_string(height), "--size"}});
 }
 
 void setAntialias(Job &job, const std::string &value)
@@ -104,9 +105,10 @@ void setAntialias(Job &job, const std::string &value)
         refuse("--antialias takes a number from 0 to 4, not \"" + value + "\".");
 
     const bool active = value[0] > '1';
-    job.settings.push_back({"_antiAliasingActive", active ? "1" : "0"});
+    job.settings.push_back({"_antiAliasingActive", active ? "1" : "0", "--antialias"});
     if (active)
-        job.settings.insert(job.settings.end(), {{"_antiAliasingMethod", "0"}, {"_filterValue", value}});
+        job.settings.insert(job.settings.end(), {{"_antiAliasingMethod", "0", "--antialias"},
+                                                 {"_filterValue", value, "--antialias"}});
 }
 
 void setLines(Job &job, const std::string &value)
@@ -116,36 +118,56 @@ void setLines(Job &job, const std::string &value)
     const auto method = methods.find(value);
     if (method == methods.end())
         refuse("--lines takes outlines, edges or wire, not \"" + value + "\".");
-    job.settings.push_back({"_renderMethod", method->second});
+    job.settings.push_back({"_renderMethod", method->second, "--lines"});
 }
 
-void addPair(Job::Pairs &pairs, const std::string &option, const std::string &value)
+std::pair<std::string, std::string> splitPair(const std::string &option, const std::string &value)
 {
     const size_t sign = value.find('=');
-    if (sign == std::string::npos)
+    if (sign == std::string::npos || sign == 0)
         refuse(option + " takes a name, \"=\" and a value, not \"" + value + "\".");
-
-    pairs.push_back({value.substr(0, sign), value.substr(sign + 1)});
+    return {value.substr(0, sign), value.substr(sign + 1)};
 }
 
 void addInput(Job &job, const std::string &value)
 {
-    addPair(job.inputs, "--input", value);
-    std::string &file = job.inputs.back().second;
-    file = std::filesystem::absolute(file);
+    const auto [texture, file] = splitPair("--input", value);
+    job.inputs.push_back({texture, std::filesystem::absolute(file)});
 }
 
-const std::map<std::string, void (*)(Job &, const std::string &)> options = {
-    {"--frames", setFrames},
-    {"--size", setSize},
-    {"--antialias", setAntialias},
-    {"--lines", setLines},
-    {"--output", [](Job &job, const std::string &value) { job.output = value; }},
-    {"--input", addInput},
-    {"--set", [](Job &job, const std::string &value) { addPair(job.settings, "--set", value); }},
-    {"--save", [](Job &job, const std::string &value) { job.saveAs = value; }},
-    {"--project", [](Job &job, const std::string &value) { job.project = value; }},
+void addSetting(Job &job, const std::string &value)
+{
+    const auto [name, wanted] = splitPair("--set", value);
+    job.settings.push_back({name, wanted, "--set"});
+}
+
+struct Option {
+    void (*take)(Job &, const std::string &value);
+    const char *wants = "a value";
+    bool takesPair = false; // NAME=VALUE, any number of times
 };
+
+const std::map<std::string, Option> options = {
+    {"--frames", {setFrames}},
+    {"--size", {setSize}},
+    {"--antialias", {setAntialias}},
+    {"--lines", {setLines}},
+    {"--output", {[](Job &job, const std::string &value) { job.output = value; }, "a folder or a file"}},
+    {"--input", {addInput, "a file", true}},
+    {"--set", {addSetting, "a value", true}},
+    {"--save", {[](Job &job, const std::string &value) { job.saveAs = value; }, "a file"}},
+    {"--project", {[](Job &job, const std::string &value) { job.project = value; }, "a file"}},
+};
+
+// Variables of a shell that aren't set leave nothing of a value.
+void take(Job &job, const std::string &name, const Option &option, const std::string &value)
+{
+    if (value.empty() || (option.takesPair && value.find('=') == value.size() - 1))
+        refuse(name + " wants " + option.wants + ".");
+    if (!option.takesPair) // the last one counts
+        std::erase_if(job.settings, [&name](const Job::Setting &former) { return former.option == name; });
+    option.take(job, value);
+}
 
 // The options without a value
 const std::map<std::string, bool Job::*> switches = {
@@ -181,17 +203,15 @@ Job readArguments(int count, char **arguments)
         else if (option == options.end())
             refuse("There is no option " + argument + ".");
         else if (sign != std::string::npos)
-            option->second(job, argument.substr(sign + 1));
-        else if (++i == count)
-            refuse(argument + " wants a value.");
+            take(job, option->first, option->second, argument.substr(sign + 1));
         else
-            option->second(job, arguments[i]);
+            take(job, option->first, option->second, ++i < count ? arguments[i] : "");
     }
 
     if (job.help)
         return job;
     if (job.converts) {
-        if (names.size() < 2 || names.size() > 3 || !job.project.empty())
+        if (names.size() < 2 || names.size() > 3 || std::ranges::count(names, "") > 0 || !job.project.empty())
             refuse("--convert takes two files, or a database, a scene and a file.");
         job.convertFrom = names.front();
         job.convertTo = names.back();
@@ -202,7 +222,8 @@ Job readArguments(int count, char **arguments)
     const bool asksForScene = job.opensPanel && names.empty();
     if (names.size() == 1 && job.project.empty())
         names.push_back(""); // the database will tell which scenes it has
-    if (names.size() != (job.project.empty() ? 2 : 0) && !asksForScene)
+    if ((names.size() != (job.project.empty() ? 2 : 0) && !asksForScene) ||
+        (!names.empty() && names.front().empty()))
         refuse("Name a database and a scene, or a project.");
     if (names.size() == 2) {
         job.database = names[0];

@@ -9,13 +9,18 @@
 struct Job {
     using Pairs = std::vector<std::pair<std::string, std::string>>;
 
+    struct Setting {
+        std::string name, value; // as in a project file
+        std::string option;      // that stands for it: --set, or one whose user may not know the name
+    };
+
     std::string database, scene; // or
     std::string project;         // a file with settings that were saved before
     bool rendersFrames = true;
-    bool opensPanel = false; // in place of that; without a scene the user is asked for one
-    Pairs settings;          // the tool's, by their names in a project file, in this order
-    Pairs inputs;            // texture and the whole path of a picture file
-    std::string output;      // the pictures' names before their number
+    bool opensPanel = false;       // in place of that; without a scene the user is asked for one
+    std::vector<Setting> settings; // the tool's, in this order
+    Pairs inputs;                  // texture and the whole path of a picture file
+    std::string output;            // the pictures' names before their number
     bool alsoPic = false;
     std::string saveAs; // a project file
     bool help = false;

@@ -71,16 +71,38 @@ std::string openScene(DK_Tool &tool, Job &job)
     return VN_sceneOfFile(file);
 }
 
-void changeSettings(DK_Tool &tool, const Job::Pairs &settings)
+// In the words of the option that stands for the setting.
+std::string whyOptionIsUseless(const DK_Tool &tool, const std::vector<Job::Setting> &settings,
+                               const Job::Setting &useless)
 {
-    for (const auto &[name, value] : settings)
+    const bool hasSurfaces = tool.whyUseless("_shadow").empty();
+    if (useless.option == "--antialias" && !hasSurfaces)
+        return useless.value == "0" ? "" : "--antialias is for surfaces, not for --lines.";
+    if (useless.option == "--antialias" && !tool.whyUseless("_antiAliasingActive").empty())
+        return "--antialias is for the built-in renderer, not for the external ray tracer.";
+
+    for (const Job::Setting &own : settings)
+        for (const Job::Setting &other : settings)
+            if (own.option == useless.option && other.option == "--set" && own.name == other.name &&
+                own.value != other.value)
+                return own.option + " and --set " + other.name + "=" + other.value + " exclude each other.";
+    return tool.whyUseless(useless.name.c_str());
+}
+
+void changeSettings(DK_Tool &tool, const std::vector<Job::Setting> &settings)
+{
+    for (const auto &[name, value, option] : settings)
         if (!tool.set(name.c_str(), value.c_str()))
             throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
 
     // Once all are known: one may switch another on.
-    for (const auto &[name, value] : settings)
-        if (const std::string reason = tool.whyUseless(name.c_str()); !reason.empty())
+    for (const Job::Setting &setting : settings) {
+        std::string reason = tool.whyUseless(setting.name.c_str());
+        if (!reason.empty() && setting.option != "--set")
+            reason = whyOptionIsUseless(tool, settings, setting);
+        if (!reason.empty())
             throw Failure(reason, true);
+    }
 }
 
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)

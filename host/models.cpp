@@ -72,7 +72,7 @@ static void moveToFrame(const QLN_Scene &scene, const Job &job)
     int frame = 1;
     float seconds = 0;
     QLN_sceneGetPlayCtrlStartFrame(&scene, &frame);
-    for (const auto &[name, value] : job.settings)
+    for (const auto &[name, value, option] : job.settings)
         if (name == "_frameStart")
             frame = std::stoi(value);
     QLN_updatelistGet(&scene);

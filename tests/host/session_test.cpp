@@ -223,7 +223,8 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--set _renderMethod=9", 2, "VN_MI_TRACER has to name its program"},
         {"--set _renderMethod=3", 2, "no render method 3"},
         {"--lines thick", 2, "takes outlines, edges or wire"},
-        {"--lines wire --antialias 3", 2, "only with _renderMethod=4"},
+        {"--lines wire --antialias 3", 2, "--antialias is for surfaces, not for --lines."},
+        {"--size 32x18 --set _cameraType=1", 2, "--size and --set _cameraType=1 exclude each other."},
         {"--set _shutterSpeed=2", 2, "_motionBlurActive=1"},
         {"--set _xres=20", 2, "changes no picture"},
         {"--set _sfoLeft=0.5", 2, "only with _subregionActive=1"},
@@ -237,6 +238,15 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         EXPECT_EQ(run.status, status);
         EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
         EXPECT_EQ(run.output.find("done"), std::string::npos) << run.output;
+    }
+}
+
+TEST_F(Session, PassesWhatAsksForNothing)
+{
+    for (const char *options : {"--lines wire --antialias 0", "--lines wire --antialias 3 --antialias 0",
+                                "--antialias 3 --antialias 0"}) {
+        const Outcome run = lumahost(std::string(options) + " --frames none db sample");
+        EXPECT_EQ(run.status, 0) << options << "\n" << run.output;
     }
 }
 
