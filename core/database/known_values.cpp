@@ -73,6 +73,11 @@ struct Place {
         });
     }
 
+    uint32_t *marks() const
+    {
+        return kind == VN_CHAP_MODELS ? &static_cast<__VN_Model *>(record)->changed : nullptr;
+    }
+
     bool has(const void *number) const
     {
         bool found = false;
@@ -88,6 +93,7 @@ struct Setting {
     vn_Field field;
 
     operator double() const { return vn_fieldNumber(record, field, 0); }
+    static uint32_t *marks() { return nullptr; }
     template <class Visit>
     void eachNumber(Visit visit) const
     {
@@ -276,29 +282,6 @@ vn_WithoutTime::~vn_WithoutTime()
 
 // ---- Evaluations
 
-// Null where there is none, or no more
-static __VN_Model *modelAt(const VN_ElemDict &dict, size_t i)
-{
-    const VN_ElemList *models = dict.nbChapters > 0 ? &dict.chapters[VN_cid.id[VN_CHAP_MODELS]] : nullptr;
-    const bool isThere = models && i < size_t(models->nbElems);
-    return isThere ? static_cast<__VN_Model *>(objectOf(models->elems[i])) : nullptr;
-}
-
-vn_KeptMarks::vn_KeptMarks(const VN_ElemDict &of)
-    : dict(of), marks(size_t(of.chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems))
-{
-    for (size_t i = 0; i < marks.size(); ++i)
-        if (const __VN_Model *model = modelAt(dict, i))
-            marks[i] = {model, model->changed};
-}
-
-vn_KeptMarks::~vn_KeptMarks()
-{
-    for (size_t i = 0; i < marks.size(); ++i)
-        if (__VN_Model *model = modelAt(dict, i); model && model == marks[i].first)
-            model->changed = marks[i].second;
-}
-
 vn_PassingTime::vn_PassingTime(float time) : dict(vn_currentDict())
 {
     values = VN_glbAnim.simulating ? nullptr
@@ -312,9 +295,9 @@ vn_PassingTime::vn_PassingTime(float time) : dict(vn_currentDict())
             settle(known, numbers);
         if (isOther || known.moved)
             numbers.eachNumber([&](size_t i, const auto &number) { known.before[i] = number; });
+        if (const uint32_t *marks = numbers.marks())
+            known.marks = *marks;
     });
-    if (isOther)
-        marks.emplace(*dict);
 }
 
 // At the same time only what time has moved before is brought along. All else follows from what the user does.
@@ -343,5 +326,8 @@ vn_PassingTime::~vn_PassingTime()
             known.movedNow |= bit;
             values->lastMoving = values->command;
         });
+        if (uint32_t *marks =
+                isOther ? numbers.marks() : nullptr) // skins and the like get some with each frame
+            *marks = known.marks;
     });
 }

@@ -4,14 +4,11 @@
 
 #include <array>
 #include <functional>
-#include <optional>
-#include <utility>
 #include <vector>
 
 #include "core/anim/attribute_value/parameter.h"
 
 struct __VN_Elem;
-struct __VN_Model;
 struct vn_CurveTarget;
 struct VN_ElemDict;
 
@@ -28,6 +25,7 @@ struct vn_KnownNumbers {
     uint32_t moved = 0;                    // by time since the scene was saved
     uint32_t movedNow = 0;                 // within `command`
     int32_t command = 0;                   // the last one in which time moved any
+    uint32_t marks = 0;                    // VN_ModelChange of a model, before the evaluation that runs
     std::array<Number, count> saved = {};  // as files have them
     std::array<Number, count> begun = {};  // before time moved them within the command: as the user had them
     std::array<Number, count> left = {};   // by the last evaluation that moved them
@@ -47,11 +45,13 @@ using vn_ElemChoice = std::function<bool(int chapter, const __VN_Elem *elem)>; /
 class vn_KnownValues
 {
   public:
+    // Files say all as it is now; or what was written, while others have files that say what they said
     void noteSaved(const VN_ElemDict &dict);
-    void noteSaved(const VN_ElemDict &dict,
-                   const vn_ElemChoice &written); // others have files that say what they said
-    void noteUsers(const VN_ElemDict &dict,
-                   const __VN_Elem *elem); // he moves it while time passes, by a device
+    void noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
+
+    // A device has moved it for the user, who may have gone to another frame meanwhile
+    void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);
+
     void beginCommand(const VN_ElemDict &dict);
     bool isInUse() const { return changes >= 0; }
 
@@ -90,19 +90,6 @@ class vn_WithoutTime
     std::vector<Value> now;
 };
 
-// Skins and the like are marked as changed with each frame. When this goes, the marks of all models are as they were before
-class vn_KeptMarks
-{
-  public:
-    explicit vn_KeptMarks(const VN_ElemDict &dict);
-    ~vn_KeptMarks();
-    vn_KeptMarks(const vn_KeptMarks &) = delete;
-
-  private:
-    const VN_ElemDict &dict;
-    std::vector<std::pair<const __VN_Model *, uint32_t>> marks; // VN_ModelChange
-};
-
 // Around each evaluation
 class vn_PassingTime
 {
@@ -115,5 +102,4 @@ class vn_PassingTime
     vn_KnownValues *values = nullptr; // null: nobody asks
     VN_ElemDict *dict = nullptr;
     bool isOther = false; // than that of the evaluation before
-    std::optional<vn_KeptMarks> marks;
 };

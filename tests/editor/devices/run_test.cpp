@@ -30,7 +30,10 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     addInstalled("recorded_motion");
     ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
     ASSERT_TRUE(connect("ball.etrny = 2 * CHN recorded_motion.height + 1"));
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Record");
     run();
+    vn_historyEndCommand();
 
     // The handle turns 60 degrees in the first half second, from frame 1 on, and goes up by half a unit.
     const struct {
@@ -46,6 +49,13 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     }
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
     EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
+
+    ASSERT_TRUE(VN_historyUndoRedo(0));
+    for (const auto &[type, first, rise] : expected)
+        EXPECT_TRUE(!curve(type) || curve(type)->nbKeys == 0) << type;
+    EXPECT_EQ(0, ball->vrot.z);
+    EXPECT_EQ(0, ball->trans.y);
+    VN_historyDispose();
 }
 
 // The user has chosen one in another folder. A scene doesn't tell where they were; of two with one name each stays its own.
