@@ -78,6 +78,20 @@ struct Freezes : DeformedScene {
         VN_waveAddMdl(wave, model, branch, 0);
     }
 
+    // A hand that moves holds its first points.
+    void holdTip(__VN_Model *model)
+    {
+        hand = add("hand", VN_MODELTYPE_MESH, tube(0.1, 0.1));
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), 1);
+        for (int i = 0; i < 8; ++i)
+            static_cast<VN_Mesh *>(model->definition)->vertices[i].flags |= 1;
+        ASSERT_EQ(1, vn_klusterSetFromTagged(model, tip));
+        VN_klusterActivate(model, tip, 0, 0);
+        VN_itemSetConstraint(model, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
+        fill(animate(hand, VN_FCV_MODEL_TRANSLATION_Y), {{0, 0}, {1, 2}});
+    }
+    __VN_Model *hand = nullptr;
+
     void stretch(__VN_Model *model)
     {
         const int index = elemOf(model)->index;
@@ -161,6 +175,8 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
              fill(animate(m, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X), {{0, 0}, {1, 0.5f}});
          },
          SCALING | TRANSLATION, ALL, NONE},
+        {"held cluster", [&](__VN_Model *m) { holdTip(m); }, ALL | SCALING | ROTATION | TRANSLATION, ALL,
+         SCALING | ROTATION | TRANSLATION},
         {"stretch", [&](__VN_Model *m) { stretch(m); }, SCALING, NONE, SCALING | ROTATION | TRANSLATION},
         {"nothing", [](__VN_Model *) {}, ALL | SCALING | ROTATION | TRANSLATION, ALL,
          SCALING | ROTATION | TRANSLATION},
@@ -282,4 +298,20 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         }
         VN_historyDispose();
     }
+}
+
+TEST_F(Freezes, OfWhatHoldsAClusterLeaveItWhereItIsHeld)
+{
+    __VN_Model *body = add("body", VN_MODELTYPE_MESH, tube(0.5, 2));
+    holdTip(body);
+    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    VN_modelSetState(hand, &size, &turn, &place);
+    const std::vector<VN_Vector> before = seen({body});
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, hand, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    for (const int kind : {VN_FREEZE_SCALING, VN_FREEZE_ROTATION}) {
+        vn_freezeSelection(kind);
+        EXPECT_LT(farthest(before, seen({body})), 1e-3f) << kind;
+    }
+    EXPECT_LT(length(hand->vrot), 1e-6f);
 }
