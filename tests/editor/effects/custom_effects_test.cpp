@@ -121,6 +121,22 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     EXPECT_EQ(there, at(30));
 }
 
+// They work about the centres of their models.
+TEST_F(CustomEffects, KeepTheirModelsFromAFreeze)
+{
+    const auto before = at(30);
+    after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        for (const char *model : {"column", "bob"}) {
+            VN_graflistUnselectAll(list);
+            VN_findGlData(list, find(model), VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+            vn_freezeSelection(VN_FREEZE_ALL);
+            EXPECT_NE(0, find(model)->trans.x) << model;
+        }
+    });
+    EXPECT_EQ(before, at(30));
+}
+
 TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
 {
     const auto shown = after([] {
