@@ -226,23 +226,30 @@ class LinePicker
   public:
     // isPlain: lines leave the same pixels in any order
     LinePicker(const PointDraw &lines, int spare, bool isPlain)
-        : draw(lines), box(draw.to.box), left(static_cast<float>(box.left - spare)),
-          right(static_cast<float>(box.right + spare)), bottom(static_cast<float>(box.bottom - spare)),
-          top(static_cast<float>(box.top + spare)),
+        : draw(lines), box(draw.to.box),
           covered(isPlain ? static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()) : 0)
     {
+        const Box &view = draw.frame.viewport;
+        const auto inView = [](int pixel, int first, int size) {
+            return 2 * static_cast<float>(pixel - first) / static_cast<float>(size) - 1;
+        };
+        std::memcpy(rows, &draw.clip, sizeof rows);
+        left = inView(box.left - spare, view.left, view.width());
+        right = inView(box.right + spare, view.left, view.width());
+        bottom = inView(box.bottom - spare, view.bottom, view.height());
+        top = inView(box.top + spare, view.bottom, view.height());
     }
 
     void pick(size_t from, size_t end, Lines *lines)
     {
         int32_t before = from > 0 ? draw.course[from - 1] : -1;
-        Step last = before >= 0 ? stepTo(before) : Step{};
+        int sidesBefore = before >= 0 ? sidesOf(before) : 0;
         bool isJoined = false; // the point before is the last one taken
         for (size_t i = from; i < end; i++) {
             const int32_t number = draw.course[i];
-            const Step step = number >= 0 ? stepTo(number) : Step{};
+            const int sides = number >= 0 ? sidesOf(number) : 0;
             const bool isTaken =
-                number >= 0 && before >= 0 && !(step.sides & last.sides) && !isCovered(last.at, step.at);
+                number >= 0 && before >= 0 && !(sides & sidesBefore) && !isCovered(before, number);
             if (isTaken && !isJoined) {
                 if (!lines->course.empty())
                     lines->course.push_back(-1);
@@ -252,35 +259,39 @@ class LinePicker
                 take(number, lines);
             isJoined = isTaken;
             before = number;
-            last = step;
+            sidesBefore = sides;
         }
     }
 
   private:
-    struct Step {
-        Point at;
-        int sides; // on which it lies beside the box, or that it lies behind the eye
-    };
-
-    Step stepTo(int32_t number) const
+    const float *placeOf(int32_t number) const
     {
-        const Point at = clipPlace(draw, static_cast<size_t>(number));
-        if (!(at.w > 0))
-            return {at, 1 << 4};
-        const Box &view = draw.frame.viewport;
-        const float x = static_cast<float>(view.left) +
-                        (at.x / at.w + 1) / 2 * static_cast<float>(view.width()),
-                    y = static_cast<float>(view.bottom) +
-                        (at.y / at.w + 1) / 2 * static_cast<float>(view.height());
-        return {at, (x < left) | (x > right) << 1 | (y < bottom) << 2 | (y > top) << 3};
+        return reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
+                                               static_cast<size_t>(number) * draw.points.stride);
+    }
+
+    // On which it lies beside the box, or that it lies behind the eye: a line between two of one side doesn't come near.
+    int sidesOf(int32_t number) const
+    {
+        const float *point = placeOf(number);
+        const Four at = point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3];
+        const float w = at[3];
+        if (!(w > 0))
+            return 1 << 4;
+        return (at[0] < left * w) | (at[0] > right * w) << 1 | (at[1] < bottom * w) << 2 |
+               (at[1] > top * w) << 3;
     }
 
     // Most edges of a fine mesh are that short, and many leave their pixels where others did.
-    bool isCovered(const Point &from, const Point &end)
+    bool isCovered(int32_t first, int32_t last)
     {
+        if (covered.empty())
+            return false;
+        const Point from = clipPlace(draw, static_cast<size_t>(first)),
+                    end = clipPlace(draw, static_cast<size_t>(last));
         Spot a, b;
-        if (covered.empty() || outcode(from) | outcode(end) || !place(draw.frame, from, a) ||
-            !place(draw.frame, end, b) || lengthOf(a, b) > 1)
+        if (outcode(from) | outcode(end) || !place(draw.frame, from, a) || !place(draw.frame, end, b) ||
+            lengthOf(a, b) > 1)
             return false;
         const bool isFirstCovered = cover(a), isLastCovered = cover(b);
         return isFirstCovered && isLastCovered;
@@ -303,16 +314,16 @@ class LinePicker
 
     void take(int32_t number, Lines *lines) const
     {
-        const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
-                                                         static_cast<size_t>(number) * draw.points.stride);
+        const float *at = placeOf(number);
         lines->course.push_back(static_cast<int32_t>(lines->points.size()));
         lines->points.push_back({at[0], at[1], at[2]});
     }
 
     const PointDraw &draw;
     const Box box;
-    const float left, right, bottom, top;
-    std::vector<uint8_t> covered; // by pixel of the box, by lines that were taken
+    Four rows[4];
+    float left, right, bottom, top; // of the box with some room, as the viewport reaches from -1 to 1
+    std::vector<uint8_t> covered;   // by pixel of the box, by lines that were taken
 };
 } // namespace
 
