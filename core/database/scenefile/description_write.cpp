@@ -632,7 +632,8 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
             elem->dscId = number++;
             if (!isSettled)
-                fprintf(file, "%s %d\n", elem->listNode->fullName, i);
+                fprintf(file, "%s %d\n", elem->listNode->fullName,
+                        chapter == VN_cid.id[VN_CHAP_MODELS] ? i : 0); // others may change places
         }
     }
     writeRelations(scene);

@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <string>
 #include <type_traits>
@@ -18,6 +19,7 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/hieranim.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -269,6 +271,14 @@ static bool hasRecord(VN_ChapKind kind)
     }
 }
 
+// Not its version: saves count on
+static void addNames(vn_Digest &digest, const __VN_Elem *elem)
+{
+    for (const char *name :
+         {elem->listNode ? elem->listNode->prefix : nullptr, elem->listNode ? elem->listNode->name : nullptr})
+        addText(digest, name ? name : "");
+}
+
 static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     auto *shader =
@@ -287,6 +297,7 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         shader->dirty = dirtyShader;
     vn_Digest digest;
     addText(digest, written.bytes);
+    addNames(digest, elem);
     return digest.value();
 }
 
@@ -383,12 +394,19 @@ static uint64_t digestEffects()
 static uint64_t digestTies(VN_ElemDict *dict)
 {
     vn_Digest digest;
+    uint64_t all = 0; // in any order
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (const uint64_t curves = digestCurves(dict, dict->chapters[chapter].elems[i])) {
-                digest.add(int64_t(chapter) << 32 | i);
-                digest.add(curves);
+            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                const uint64_t curves = digestCurves(dict, elem)) {
+                vn_Digest own;
+                own.add(chapter);
+                own.add(curves);
+                if (chapter != VN_cid.id[VN_CHAP_SCENES]) // there is one, which saves name
+                    addNames(own, elem);
+                all += own.value();
             }
+    digest.add(all);
     CaughtFiles written;
     VN_elemdictWriteExpressions("", dict);
     if (vn_vantChn && !VN_chnSetupDefault())
@@ -476,17 +494,26 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
     return scene;
 }
 
+// What an undo brings back may stand elsewhere in its chapter. Models keep their places.
+static std::vector<uint64_t> inAnyOrder(const vn_SceneDigest &scene, int chapter)
+{
+    if (chapter >= int(scene.elements.size()))
+        return {};
+    std::vector<uint64_t> digests = scene.elements[size_t(chapter)];
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        std::ranges::sort(digests, std::greater());
+    while (!digests.empty() && digests.back() == 0) // places without an element
+        digests.pop_back();
+    return digests;
+}
+
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
 {
     if (a.ties != b.ties)
         return false;
-    for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter) {
-        const size_t counts[] = {chapter < int(a.elements.size()) ? a.elements[size_t(chapter)].size() : 0,
-                                 chapter < int(b.elements.size()) ? b.elements[size_t(chapter)].size() : 0};
-        for (int i = 0; i < int(std::max(counts[0], counts[1])); ++i)
-            if (a.of(chapter, i) != b.of(chapter, i))
-                return false;
-    }
+    for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter)
+        if (inAnyOrder(a, chapter) != inAnyOrder(b, chapter))
+            return false;
     return true;
 }
 
