@@ -179,6 +179,16 @@ class MaterialNode : public State
         : material(static_cast<__VN_Material *>(node->data)), colour(node->colour)
     {
     }
+    // Once nobody can take the merge apart, its element would only be in the way of others with its name.
+    ~MaterialNode() override
+    {
+        const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+        if (!elem || elem->grafNode)
+            return;
+        const int32_t former = std::exchange(VN_historyActive, 1); // its textures aren't saved again
+        VN_edDisposeMaterial(material, 1);
+        VN_historyActive = former;
+    }
 
     bool exchange(Changes &changes) override
     {
