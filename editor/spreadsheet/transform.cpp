@@ -175,11 +175,22 @@ static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wante
                                                                             centre);
 }
 
+static int depthOf(const __VN_Model *model)
+{
+    int depth = 0;
+    while ((model = model->father))
+        ++depth;
+    return depth;
+}
+
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted)
 {
+    // A new value of a father may change those of its sons, so theirs come later.
+    std::vector<__VN_Model *> fathersFirst = models;
+    std::ranges::stable_sort(fathersFirst, {}, depthOf);
     const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
     const int opened = VN_historyOpenCluster();
-    for (__VN_Model *model : models) {
+    for (__VN_Model *model : fathersFirst) {
         if (const int error = VN_modelIsTransformable(model, kind, mode, wanted.centre)) {
             showError(error);
             continue;

@@ -43,7 +43,8 @@ struct vn_CellEdit {
     double number;
 };
 
-// What was typed over a shown number. "2 * 3" sets 6, but where 2 was shown it triples the number of each selected cell
+// What was typed over a shown number. "2 * 3" sets 6, but where 2 was shown it triples the number of each selected cell.
+// "+3" and "+=3" add to each, whatever was shown
 struct vn_TypedSum {
     double value = 0;
     char operation = 0; // 0: sets the value

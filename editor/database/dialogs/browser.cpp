@@ -370,7 +370,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
 
         VN_dialogClose(dialog);
         keepPlace(browser, accepted);
-        if (accepted)
+        if (accepted && mode != VN_DBMODE_INSERT) // elements of a scene need no file, nor a database
             browser.giveBack(directory, suffix);
         else if (browser.pane.isListing() && browser.pane.list())
             VN_elemlistDispose(browser.pane.list(), 0);

@@ -139,6 +139,8 @@ void cutCorners(int number, vn_MeshMaker make)
         return;
     Cut cut;
     cut.amount = VN_getTexedFloat(dialog, AMOUNT);
+    if (cut.amount == 0)
+        return displayStatusWarning("0 leaves the corners as they are.");
     bool isTooMuch = false;
     {
         const vn_LongWork work("Cutting the corners");

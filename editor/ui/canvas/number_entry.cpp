@@ -1,5 +1,5 @@
 // A number typed over the value field of a transformation. Behind the value that stands there, a sum says what to do
-// with it: "2+5" adds 5 to every selected object where 2 was shown.
+// with it: "2+5" adds 5 to every selected object where 2 was shown. So does "+=5" by itself.
 
 #include "editor/ui/canvas/number_entry.h"
 
@@ -67,7 +67,7 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     // The sum isn't for the field to work out.
     auto *edit = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
     const VN_FieldType type = edit->fieldType;
-    edit->fieldType = VN_FIELD_FLOAT_PLAIN;
+    edit->fieldType = VN_FIELD_TEXT;
     char text[64];
     snprintf(text, sizeof text, "%.4f", double(vn_get_ctrl_values(group->id, control->id)));
     VN_setTexed(dialog, TEXT, text);

@@ -173,8 +173,25 @@ void vn_Sheet::setChecks(int state)
     draw(true);
 }
 
+// "+3", "+=3", "-=3", "*=3" or "/=3"; "-3" is a number
+static vn_TypedSum changeBy(const std::string &text)
+{
+    const size_t start = text.find_first_not_of(' ');
+    if (start == text.npos || !strchr("+-*/", text[start]))
+        return {};
+    const bool assigns = text[start + 1] == '=';
+    if (!assigns && text[start] != '+')
+        return {};
+    const char *number = text.c_str() + start + (assigns ? 2 : 1);
+    char *end = nullptr;
+    const double value = strtod(number, &end);
+    return {value, text[start], end != number && !*end && std::isfinite(float(value))};
+}
+
 vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown)
 {
+    if (const vn_TypedSum change = changeBy(text); change.valid)
+        return change;
     char *end = nullptr;
     const double left = strtod(text.c_str(), &end);
     if (end == text.c_str() || !std::isfinite(float(left)))

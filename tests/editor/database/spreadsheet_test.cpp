@@ -16,6 +16,7 @@
 #include "core/database/spreadsheet/query.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/view.h"
 #include "core/system/text.h"
 #include "editor/spreadsheet/choices.h"
@@ -342,6 +343,24 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_clearSelection(nullptr);
     EXPECT_EQ(0, highlighted());
     VN_template = screen;
+}
+
+// Whichever was marked first
+TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
+{
+    __VN_Model *father = newModel("father"), *son = newModel("son");
+    for (__VN_Model *model : {father, son})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, son, VN_GRAF_MODEL),
+                         0);
+    vn_SprdTransform wanted;
+    for (const float size : {2.0f, 3.0f}) {
+        wanted.values = {size, size, size};
+        vn_sprdTransform(VN_ATTR_MODEL_SCALING,
+                         size == 2 ? std::vector{father, son} : std::vector{son, father}, wanted);
+        EXPECT_FLOAT_EQ(father->scal.x, size);
+        EXPECT_FLOAT_EQ(son->scal.x, size);
+    }
 }
 
 // With the middle button, in a cell that wasn't selected with the others

@@ -591,7 +591,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
     VN_glbDuplic = former;
 }
 
-// They would leave crossing polygons behind.
+// More would leave crossing polygons behind, and 0 corners that lie on each other.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
     __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
@@ -601,10 +601,9 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
         void (*command)();
         const char *amount;
         bool isPossible;
-    } cases[] = {{vn_roundSelection, "5", false},
-                 {vn_roundSelection, "-1", false},
-                 {vn_bevelPerform, "2.1", false},
-                 {vn_bevelPerform, "-1", false},
+    } cases[] = {{vn_roundSelection, "5", false}, {vn_roundSelection, "-1", false},
+                 {vn_bevelPerform, "2.1", false}, {vn_bevelPerform, "-1", false},
+                 {vn_roundSelection, "0", false}, {vn_bevelPerform, "0", false},
                  {vn_bevelPerform, "1.9", true}};
     for (const auto &[command, amount, isPossible] : cases) {
         person.dialogs = {{{1, -1, amount, 3}}};

@@ -571,9 +571,9 @@ TEST_F(PanelOfSelection, TakesNumbersAndSums)
     const struct {
         const char *typed;
         float place;
-    } cases[] = {{"7\r", 7},   {"-7\r", -7},    {"+5\r", 5},  {"2+5\r", 7},
-                 {"2*3\r", 6}, {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2},
-                 {"0.1.20\r", 2}, {"2+3+4\r", 2}}; // these two are no numbers
+    } cases[] = {
+        {"7\r", 7},      {"-7\r", -7}, {"+5\r", 7},  {"+=5\r", 7},    {"2+5\r", 7},  {"2*3\r", 6},
+        {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}, {"0.1.20\r", 2}, {"2+3+4\r", 2}}; // these two are no numbers
     for (const auto &each : cases) {
         a->trans = {1, 2, 3};
         VN_refreshAllControls();
