@@ -39,8 +39,9 @@ struct __VN_ExtrusionData {
     // Not stored
     __VN_RepetitionData *repetition; // the command owns it and frees it first
     int16_t pathAtPolygons;
-    uint64_t madeFrom; // digest of what the solid was last made from
-    int32_t refused;   // the user knows why it can't be made
+    uint64_t madeFrom;      // digest of what the solid was last made from
+    int32_t refused;        // the user knows why it can't be made
+    int32_t nbSurfaces = 0; // among the sons of a solid of several parts; 0: not made since it was loaded
     vn_SurfaceNote left = {};
 };
 

@@ -33,8 +33,9 @@ struct __VN_RevolutionData {
         OPEN_OUTWARDS; // = 1; the same of open contours that begin and end on the axis, which older files don't know
 
     // Not stored
-    uint64_t madeFrom; // digest of what the solid was last made from
-    int32_t refused;   // the user knows why it can't be made
+    uint64_t madeFrom;      // digest of what the solid was last made from
+    int32_t refused;        // the user knows why it can't be made
+    int32_t nbSurfaces = 0; // as that of an extrusion
     vn_SurfaceNote left = {};
 };
 

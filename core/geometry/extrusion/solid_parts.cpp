@@ -3,11 +3,18 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/extrusion.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/revolution.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -88,11 +95,53 @@ static bool isSurface(const __VN_Model *model)
     return model && (model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE);
 }
 
+static size_t nbCurves(const __VN_Model *contour)
+{
+    const auto *face = contour->type == VN_MODELTYPE_FACE && contour->nbdef > 0
+                           ? static_cast<VN_Face *>(contour->data[0])
+                           : nullptr;
+    return face ? size_t(face->nbHoles) + (face->isSpline ? 1 : 0) : 1;
+}
+
 namespace
 {
+// What the relation of a solid knows of its surfaces
+struct Origin {
+    explicit Origin(__VN_Model *solid)
+    {
+        VN_ElemDict *dict = vn_currentDict();
+        const __VN_Elem *elem = solid && dict ? VN_edGetElemFromModel(solid, nullptr) : nullptr;
+        if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
+            return;
+        const VN_RelList &relations = elem->forward.groups[VN_RELGR_GEOM];
+        for (int i = 0; i < relations.nbRels && !nbSurfaces; ++i) {
+            const VN_ARelation &each = *relations.rels[i];
+            if (each.data && each.id == VN_REL_EXTRUDED_SURFACE)
+                nbSurfaces = &static_cast<__VN_ExtrusionData *>(each.data)->nbSurfaces;
+            else if (each.data && each.id == VN_REL_REVOLVED_SURFACE)
+                nbSurfaces = &static_cast<__VN_RevolutionData *>(each.data)->nbSurfaces;
+            else
+                continue;
+            if (const __VN_Elem *generator = VN_elemdictGetElem(dict, each.chapter, each.elem))
+                contour = static_cast<const __VN_Model *>(generator->data);
+        }
+    }
+    // Each curve of the contour makes one.
+    size_t surfaces() const
+    {
+        return !nbSurfaces       ? SIZE_MAX
+               : *nbSurfaces > 0 ? size_t(*nbSurfaces)
+               : contour         ? nbCurves(contour)
+                                 : SIZE_MAX;
+    }
+
+    int32_t *nbSurfaces = nullptr; // null: it follows nothing
+    const __VN_Model *contour = nullptr;
+};
+
 // Where the parts are among the sons of a solid. The sons behind them are the user's.
 struct Sons {
-    explicit Sons(const __VN_Model *solid)
+    explicit Sons(__VN_Model *solid)
     {
         __VN_Model *son = solid && solid->type == VN_MODELTYPE_NULL ? solid->son : nullptr;
         if (isCap(son))
@@ -101,6 +150,8 @@ struct Sons {
             surfaces.push_back(son);
         if (bottom && isCap(son))
             top = son;
+        else if (surfaces.size() > 1) // the user's own may follow at once
+            surfaces.resize(std::min(surfaces.size(), Origin(solid).surfaces()));
     }
 
     __VN_Model *bottom = nullptr, *top = nullptr;
@@ -143,6 +194,7 @@ static void *emptyGeometry(VN_ModelType type)
 
 static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_SolidParts *parts)
 {
+    const Origin origin(solid);
     std::vector<__VN_Model *> order;
     const auto put = [&](__VN_Model *part, const char *partName, VN_ModelType type, void *geometry) {
         const bool isNew = !part;
@@ -162,9 +214,12 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
     const size_t count = parts->surfaces.size();
     for (size_t i = 0; i < count; ++i)
         put(i < sons.surfaces.size() ? sons.surfaces[i] : nullptr, name, parts->type, parts->surfaces[i]);
-    // Between two caps all surfaces are parts: those of holes that have gone lose theirs.
-    for (size_t i = count; sons.top && i < sons.surfaces.size(); ++i)
+    // Those of holes that have gone lose their surface.
+    const bool areAllParts = sons.top || origin.nbSurfaces;
+    for (size_t i = count; areAllParts && i < sons.surfaces.size(); ++i)
         put(sons.surfaces[i], name, parts->type, emptyGeometry(parts->type));
+    if (origin.nbSurfaces)
+        *origin.nbSurfaces = int32_t(std::max(count, sons.surfaces.size()));
     putCap(sons.top, "top", parts->top);
 
     // The parts come first, in this order.

@@ -7,12 +7,14 @@
 #include "core/anim/fcurve_types.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/live_surface.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/unsaved.h"
 #include "editor/geometry/solid_command.h"
 #include "tests/geometry/curve_scene.h"
+#include "tests/geometry/sample_patch.h"
 
 // Extrusions and revolutions as models of a scene, which follow their curves.
 
@@ -488,6 +490,40 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
         EXPECT_EQ(pointsOf(solid->son).size(), closed ? 4u : 0u); // an open curve has no caps
         EXPECT_STREQ(vn_sceneFault(), nullptr);
     }
+    expectNear(pointsOf(guest), guestPoints);
+}
+
+// No cap ends the row of its parts, and the guest is a surface as they are.
+TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
+{
+    extrusion.IS_PATCH = 1;
+    extrusion.CLOSE = 0;
+    __VN_Model *contour = add("face", VN_MODELTYPE_FACE, splineFace()), *solid = follower(contour);
+    __VN_Model *guest =
+        add("guest", VN_MODELTYPE_PATCH,
+            makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false}).release());
+    const std::vector<VN_Vector> guestPoints = pointsOf(guest);
+    VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
+                         0);
+    std::erase(models, guest); // it goes with its father
+    vn_endEditedRelations();
+    ASSERT_TRUE(dataOf(solid)) << "the relation has ended";
+
+    auto *face = static_cast<VN_Face *>(contour->definition);
+    face->holes = static_cast<VN_Spline *>(VN_realloc(face->holes, 2 * sizeof(VN_Spline)));
+    VN_splineInit(&face->holes[face->nbHoles++]);
+    VN_Spline *second =
+        splineOf(VN_SPLINETYPE_LINEAR, {{1.1f, 0.1f, 0}, {1.1f, 0.4f, 0}, {1.4f, 0.4f, 0}}, true);
+    VN_splineTransfer(second, &face->holes[1]);
+    VN_splineDispose(&second);
+    at(1);
+    EXPECT_EQ(partsOf(solid), "null 0, extru 1, extru 1, extru 1, guest 1");
+
+    VN_faceDeleteHole(face, 2);
+    VN_faceTouch(face);
+    at(2);
+    EXPECT_EQ(partsOf(solid), "null 0, extru 1, extru 1, extru 1, guest 1");
+    EXPECT_TRUE(pointsOf(solid->son->brother->brother).empty()) << "the wall of a hole that has gone";
     expectNear(pointsOf(guest), guestPoints);
 }
 
