@@ -47,7 +47,7 @@ static std::optional<Selection> selectedBefore;
 static std::optional<HandValues> givenBefore;
 static std::deque<Step> &waiting =
     *new std::deque<Step>; // what was undone before it, until it has changed something
-static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
+static std::optional<vn_SchematicPlaces> formerPlaces; // of the step that is about to begin
 
 // The scene that the steps belong to, by its places in VN_elemDicts and VN_grafLists. Effects work on scenes of their own
 // beside it.
@@ -298,7 +298,7 @@ static void settleStep()
             }
         }
         if (step.states.empty() && (!step.net || step.net->isIdle())) {
-            if (!step.places.empty())
+            if (!step.places.boxes.empty())
                 vn_schematicSetPlaces(step.places); // what came and went has moved others aside
             steps.pop_back();
             done = steps.size();

@@ -32,8 +32,9 @@ enum VN_SchematicOperation : int32_t {
     VN_SCHEMATIC_CUT = 22     // after a cut
 };
 
-// The element's tree is laid out again, but after a cut, and those beside it make room. operation: VN_SchematicOperation.
-// view: where the user asked for it, or null. 0: nothing is hidden or shown by it
+// The element's tree is laid out again, and those beside it make room. What is cut off goes beside all others, as new ones do;
+// where it was, all stay. operation: VN_SchematicOperation. view: where the user asked for it, or null. 0: nothing is
+// hidden or shown by it
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
 
@@ -49,8 +50,12 @@ struct vn_SchematicPlace {
     int32_t hidden, flags;
     std::string prefix, name; // of animation files and named selections, which are made anew
 };
-std::vector<vn_SchematicPlace> vn_schematicPlaces();
-void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places);
+struct vn_SchematicPlaces {
+    std::vector<vn_SchematicPlace> boxes;
+    float followedX = 0, followedY = 0; // how far views have gone along with what was held
+};
+vn_SchematicPlaces vn_schematicPlaces();
+void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // the view goes back along with them
 void VN_schemSetDefaultColor(__VN_GrafNode *node);
 
 extern bool vn_schematicInOutlines; // while trees slide aside there is no time for more

@@ -84,5 +84,4 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     addToCounts(list, formerParent, -(node->nbSub + 1));
 
     relayout(node, VN_SCHEMATIC_CUT);
-    relayout(VN_findGlData(list, formerParent, VN_GRAF_MODEL), VN_SCHEMATIC_CUT);
 }

@@ -22,7 +22,7 @@ struct Step {
     std::vector<std::unique_ptr<State>> states;
     size_t nbFirst = 0; // of them tell what was made
     std::unique_ptr<Net> net; // what the states don't hold; null: nothing
-    std::vector<vn_SchematicPlace> places;
+    vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
     std::optional<HandValues> givenBefore, givenAfter;
     std::optional<int> frameBefore, frameAfter; // where such a command went to another one

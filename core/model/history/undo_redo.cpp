@@ -70,7 +70,7 @@ static int replayNext(int redo)
 
     Changes changes;
     VN_historyActive = 1;
-    std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
+    vn_SchematicPlaces places = vn_schematicPlaces();
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());

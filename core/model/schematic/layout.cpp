@@ -38,8 +38,7 @@ void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree>
 
 // ---- New ones
 
-// To the right of all others, or below them
-static void placeBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
+void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
 {
     __VN_Elem *root = tree[0].elem;
     root->schemFlags &= ~VN_SCHEM_USER_PLACED;
@@ -74,7 +73,7 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
         VN_schemComputeHierarchiesBBox(dict);
         vn_schematicSettle();
     }
-    placeBeside(tree, scene);
+    vn_schematicPlaceBeside(tree, scene);
     vn_schematicAddBox(scene, elem);
 }
 
@@ -123,7 +122,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
             vn_schematicMoveTree(tree, right, 0);
             vn_schematicBoxTree(tree);
         } else if (root->grafNode)
-            placeBeside(tree, scene);
+            vn_schematicPlaceBeside(tree, scene);
         if (root->grafNode)
             vn_schematicAddBox(scene, root);
     }
@@ -136,12 +135,15 @@ static constexpr VN_ChapKind kindsWithPlaces[] = {
     VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,
     VN_CHAP_LATTICES,  VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
 
-std::vector<vn_SchematicPlace> vn_schematicPlaces()
+vn_SchematicPlaces vn_schematicPlaces()
 {
-    std::vector<vn_SchematicPlace> places;
+    vn_SchematicPlaces places;
     if (vn_schematicNoRefreshFlag)
         return places;
     vn_schematicSettle();
+    const VN_Vector followed = vn_schematicFollowed();
+    places.followedX = followed.x;
+    places.followedY = followed.y;
     for (const VN_ChapKind kind : kindsWithPlaces) {
         const int chapter = VN_cid.id[kind];
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
@@ -152,17 +154,17 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
             const float *box = elem.schemBox;
             const bool isKnownByName = kind == VN_CHAP_ANIMATION || kind == VN_CHAP_NSELECTIONS;
             const VN_DbListNode *names = isKnownByName ? elem.listNode : nullptr;
-            places.push_back({chapter,
-                              i,
-                              elem.data,
-                              elem.schemX,
-                              elem.schemY,
-                              elem.schemWidth,
-                              {box[0], box[1], box[2], box[3]},
-                              elem.schemHidden,
-                              elem.schemFlags,
-                              names && names->prefix ? names->prefix : "",
-                              names && names->name ? names->name : ""});
+            places.boxes.push_back({chapter,
+                                    i,
+                                    elem.data,
+                                    elem.schemX,
+                                    elem.schemY,
+                                    elem.schemWidth,
+                                    {box[0], box[1], box[2], box[3]},
+                                    elem.schemHidden,
+                                    elem.schemFlags,
+                                    names && names->prefix ? names->prefix : "",
+                                    names && names->name ? names->name : ""});
         }
     }
     return places;
@@ -193,10 +195,12 @@ static int indexOf(const vn_SchematicPlace &place)
     return index < 0 && isMadeAnew ? place.elem : index;
 }
 
-void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
+void vn_schematicSetPlaces(const vn_SchematicPlaces &places)
 {
     vn_schematicForget();
-    for (const vn_SchematicPlace &place : places) {
+    if (!places.boxes.empty())
+        vn_schematicFollowBack(places.followedX, places.followedY);
+    for (const vn_SchematicPlace &place : places.boxes) {
         __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, indexOf(place));
         if (!elem)
             continue;

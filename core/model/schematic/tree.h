@@ -3,6 +3,8 @@
 #include <stdint.h>
 #include <vector>
 
+#include "core/system/vector.h"
+
 struct __VN_Elem;
 struct VN_ElemDict;
 
@@ -73,4 +75,11 @@ void vn_schematicBoxTree(const vn_SchematicTree &tree);                    // `s
 void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's holds those of all trees
 void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees);
 
+// To the right of all others, or below them
+void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene);
+
 void vn_schematicForget(); // what was put off and won't be needed
+
+// How far views have gone in all to keep what was clicked under the pointer, and back to where that was so much
+VN_Vector vn_schematicFollowed();
+void vn_schematicFollowBack(float x, float y);

@@ -23,6 +23,7 @@
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
+#include "core/system/vector_operators.h"
 
 using Trees = std::vector<vn_SchematicTree>;
 
@@ -58,6 +59,7 @@ struct Growth {
 struct Pending {
     VN_ElemDict *dict = nullptr;                   // null: there is nothing to do
     std::unordered_set<const __VN_Elem *> changed; // their trees are laid out again
+    std::unordered_set<const __VN_Elem *> cut;     // stand where their father's children do
     std::vector<Growth> gone;
 };
 } // namespace
@@ -136,6 +138,7 @@ static struct {
     __VN_Grafport *view;
     const __VN_Elem *elem; // may be gone by now
 } held;
+static VN_Vector followed; // by all views together
 
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
 {
@@ -150,6 +153,17 @@ static void follow(float x, float y)
         point->x += x;
         point->y += y;
     }
+    followed += VN_Vector{x, y, 0};
+}
+
+VN_Vector vn_schematicFollowed()
+{
+    return followed;
+}
+
+void vn_schematicFollowBack(float x, float y)
+{
+    follow(x - followed.x, y - followed.y);
 }
 
 // ---- All changes at once
@@ -177,6 +191,22 @@ static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *grow
     return former.start - now.start;
 }
 
+// What was cut off goes beside all others.
+static void placeCut(const Pending &work, Trees &trees)
+{
+    const auto firstCut = std::stable_partition(
+        trees.begin(), trees.end(), [&](const auto &tree) { return !work.cut.count(tree[0].elem); });
+    const Trees cut(std::make_move_iterator(firstCut), std::make_move_iterator(trees.end()));
+    trees.erase(firstCut, trees.end());
+    vn_schematicBoxScene(work.dict, trees);
+    __VN_Elem *scene = cut.empty() ? nullptr : VN_elemdictGetElemFromScene(work.dict, nullptr);
+    for (const vn_SchematicTree &tree : cut)
+        if (scene && tree[0].elem->grafNode) {
+            vn_schematicPlaceBeside(tree, scene);
+            vn_schematicAddBox(scene, tree[0].elem);
+        }
+}
+
 // slidesIn: the view where the user sees it, or null
 static void settle(__VN_Grafport *slidesIn)
 {
@@ -199,7 +229,8 @@ static void settle(__VN_Grafport *slidesIn)
     for (const vn_SchematicTree &tree : trees) {
         vn_schematicHideFolded(tree);
         const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
-        if (held.elem && has([](const vn_SchematicNode &node) { return node.elem == held.elem; })) {
+        if (held.elem && !work.cut.count(tree[0].elem) &&
+            has([](const vn_SchematicNode &node) { return node.elem == held.elem; })) {
             clicked = held.elem;
             place = {clicked->schemX, clicked->schemY, 0};
         }
@@ -220,7 +251,7 @@ static void settle(__VN_Grafport *slidesIn)
                 ways[i] += growth.way;
     if (std::any_of(ways.begin(), ways.end(), [](float way) { return way != 0; }))
         moveTrees(trees, ways, slidesIn);
-    vn_schematicBoxScene(work.dict, trees);
+    placeCut(work, trees);
     if (clicked && vn_schematicShows(clicked))
         follow(clicked->schemX - place.x, clicked->schemY - place.y);
 }
@@ -257,6 +288,8 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
         return;
 
     root->schemFlags &= ~VN_SCHEM_USER_PLACED; // there, not where it goes
+    if (pendingOf(dict).cut.erase(root))
+        return; // it had no place of its own yet
     __VN_Grafport *view = slides && VN_schemSlideItem ? shownSchematic() : nullptr;
     if (view)
         vn_schematicSettle();
@@ -298,9 +331,11 @@ int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem 
     case VN_SCHEMATIC_LINKED:
         if (VN_glbSchem.update)
             pendingOf(dict).changed.insert(elem);
-        [[fallthrough]];
-    case VN_SCHEMATIC_CUT:
         pendingOf(dict);
+        return 1;
+    case VN_SCHEMATIC_CUT:
+        if (Pending &work = pendingOf(dict); VN_glbSchem.update)
+            work.cut.insert(elem);
         return 1;
     default:
         return 0;

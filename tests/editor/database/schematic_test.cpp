@@ -224,6 +224,60 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
     std::erase(models, vn_grafnodeModel(last));
 }
 
+// And the view comes back with the boxes, so the next click hits what is seen.
+TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
+{
+    const char *const names[] = {"a", "b", "c", "d"};
+    for (const char *name : names)
+        make(name);
+    const auto node = [this](const char *name) { return VN_grafnodeGetByName(list, name, VN_GRAF_ANY); };
+    const auto seen = [&] {
+        std::vector<float> all;
+        for (const char *name : names)
+            all.push_back(x(node(name)) - camera.position.x);
+        return all;
+    };
+    const std::vector<float> before = seen();
+    for (const char *clicked : names) {
+        SCOPED_TRACE(clicked);
+        vn_schematicHold(&view, elemOf(node(clicked)));
+        vn_historyBeginCommand("Parent");
+        for (const char *child : {"c", "d"}) {
+            VN_modelSaveHistoryParenting(node(child), node("b"), 0);
+            VN_modelCreateParent(node("b"), node(child), 0);
+        }
+        vn_historyEndCommand();
+        EXPECT_NE(seen(), before);
+        ASSERT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(seen(), before);
+        VN_schemComputeHierarchiesBBox(dict); // with the next selection
+        EXPECT_EQ(seen(), before);
+    }
+    models.clear();
+    for (const char *name : names)
+        models.push_back(vn_grafnodeModel(node(name)));
+}
+
+// Nothing else stood there, and what comes below its former parent would.
+TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
+{
+    const auto boxes = [&](const std::vector<__VN_GrafNode *> &nodes) {
+        std::set<std::pair<float, float>> places;
+        for (const __VN_GrafNode *each : nodes)
+            places.insert({x(each), elemOf(each)->schemY});
+        return places.size();
+    };
+    __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
+    VN_modelCreateParent(father, first, 0);
+    const float still = x(father);
+    vn_modelCutFromFather(first);
+    EXPECT_EQ(x(father), still);
+    EXPECT_EQ(boxes({father, first, second}), 3u);
+    VN_modelCreateParent(father, second, 0);
+    EXPECT_EQ(boxes({father, first, second}), 3u);
+    std::erase(models, vn_grafnodeModel(second));
+}
+
 // Shapes and clusters have no box. A skin has many of them.
 TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
 {
