@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <string>
+#include <type_traits>
+#include <variant>
 #include <vector>
 
 #include "core/anim/savekey.h"
@@ -265,13 +267,19 @@ static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
     return areSound;
 }
 
+static std::vector<float> shownValues(const Page &page)
+{
+    std::vector<float> values;
+    for (const vn_RecordField &field : page.fields)
+        values.push_back(std::visit([](const auto *value) { return float(*value); }, field.value));
+    return values;
+}
+
 // What all fields of the page say of a model
 static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
     page.show(model);
-    std::vector<float> values;
-    for (const vn_RecordField &field : page.fields)
-        values.push_back(std::visit([](const auto *value) { return float(*value); }, field.value));
+    std::vector<float> values = shownValues(page);
     if (page.number == 6110)
         values[4] = values[5] = 0; // volume and mass are no matter of choice
     return values;
@@ -343,8 +351,32 @@ int vn_dynadialogCheckValidity(int number)
 
 enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
 
+// What the user has changed in a dialog, field by field
+struct Change {
+    const vn_RecordField *field;
+    float value;
+};
+
+static std::vector<Change> changesSince(const Page &page, const std::vector<float> &before)
+{
+    const std::vector<float> now = shownValues(page);
+    std::vector<Change> changes;
+    for (size_t i = 0; i < now.size(); ++i)
+        if (before.empty() || before[i] != now[i])
+            changes.push_back({&page.fields[i], now[i]});
+    return changes;
+}
+
+static void showWith(const Page &page, const __VN_Model *model, const std::vector<Change> &changes)
+{
+    page.show(model);
+    for (const Change &change : changes)
+        std::visit([&](auto *value) { *value = std::remove_pointer_t<decltype(value)>(change.value); },
+                   change.field->value);
+}
+
 // named: whose name the title tells
-static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
+static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std::vector<Change> *changes)
 {
     __VN_Dialog *dialog = VN_dialogOpen(page.number);
     if (!dialog)
@@ -363,6 +395,8 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
     dialog->sourceKind = VN_SOURCE_MODEL;
     vn_recordShow(dialog, page.fields);
     page.clicked(dialog);
+    vn_recordStore(dialog, page.fields); // numbers as they are shown
+    std::vector<float> before = shownValues(page);
     VN_dialogDraw(dialog);
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
@@ -375,6 +409,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
         if (answer != LEAVE || item == buttons.cancel) {
             if (answer == TAKE || answer == TAKE_FOR_ALL)
                 vn_recordStore(dialog, page.fields);
+            *changes = changesSince(page, before);
             dialog->source = nullptr;
             dialog->sourceKind = VN_SOURCE_NONE;
             VN_dialogClose(dialog);
@@ -382,6 +417,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named)
             return answer;
         }
         if (item == buttons.standard) {
+            before.clear(); // all of them are meant
             page.reset();
             vn_recordShow(dialog, page.fields);
         } else if (item == buttons.key) {
@@ -401,6 +437,7 @@ void vn_doDialogDynamics(int number)
     const Page &page = pageOf(number);
     Answer answer = LEAVE;
     const __VN_GrafNode *answered = nullptr;
+    std::vector<Change> changes;
     for (const auto &[node, selected] : itemsFor(page)) {
         __VN_Model *model = vn_grafnodeModel(node);
         // The joints of a chain that are alike are one question.
@@ -412,8 +449,10 @@ void vn_doDialogDynamics(int number)
             const VN_SelectState state = node->selected;
             node->selected = VN_SELECTED_NOT;
             vn_refreshAll();
-            answer = ask(page, model, oneByOne ? node : selected);
+            answer = ask(page, model, oneByOne ? node : selected, &changes);
             node->selected = state;
+        } else if (answer == TAKE_FOR_ALL && oneByOne) {
+            showWith(page, model, changes); // what nobody touched stays its own
         }
         if (answer == TAKE || answer == TAKE_FOR_ALL) {
             give(page, model);

@@ -76,6 +76,23 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
+TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
+{
+    for (__VN_Model *box : boxes)
+        body(box);
+    boxes[0]->phyProps->density = 1;
+    boxes[0]->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+    const std::vector<float> before = densities();
+    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {21}}}, {EDIT}));
+    EXPECT_EQ(before, densities());
+    EXPECT_EQ(VN_CONTACTKIND_SPHERE, boxes[0]->phyProps->contactKind);
+    for (const __VN_Model *box : boxes)
+        EXPECT_FLOAT_EQ(0.7f, box->phyProps->mu_s);
+
+    EXPECT_EQ(1, run(MATTER, {{{19}, {21}}}, {EDIT})); // "Default" is about all of it
+    EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
+}
+
 TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
 {
     for (__VN_Model *box : boxes)
