@@ -117,6 +117,7 @@ class ExpressionDialog
     __VN_Elem *elem = nullptr;
     int chapter = -1, index = -1; // of the element
     size_t place = 0;             // among its expressions; behind the last one: a new one
+    std::string wentTo;           // the element that the last installed one drives, if it is another
     Texts shown;                  // as they were before the user changed them
 };
 } // namespace
@@ -298,6 +299,14 @@ void ExpressionDialog::showPlace()
     VN_setItemTitle(dialog, COUNTER, counter.c_str());
 }
 
+static std::string driven(const VN_Expression *expression)
+{
+    const VN_ExpArgNode *target = vn_expTargetOf(expression);
+    const __VN_Elem *elem =
+        target ? VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex) : nullptr;
+    return elem && elem->listNode && elem->listNode->name ? elem->listNode->name : "";
+}
+
 // Curves that effects watch tell of another value.
 static void noteTarget(const VN_ExpArgNode *target)
 {
@@ -319,6 +328,7 @@ static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
 // In place of the one that is shown, which comes back when the new one would close a circle
 bool ExpressionDialog::install(VN_Expression *expression)
 {
+    wentTo.clear();
     VN_ElemDict *dict = vn_currentDict();
     const std::vector<VN_ARelation *> expressions = installed();
     const bool replaces = place < expressions.size();
@@ -357,8 +367,11 @@ bool ExpressionDialog::install(VN_Expression *expression)
         }
         vn_expDispose(kept);
         const std::vector<VN_ARelation *> now = installed();
-        if (const auto found = std::find(now.begin(), now.end(), made); found != now.end())
+        const auto found = std::find(now.begin(), now.end(), made);
+        if (found != now.end())
             place = size_t(found - now.begin());
+        else
+            wentTo = driven(expression);
         noteTarget(vn_expTargetOf(expression));
         VN_sceneRefresh();
         return true;
@@ -399,13 +412,18 @@ void ExpressionDialog::remove()
     placeCursor();
 }
 
-// Round through the expressions and the place of a new one
+// Round through the expressions and the place of a new one. In place of one that has gone to another element stands the next
+// one already.
 void ExpressionDialog::step(int way)
 {
     const size_t places = installed().size() + 1;
-    place = (place + places + size_t(way + int(places))) % places;
+    if (wentTo.empty() || way < 0)
+        place = (place + places + size_t(way + int(places))) % places;
     showPlace();
     placeCursor();
+    if (!wentTo.empty())
+        tell(("The last one is with the expressions of " + wentTo + ".").c_str());
+    wentTo.clear();
 }
 
 // ---- From texts to a formula

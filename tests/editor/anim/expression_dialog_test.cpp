@@ -2,6 +2,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/dbdir.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "editor/anim/expression.h"
@@ -18,6 +19,7 @@ enum Item {
     FORMULA = 8,
     CHECK,
     MESSAGE,
+    ELEMENT = 15,
     PREVIOUS = 22,
     NEXT,
     DELETE,
@@ -101,6 +103,16 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_FLOAT_EQ(wheel->trans.y, 0);
 }
 
+TEST_F(ExpressionDialog, NextGoesOnBehindAFormulaForAnotherElement)
+{
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    edit(wheel, {{NEXT}, {CHECK, -1, ballX, TARGET}, {NEXT, -1, "7", FORMULA}, {CANCEL}});
+    EXPECT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ(user.seen.at(3)[COUNTER], "2 of 2");
+    EXPECT_EQ(user.seen.at(3)[FORMULA], "");
+    EXPECT_NE(user.seen.at(3)[MESSAGE].find(elemOf(ball)->listNode->name), std::string::npos);
+}
+
 TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 {
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});
@@ -164,6 +176,19 @@ TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
     edit(wheel, {{OK, -1, ballX, TARGET}});
     ASSERT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(relation(ball, VN_FCV_MODEL_TRANSLATION_X)->active, 1);
+}
+
+// As before the first save
+TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
+{
+    enum { ACCEPT = 1, ROWS = 3 };
+    VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    user.dialogs = {{{ELEMENT, -1, "2*", FORMULA}}, {{ROWS, 1}, {ACCEPT}}, {{CANCEL}}};
+    VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+    EXPECT_EQ(user.seen.back()[FORMULA], "2*" + ballX.substr(0, ballX.find('.') + 1));
+    VN_pDbiin = database;
 }
 
 // A new formula is typed behind the element that it drives.
