@@ -20,6 +20,15 @@
 
 // ---- Names and colours
 
+// The parameter whole: its number tells curves of weights apart
+void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter)
+{
+    if (*elemName)
+        snprintf(fcv->name, sizeof fcv->name, "%.8s.%.24s", elemName, parameter);
+    else
+        snprintf(fcv->name, sizeof fcv->name, "%s", parameter);
+}
+
 void VN_getFcurveDname(fcurve *fcv, const char *elemName)
 {
     fcv->name[0] = '\0';
@@ -31,12 +40,8 @@ void VN_getFcurveDname(fcurve *fcv, const char *elemName)
     const int index = dict ? VN_elemdictFindElemByData(dict, chapter, fcv) : -1;
     const __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index);
     const char *parameter = elem && elem->listNode ? elem->listNode->name : VN_fcvGetNameFromType(fcv->type);
-    if (!parameter)
-        return;
-    if (*elemName)
-        snprintf(fcv->name, sizeof fcv->name, "%.8s.%.6s", elemName, parameter);
-    else
-        snprintf(fcv->name, sizeof fcv->name, "%s", parameter);
+    if (parameter)
+        vn_fcurveSetDname(fcv, elemName, parameter);
 }
 
 // Second of three components that follow each other: y, green

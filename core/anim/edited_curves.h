@@ -21,3 +21,4 @@ void VN_fcvScnglClear(); // only the line of the current frame stays
 
 fcurve *vn_getSelectedFcurvePointer();                     // the one selected; else null and a message
 void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES fcv->name; elemName is no buffer
+void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter);

@@ -20,6 +20,7 @@
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "core/system/told_troubles.h"
@@ -41,12 +42,12 @@ static VN_MessageHandler messageHandler = nullptr;
 
 // Breaks a long text at blanks and slashes into lines of 70 columns, the later ones indented by the prefix.
 // Only a text without such a place makes a longer line.
-static void writeEntry(FILE *file, const char *prefix, const std::string &text)
+static std::string brokenEntry(const char *prefix, const std::string &text)
 {
     const size_t indent = strlen(prefix);
     const size_t width = 70 - indent;
 
-    fputs(prefix, file);
+    std::string entry = prefix;
     size_t start = 0;
     for (size_t enough = width; text.size() - start > enough; enough = 70) {
         size_t at = start + width;
@@ -56,11 +57,26 @@ static void writeEntry(FILE *file, const char *prefix, const std::string &text)
         if (at == start)
             break;
 
-        fprintf(file, "%.*s\n%*s", static_cast<int>(at - start), text.c_str() + start,
-                static_cast<int>(indent), "");
+        entry += text.substr(start, at - start) + "\n" + std::string(indent, ' ');
         start = isspace(static_cast<unsigned char>(text[at])) ? at + 1 : at;
     }
-    fprintf(file, "%s\n", text.c_str() + start);
+    return entry + text.substr(start) + "\n";
+}
+
+static std::string ofRun;
+
+static void writeEntry(const std::string &entry)
+{
+    constexpr size_t MOST = 1 << 20;
+    fputs(entry.c_str(), logFile);
+    ofRun += entry;
+    if (ofRun.size() > MOST)
+        ofRun.erase(0, ofRun.find('\n', MOST / 2) + 1);
+}
+
+const std::string &vn_statusOfRun()
+{
+    return ofRun;
 }
 
 static const char *logPrefix(int kind)
@@ -73,7 +89,7 @@ void VN_statusDisplayMessageToFileOnly(const char *text, int kind)
 {
     const char *prefix = logPrefix(kind);
     if (logFile && text && prefix)
-        writeEntry(logFile, prefix, text);
+        writeEntry(brokenEntry(prefix, text));
 }
 
 void VN_statusInitPath()
@@ -144,7 +160,7 @@ void vn_statusFlagSet(int unread)
 {
     // The line tells how far the user has read.
     if (logUnread && !unread && logFile)
-        fprintf(logFile, "%s\n", std::string(80, '-').c_str());
+        writeEntry(std::string(80, '-') + "\n");
     logUnread = unread != 0;
 }
 

@@ -4,12 +4,16 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include <sstream>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
 
@@ -72,6 +76,30 @@ void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, cons
 void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
 {
     VN_scrollingMsgBoxId(list, 10004, label, title);
+}
+
+void vn_dialogShowMessages()
+{
+    enum { CLOSE = 1, LINES, LABEL };
+    __VN_Dialog *dialog = VN_dialogOpen(10016);
+    if (!dialog)
+        return;
+    std::vector<std::string> texts;
+    std::istringstream messages(vn_statusOfRun());
+    for (std::string line; std::getline(messages, line);)
+        texts.push_back(line);
+    VN_Textlist *lines = vn_textListOf(texts);
+    for (int i = 0; i < lines->count; ++i)
+        lines->entries[i].selected = 0;
+    VN_setItemTitle(dialog, LABEL, (std::string("Of this run. All are in ") + vn_statusPath()).c_str());
+    VN_setTexview(dialog, LINES, lines->count, lines->entries);
+    VN_textviewSetTopItem(dialog, LINES, lines->count);
+    VN_dialDraw(dialog, 1);
+    while (VN_dialogGetEvent(dialog) != CLOSE) {
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, LINES, 0, nullptr);
+    VN_textListDispose(&lines);
 }
 
 int VN_dialogShowStatus(const char *path)

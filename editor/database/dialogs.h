@@ -31,3 +31,4 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // f
 
 void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title); // title may be null
 int VN_dialogShowStatus(const char *path); // the lines of a text file; 0 shown, 1 it can't be opened
+void vn_dialogShowMessages();              // of this run, the last ones in view

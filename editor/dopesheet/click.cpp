@@ -3,10 +3,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
@@ -177,6 +179,7 @@ static int draw(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
                                   {vn_DopePart::RIGHT_EDGE, false}, press);
     vn_dopeShowZone(row, box.start, box.end);
+    VN_displayStatusMessage("Only what is in the box moves."); // until it is removed, in all modules
     return 1;
 }
 
@@ -217,6 +220,11 @@ static int clickKeys(__VN_Grafport *view, const VN_Event &press)
     if (__VN_Model *model = mirroredAt(area, press)) {
         VN_dialogSymmetrySetup(model);
         return 1;
+    }
+    if (const int key = vn_dopeStructureKeyAt(area, press.x, press.y); key >= 0) {
+        const std::string name = vn_dopeName(VN_cid.id[VN_CHAP_STRUCT_KEYS], key);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Key #%d : %s", key, name.empty() ? "unknown" : name.c_str());
+        return 0;
     }
     if (!VN_dopeSh.zoneShown)
         return press.code == gl::RIGHTMOUSE ? 0 : draw(view, press);

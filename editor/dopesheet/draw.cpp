@@ -221,27 +221,60 @@ static int colourOf(int marks)
                                       : VN_dopeDialog3;
 }
 
+namespace
+{
+struct KeyMark {
+    int kinds = 0, structureKey = -1;
+};
+} // namespace
+
+// By frame: many curves have keys together
+static std::map<int, KeyMark> keyMarks(const vn_DopeArea &area, const vn_DopeRow &row)
+{
+    std::map<int, KeyMark> marks;
+    vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
+        const fcurve *fcv = vn_dopeFcurve(curve);
+        for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
+            const int frame = VN_fkeyFrame(&fcv->keys[i]);
+            if (float(frame) >= area.frames.y || float(frame + 1) <= area.frames.x)
+                continue;
+            KeyMark &mark = marks[frame];
+            mark.kinds |= fcv->keys[i].keyType & VN_KEY_MARKS;
+            mark.structureKey = std::max(mark.structureKey, int(fcv->keys[i].spare));
+        }
+    });
+    return marks;
+}
+
+static bool isOutlined(const vn_DopeArea &area)
+{
+    return area.pixelsOfFrame() > 3;
+}
+
+static constexpr float NUMBER_RISE = 0.1f; // above the row
+
+int vn_dopeStructureKeyAt(const vn_DopeArea &area, int x, int y)
+{
+    for (const vn_DopeRow &row : vn_dopeRows) {
+        const int bottom = area.pixelOfHeight(float(row.top) + NUMBER_RISE);
+        if (!isOutlined(area) || y < bottom || y > bottom + gl::getheight())
+            continue;
+        for (const auto &[frame, mark] : keyMarks(area, row)) {
+            const int left = area.pixelOfFrame(float(frame));
+            if (mark.structureKey >= 0 && x >= left &&
+                x <= left + gl::strwidth(std::to_string(mark.structureKey).c_str()))
+                return mark.structureKey;
+        }
+    }
+    return -1;
+}
+
 static void drawKeys(const vn_DopeArea &area, const vn_DopeRow &row)
 {
-    struct Mark {
-        int kinds = 0, structureKey = -1;
-    };
-    std::map<int, Mark> marks; // by frame: many curves have keys together
-    vn_dopeEachCurve(row,
-                     [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
-                         drawInactive(relation, curve, row);
-                         const fcurve *fcv = vn_dopeFcurve(curve);
-                         for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
-                             const int frame = VN_fkeyFrame(&fcv->keys[i]);
-                             if (float(frame) >= area.frames.y || float(frame + 1) <= area.frames.x)
-                                 continue;
-                             Mark &mark = marks[frame];
-                             mark.kinds |= fcv->keys[i].keyType & VN_KEY_MARKS;
-                             mark.structureKey = std::max(mark.structureKey, int(fcv->keys[i].spare));
-                         }
-                     });
-    const bool outlined = area.pixelsOfFrame() > 3;
-    for (const auto &[frame, mark] : marks) {
+    vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &relation,
+                              const vn_DopeCurve &curve) { drawInactive(relation, curve, row); });
+    const bool outlined = isOutlined(area);
+    for (const auto &[frame, mark] : keyMarks(area, row)) {
         const float x = float(frame), bottom = float(row.bottom), top = float(row.top);
         VN_winColour(colourOf(mark.kinds));
         gl::rectf(x, bottom, x + 1, top);
@@ -250,7 +283,7 @@ static void drawKeys(const vn_DopeArea &area, const vn_DopeRow &row)
             gl::rect(x, bottom, x + 1, top);
         }
         if (outlined && mark.structureKey >= 0) {
-            gl::cmov2(x, top + 0.1f);
+            gl::cmov2(x, top + NUMBER_RISE);
             gl::charstr(std::to_string(mark.structureKey).c_str());
         }
     }

@@ -33,6 +33,9 @@ struct vn_DopeMark {
 };
 std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row);
 
+// Whose number is written there, above the row's keys; -1: none
+int vn_dopeStructureKeyAt(const vn_DopeArea &area, int x, int y);
+
 constexpr int vn_dopeStateWidth = 20; // of the column of switches, beside the key area
 
 void vn_dopeDragDraw(__VN_Grafport *view, const vn_DopeBox &box, bool movesKeys); // at once

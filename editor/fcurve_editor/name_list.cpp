@@ -16,6 +16,7 @@
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/model/view.h"
+#include "core/system/hardware.h"
 #include "core/system/textlist.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
@@ -23,6 +24,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/module/client.h"
+#include "platform/gl/gl.h"
 
 int32_t VN_showFcvGrps = 1;
 
@@ -74,7 +76,18 @@ static std::vector<__VN_Textnode> &currentRows()
 
 // ---- The list of a view
 
-static constexpr int ROW = 20, BAR = 20, WIDTH = 110, LEAST_ROWS = 2;
+static constexpr int ROW = 20, BAR = 20, LEAST_WIDTH = 110, MARGIN = 5, LEAST_ROWS = 2;
+
+static int widthFor(const std::vector<__VN_Textnode> &rows)
+{
+    const int font = gl::getfont();
+    gl::font(VN_irisf);
+    int width = LEAST_WIDTH;
+    for (const __VN_Textnode &row : rows)
+        width = std::max(width, gl::strwidth(row.text) + 2 * MARGIN);
+    gl::font(font);
+    return width;
+}
 
 // As high as its rows, or as the view; null: there is nothing to show, or no room
 static VN_Scroll *listOf(const __VN_Grafport *view)
@@ -91,7 +104,7 @@ static VN_Scroll *listOf(const __VN_Grafport *view)
     item.type = VN_ITEM_TEXTVIEW;
     item.data = &texts[place];
     item.visible = 1;
-    item.x1 = std::max(area.xmin, area.xmax - BAR - WIDTH);
+    item.x1 = std::max(area.xmin, area.xmax - BAR - widthFor(rows));
     item.x2 = area.xmax - BAR;
     item.y1 = std::max(area.ymin, area.ymax - height - 1);
     item.y2 = area.ymax;

@@ -22,7 +22,9 @@ static void applyToModel(__VN_Model *model, __VN_Material *material, int operati
 {
     char message[256];
     if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
-        VN_displayStatusMessage("Select a polygon or a mesh for the local material.");
+        VN_displayStatusMessage(model->type == VN_MODELTYPE_MESH
+                                    ? "Select a polygon or a mesh for the local material."
+                                    : "It has a material: take that off by \"Disassociate\" first.");
     } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
         snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
                  model->name ? model->name : "");

@@ -3,6 +3,7 @@
 #include "core/model/transform.h"
 
 struct __VN_Grafport;
+struct __VN_Model;
 struct VN_Event;
 struct VN_TransformState;
 struct VN_Vector;
@@ -25,6 +26,10 @@ void VN_dialogIncrementPref();                                     // how far on
 void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
+
+// Sons that stayed in the world while the user moved their father alone, and that nothing animates: at other frames they
+// stand elsewhere. Tells it once
+bool vn_takeHeldSons(const __VN_Model *father);
 
 // Tagged points
 void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op);

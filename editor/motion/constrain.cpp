@@ -70,19 +70,20 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
     return isPlaced ? nullptr : "Pick a model, light or camera.";
 }
 
-static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode &reference)
+// Without a reference: whatever it will be
+static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode *reference)
 {
     if (node.type != VN_GRAF_CAMERA && node.type != VN_GRAF_CAMERA_INTEREST)
         return nullptr;
     if (node.data != VN_procData->camera)
         return "Invalid operation on this camera";
-    if (node.data != reference.data)
+    if (!reference || node.data != reference->data)
         return nullptr;
     return node.type == VN_GRAF_CAMERA ? "A camera cannot be constrained by its interest"
                                        : "A camera interest cannot be constrained on its camera";
 }
 
-static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode &reference, int relation)
+static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
     const __VN_Model *model = vn_grafnodeModel(&node);
     switch (relation) {
@@ -133,12 +134,23 @@ static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relatio
     return false;
 }
 
+bool vn_refusesConstraint(int relation)
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    if (relation == VN_REL_SYMMETRY_CONSTRAINT || nodes.empty())
+        return false;
+    const auto isFit = [=](const __VN_GrafNode *node) { return !faultOf(*node, nullptr, relation); };
+    if (std::ranges::any_of(nodes, isFit))
+        return false;
+    VN_displayStatusError(faultOf(*nodes[0], nullptr, relation));
+    return true;
+}
+
 void vn_tellConstrained()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
-    int chapter, index;
     const __VN_Elem *first =
-        nodes.empty() ? nullptr : VN_elemdictFindElemFromGrafNode(nodes[0], &chapter, &index);
+        nodes.empty() ? nullptr : VN_elemdictFindTrueElemFromGrafNode(nodes[0], nullptr, nullptr);
     if (!first || !first->listNode)
         return displayStatusWarning("Select what shall be constrained first.");
     const size_t others = nodes.size() - 1;
@@ -169,7 +181,7 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     for (__VN_GrafNode *node : selected) {
         if (node == reference || !node->data)
             continue;
-        if (const char *fault = faultOf(*node, *reference, relation)) {
+        if (const char *fault = faultOf(*node, reference, relation)) {
             VN_displayStatusError(fault);
             continue;
         }

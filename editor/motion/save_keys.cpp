@@ -28,6 +28,7 @@
 #include "editor/anim/key_view.h"
 #include "editor/matter/light.h"
 #include "editor/matter/pick_command.h"
+#include "editor/model/transform.h"
 #include "editor/motion/commands.h"
 
 // ---- The menus
@@ -329,7 +330,7 @@ void vn_saveKeys(VN_Event *event)
     const int menu = event->value, entry = event->code;
     const Objects *objects = objectsOf(menu);
     const Keys *keys = findKeys(menu, entry);
-    bool isThere = false, isSaved = false;
+    bool isThere = false, isSaved = false, leavesSons = false;
     const void *before = nullptr;
 
     const int opened = VN_historyOpenCluster();
@@ -340,6 +341,8 @@ void vn_saveKeys(VN_Event *event)
             continue;
         before = node->data;
         isThere = true;
+        leavesSons |= node->selected == VN_SELECTED_NODE && vn_grafnodeModel(node) &&
+                      vn_takeHeldSons(vn_grafnodeModel(node));
         if (saveSun(*node, menu)) {
             isSaved = true;
         } else if (keys) {
@@ -353,6 +356,8 @@ void vn_saveKeys(VN_Event *event)
     if (opened)
         VN_historyCloseCluster();
 
+    if (isSaved && leavesSons)
+        VN_displayStatusMessage("Its children were held back, and have no keys.");
     if (isSaved)
         showKeys();
     else

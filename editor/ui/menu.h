@@ -37,7 +37,8 @@ void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);
 int VN_getMenuCustom(int module, int group, int menuId, int entry); // 1: of a custom effect
 
 // Shows the keys, as "leftctrl X", beside the entry; none: clears them. custom 1: taught by the user
-void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom);
+void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom,
+                          const char *heldFor = nullptr);
 
 // ---- Menus that change at run time, by module and menu. Module 5 has those of the views
 

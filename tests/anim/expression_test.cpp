@@ -38,7 +38,7 @@ TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
         {"= sin + 1", "Incomplete function. Argument(s) missing.", "sin + 1"},
         {"= sine(1)", "Unknown function", "sine(1)"},
         {"= 3 * pow(2)", "The number of arguments doesn't match.", "pow(2)"},
-        {"= sinus(10, 1)", "The number of arguments doesn't match.", "sinus(10, 1)"},
+        {"= sinus(10)", "The number of arguments doesn't match.", "sinus(10)"},
     };
     for (const auto &c : cases) {
         const char *place = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, 1);
@@ -235,6 +235,7 @@ TEST_F(ExpressionValue, FollowsFromTheFormula)
         {"ease_out(10, 20, LinearInterp)", 0.8},
         {"ease_in(20, 10, 1) + ease_out(20, 10, 1)", 2},
         {"sinus(16, 3, 0)", -3},
+        {"sinus(16, 3)", -3},
         {"sinus(0, 3, 0)", 0},
         {"oscil(10, 20, 48, 48, 1, 0, 10, 1)", 2}, // a quarter of the way up, at the top of the wave
         {"oscil(10, 10, 4, 4, 1, 1, 1, 1)", 0},

@@ -153,6 +153,8 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
          false,
          "the polygon would grow over another hole"},
         {{{1, 1, 0}}, {0, 1, 4, 3}, 0, true, "without a hole any shape will do"},
+        {{{5, -5, 0}, {5, 2, 0}}, {0, 4, 1, 2, 5, 3}, 4, true, "the far side stays away"},
+        {{{5, -5, 0}, {5, -2, 0}}, {0, 4, 1, 2, 5, 3}, 4, false, "the far side reaches below the new edge"},
     };
     for (const auto &one : cases) {
         std::vector<VN_Vector> places(square, square + 4);

@@ -119,6 +119,7 @@ TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
     } cases[] = {{"over a side", {square(10, 2)}, 4},
                  {"beside the face", {square(20, 2)}, 4},
                  {"right through it", {curve(beyond)}, 4},
+                 {"the outline itself", {square(0, 10)}, 4},
                  {"a cross", {curve(upright), curve(across)}, 4},
                  {"one in the other", {square(0, 3), square(0, 1)}, 4},
                  {"side by side", {square(-3, 2), square(3, 2)}, 0},

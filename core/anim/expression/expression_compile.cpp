@@ -261,7 +261,7 @@ class Compiler
     void call(const VN_ExpFctNode &node)
     {
         const vn_ExpFunction &function = vn_expFunctions[node.function];
-        if (node.nbArgs == 0 || (function.nbArgs != -1 && function.nbArgs != node.nbArgs))
+        if (!function.takes(node.nbArgs))
             return constant(vn_exprFloat(0));
 
         const int base = depth;

@@ -122,7 +122,8 @@ static float waveAt(float frame, float period)
 
 static float wave(const vn_ExpCall &call)
 {
-    return waveAt(float(VN_frameCurrent) + float(call.whole(2)), call.number(0)) * call.number(1);
+    const int offset = call.nbValues > 2 ? call.whole(2) : 0;
+    return waveAt(float(VN_frameCurrent) + float(offset), call.number(0)) * call.number(1);
 }
 
 static float changingWave(const vn_ExpCall &call)
@@ -248,7 +249,7 @@ const vn_ExpFunction vn_expFunctions[] = {
     {"Center Distance", "ctr_dist", "( <elem1> , <elem2> )", betweenCentres, 2, 3},
     {"Dist. to Camera", "ctr_dist_cam", "( <elem1> )", toCamera, 1, 1},
     {"Dist. to Cam. Int.", "ctr_dist_cam_int", "( <elem1> )", toInterest, 1, 1},
-    {"Sinus", "sinus", "( <period> , <amplitude>, [<offset>] )", wave, 3, 0},
+    {"Sinus", "sinus", "( <period> , <amplitude>, [<offset>] )", wave, 3, 0, 1},
     {"Oscillation", "oscil", "(<sf>, <ef>, <sp>, <ep>, <interp>, <sa>, <ea>, <interp>)", changingWave, 8, 0},
     {"Ease In", "ease_in", "( <start frame> , <end frame>, <interp> )", easeIn, 3, 0},
     {"Ease Out", "ease_out", "( <start frame> , <end frame>, <interp> )", easeOut, 3, 0},

@@ -30,8 +30,14 @@ struct vn_ExpCall {
 struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
-    int nbArgs;   // -1 any number but 0
-    int elements; // which arguments are elements: 1 the first, 2 the second
+    int nbArgs;         // -1 any number but 0
+    int elements;       // which arguments are elements: 1 the first, 2 the second
+    int nbOptional = 0; // so many of the last ones may be left out
+
+    bool takes(int count) const
+    {
+        return nbArgs == -1 ? count > 0 : count <= nbArgs && count >= nbArgs - nbOptional;
+    }
 };
 extern const vn_ExpFunction vn_expFunctions[23];
 

@@ -353,8 +353,7 @@ class Parser
 
         if (function < 0)
             return refuse("Unknown function", name.text);
-        const int wanted = vn_expFunctions[function].nbArgs;
-        if (wanted != -1 && wanted != call->nbArgs)
+        if (!vn_expFunctions[function].takes(call->nbArgs))
             return refuse("The number of arguments doesn't match.", name.text);
         call->function = function;
         return above(highest, std::move(tree));

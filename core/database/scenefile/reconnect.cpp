@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
@@ -84,7 +85,7 @@ void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
             vn_dbListNodeSetName(own->listNode, name.c_str());
 
         if (elem->listNode && elem->listNode->name)
-            snprintf(curve->name, sizeof curve->name, "%.8s.%.6s", elem->listNode->name, name.c_str());
+            vn_fcurveSetDname(curve, elem->listNode->name, name.c_str());
         else
             snprintf(curve->name, sizeof curve->name, "%s", attribute ? attribute : "");
     }

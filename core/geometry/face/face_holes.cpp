@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "core/geometry/face.h"
 #include "core/geometry/flat_polygon.h"
@@ -27,6 +28,27 @@ static std::vector<vn_Outline> outlinesOf(const VN_FlatPolygon &flat)
     return outlines;
 }
 
+static double areaOf(const vn_Outline &outline)
+{
+    double sum = 0;
+    const std::vector<VN_Dpoint2D> &points = outline.points;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const VN_Dpoint2D &a = points[i], &b = points[(i + 1) % points.size()];
+        sum += a.u * b.v - b.u * a.v;
+    }
+    return std::fabs(sum) / 2;
+}
+
+// A hole as large as the face leaves nothing.
+static bool holesLeaveSome(const std::vector<vn_Outline> &outlines, double small)
+{
+    double left = areaOf(outlines[0]);
+    const double smallest = left * small;
+    for (size_t i = 1; i < outlines.size(); ++i)
+        left -= areaOf(outlines[i]);
+    return outlines.size() == 1 || left > smallest;
+}
+
 bool vn_faceCanBeFilled(VN_Face *face)
 {
     constexpr double SMALL = 1e-5; // holes may touch
@@ -35,6 +57,9 @@ bool vn_faceCanBeFilled(VN_Face *face)
         return true;
 
     VN_FlatPolygon flat;
-    return flat.lay(mesh.get(), mesh->polygons[0]) && !flat.points.empty() &&
-           vn_crossedArea(outlinesOf(flat)) < SMALL && VN_meshTriangulate(mesh.get(), 1);
+    if (!flat.lay(mesh.get(), mesh->polygons[0]) || flat.points.empty())
+        return false;
+    const std::vector<vn_Outline> outlines = outlinesOf(flat);
+    return vn_crossedArea(outlines) < SMALL && holesLeaveSome(outlines, SMALL) &&
+           VN_meshTriangulate(mesh.get(), 1);
 }

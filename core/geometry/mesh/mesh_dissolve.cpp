@@ -118,21 +118,41 @@ static bool changesOnlyItself(const VN_FlatPolygon &flat, int before, int corner
            });
 }
 
+static bool crosses(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c, const VN_Vector &d)
+{
+    return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
+// The way past the vertex may cross an edge that the one over it doesn't.
+static bool leavesASoundOutline(const VN_FlatPolygon &flat, int before, int corner, int next)
+{
+    const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
+                    &c = flat.points[size_t(next)];
+    for (size_t i = 0; i < flat.indices.size(); ++i) {
+        const VN_Vector &from = flat.points[size_t(flat.indices[i])],
+                        &to = flat.points[size_t(flat.indices[(i + 1) % flat.indices.size()])];
+        if (crosses(a, c, from, to) && !crosses(a, b, from, to) && !crosses(b, c, from, to))
+            return false;
+    }
+    return true;
+}
+
 bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
 {
     VN_CHECK(vn_meshHasVertex(mesh, vertex));
     VN_FlatPolygon flat;
     for (const int number : polygonsAround(mesh, vertex)) {
         const VN_Polygon &polygon = mesh->polygons[number];
-        if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon) ||
-            flat.points.size() == flat.indices.size())
-            continue; // it goes, or has neither a hole nor an edge that leads to one
+        if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon))
+            continue; // it goes
+        const bool isPlain =
+            flat.points.size() == flat.indices.size(); // no hole, nor an edge that leads to one
+        const auto isGood = isPlain ? leavesASoundOutline : changesOnlyItself;
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
                 if (polygon.nodes[i].vertex == vertex &&
-                    !changesOnlyItself(flat, flat.indices[size_t(i > first ? i - 1 : last)],
-                                       flat.indices[size_t(i)],
-                                       flat.indices[size_t(i < last ? i + 1 : first)]))
+                    !isGood(flat, flat.indices[size_t(i > first ? i - 1 : last)], flat.indices[size_t(i)],
+                            flat.indices[size_t(i < last ? i + 1 : first)]))
                     return false;
             return true;
         });

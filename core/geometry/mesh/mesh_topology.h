@@ -48,7 +48,7 @@ void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex);
 // Joins the polygons on its sides into the first one; a border edge takes its polygon along
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int edge);
 
-// False: part of a hole would lie outside its polygon then. The shapes of a model share their numbers, so that the one
+// False: a polygon would cross itself then, or part of a hole lie outside of it. The shapes of a model share their numbers, so that the one
 // that is shown decides for all, and the functions above don't ask
 bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex);
 bool vn_mayRemoveEdge(const VN_Mesh *mesh, int edge);

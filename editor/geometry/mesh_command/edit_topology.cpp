@@ -101,7 +101,7 @@ int vn_modelRemoveVertex(__VN_GrafNode *node, int vertex)
     if (!mayEdit(node))
         return 0;
     if (!vn_mayRemoveVertex(shownMesh(node), vertex))
-        return refuse("Can not remove it: a hole would leave its polygon.");
+        return refuse("Can not remove it: a polygon would cross itself.");
     vn_printMessage(VN_SEVERITY_MESSAGE, "Removing point #%d", vertex);
     changeAll(node, [=](VN_Mesh *mesh) { vn_removeVertexFromMesh(mesh, vertex); });
     return 1;
@@ -298,6 +298,28 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
     gl::frontbuffer(0);
 }
 
+namespace
+{
+// What marks the picked vertices lies over the views, and goes with the command however that ends.
+struct PickMarks {
+    PickMarks() = default;
+    PickMarks(const PickMarks &) = delete;
+    ~PickMarks()
+    {
+        if (areShown)
+            refresh();
+    }
+    void show(__VN_GrafNode *node, const std::vector<int> &vertices)
+    {
+        areShown = true;
+        markPicked(node, vertices);
+    }
+
+  private:
+    bool areShown = false;
+};
+} // namespace
+
 // The next event that says something. False: it is no press in a view, and is left to the client
 static bool readOn(VN_Event **event)
 {
@@ -306,7 +328,6 @@ static bool readOn(VN_Event **event)
     while (*event && (*event)->type == VN_EVENT_NONE);
     if (*event && (*event)->type == VN_EVENT_VIEW)
         return true;
-    refresh();
     VN_gotcha = 1;
     return false;
 }
@@ -325,6 +346,7 @@ void VN_doAddVrtToMesh(VN_Event **event)
 // The left button makes one edge, the middle one goes on from its end.
 void VN_doAddEdgToMesh(VN_Event **event)
 {
+    PickMarks marks;
     __VN_GrafNode *node = nullptr;
     int first = -1;
     do {
@@ -355,7 +377,7 @@ void VN_doAddEdgToMesh(VN_Event **event)
         }
         node = picked;
         first = vertex;
-        markPicked(node, {first});
+        marks.show(node, {first});
     } while (readOn(event));
 }
 
@@ -401,13 +423,13 @@ static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *
 int VN_insertMeshPolygon(VN_Event *event)
 {
     VN_displayStatusMessage("Select first vertex of the polygon.");
+    PickMarks marks;
     std::vector<int> vertices;
     __VN_GrafNode *node = nullptr;
     do {
         __VN_Grafport *view = pressedView(event);
         if (view && event->code == VN_buttonRight) {
             VN_displayStatusMessage("Polygon creation aborted !!!");
-            refresh();
             return 0;
         }
         if (view && event->code == VN_buttonMiddle) {
@@ -429,7 +451,7 @@ int VN_insertMeshPolygon(VN_Event *event)
             }
         }
         if (!vertices.empty())
-            markPicked(node, vertices);
+            marks.show(node, vertices);
     } while (readOn(&event));
     return 0;
 }

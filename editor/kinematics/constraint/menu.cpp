@@ -43,13 +43,15 @@ void vn_constrainBy(int relation)
         return vn_enterMode(VN_SHARED_TWO_POINTS);
     if (relation == VN_REL_THREE_POINT_CONSTRAINT)
         return vn_enterMode(VN_SHARED_THREE_POINTS);
+    if (vn_refusesConstraint(relation))
+        return;
     vn_enterMode(VN_SHARED_CONSTRAIN);
     vn_tellConstrained();
 }
 
 void vn_limitPosition()
 {
-    if (vn_positionLimitDialog())
+    if (!vn_refusesConstraint(VN_REL_POSITION_LIMIT) && vn_positionLimitDialog())
         vn_constrainBy(VN_REL_POSITION_LIMIT);
 }
 

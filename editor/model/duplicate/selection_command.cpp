@@ -241,6 +241,15 @@ void vn_duplicateSelection(int polygons, int instance)
     duplicate(polygons, instance, nullptr);
 }
 
+static bool hasSelectedPolygon(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = vn_modelIsMesh(model) ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (mesh)
+        VN_meshUpdatePolygonLists(mesh);
+    return mesh && mesh->polygonList;
+}
+
 void vn_duplicateRepetitive(int polygons, const char *title, int instance)
 {
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
@@ -248,6 +257,8 @@ void vn_duplicateRepetitive(int polygons, const char *title, int instance)
             return vn_modelIsMesh(vn_grafnodeModel(node));
         }))
         return sayNoMeshIsSelected();
+    if (polygons && std::none_of(models.begin(), models.end(), hasSelectedPolygon))
+        return displayStatusWarning("There are no tagged polygons...");
     if (!polygons && models.empty())
         return sayNothingIsSelected(true);
 

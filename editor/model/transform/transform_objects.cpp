@@ -1,10 +1,13 @@
 // The selected objects are scaled, turned and moved: by the mouse while buttons are held, by the numbers of a dialog, or by
 // one number typed into the panel. What they do is one step of the undo history.
 
+#include <array>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
@@ -403,6 +406,52 @@ static bool finishPatches()
     return isAny;
 }
 
+// ---- Sons that stay while their father moves ----
+
+// One son of each father, where it was left: undo takes it elsewhere
+static std::unordered_map<const __VN_Model *, std::array<float, 9>> heldSons;
+
+static std::array<float, 9> placeOf(const __VN_Model *model)
+{
+    const VN_Vector &scaling = model->scal, &angles = model->vrot, &place = model->trans;
+    return {scaling.x, scaling.y, scaling.z, angles.x, angles.y, angles.z, place.x, place.y, place.z};
+}
+
+static bool isMoving(__VN_Model *model)
+{
+    return vn_anyCurve(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), [](const fcurve *curve) {
+        return VN_fcvGetRelGrpFromType(curve->type) == VN_RELGR_TRANSFO;
+    });
+}
+
+static __VN_Model *stillSon(const __VN_Model *father)
+{
+    __VN_Model *son = father->son;
+    while (son && isMoving(son))
+        son = son->brother;
+    return son;
+}
+
+static void noteHeldSons(const VN_GrafList *list)
+{
+    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (!model || node->selected != VN_SELECTED_NODE)
+            continue;
+        if (const __VN_Model *son = stillSon(model))
+            heldSons[model] = placeOf(son);
+    }
+}
+
+bool vn_takeHeldSons(const __VN_Model *father)
+{
+    const auto found = heldSons.find(father);
+    const __VN_Model *son = found == heldSons.end() ? nullptr : stillSon(father);
+    const bool isHeld = son && found->second == placeOf(son);
+    heldSons.erase(father);
+    return isHeld;
+}
+
 static void transformObjects(ObjectTransform pass)
 {
     __VN_Grafport *view = pass.view;
@@ -434,6 +483,8 @@ static void transformObjects(ObjectTransform pass)
     }
 
     if (!pass.first) {
+        if (!pass.centre && !VN_glbManip.hierarchyManip)
+            noteHeldSons(list);
         // Where keys themselves are moved, the objects are still as they were.
         if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);

@@ -189,9 +189,7 @@ static void pressColourBox(int x, int y)
 
 static void showLog()
 {
-    vn_statusCloseFile();
-    VN_dialogShowStatus(vn_statusPath());
-    VN_statusOpenFile();
+    vn_dialogShowMessages();
     vn_statusFlagSet(0);
     VN_displayStatus("");
 }

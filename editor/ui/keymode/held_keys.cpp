@@ -261,27 +261,28 @@ void vn_supraSetMenuShortcuts()
     static constexpr struct {
         VN_TSupraMode mode;
         const char *command;
+        const char *heldFor = nullptr; // pressed alone such a key does nothing
     } entries[] = {
-        {VN_KEYMODE_SELECT, "toggle selection"},
-        {VN_KEYMODE_DELETE, "delete selection"},
-        {VN_KEYMODE_COPY, "duplicate"},
-        {VN_KEYMODE_ZOOM, "zoom"},
-        {VN_KEYMODE_RECTANGULAR_ZOOM, "zoom into rectangle"},
-        {VN_KEYMODE_TAG, "tag rectangle"},
-        {VN_KEYMODE_MOVE, "move point"},
-        {VN_KEYMODE_HISTORY, "undo"},
-        {VN_KEYMODE_HISTORY, "redo"},
-        {VN_KEYMODE_ORBIT, "orbit"},
-        {VN_KEYMODE_DOLLY, "dolly"},
+        {VN_KEYMODE_SELECT, "toggle selection", "click"},
+        {VN_KEYMODE_DELETE, "delete selection", "click"},
+        {VN_KEYMODE_COPY, "duplicate", "click"},
+        {VN_KEYMODE_ZOOM, "zoom", "drag"},
+        {VN_KEYMODE_RECTANGULAR_ZOOM, "zoom into rectangle", "drag"},
+        {VN_KEYMODE_TAG, "tag rectangle", "drag"},
+        {VN_KEYMODE_MOVE, "move point", "drag"},
+        {VN_KEYMODE_HISTORY, "undo", "left"},
+        {VN_KEYMODE_HISTORY, "redo", "right"},
+        {VN_KEYMODE_ORBIT, "orbit", "drag"},
+        {VN_KEYMODE_DOLLY, "dolly", "drag"},
         {VN_KEYMODE_FRAMESELECTION, "frame selection"},
         {VN_KEYMODE_FRAME, "frame all"},
-        {VN_KEYMODE_POLYGON, "select polygons in rectangle"},
+        {VN_KEYMODE_POLYGON, "select polygons in rectangle", "drag"},
         {VN_KEYMODE_LEARNMODE, "learn quick key"},
-        {VN_KEYMODE_INTERACTIVE_UPDATE, "update interactively"},
-        {VN_KEYMODE_RAYCASTPOLYGON, "select polygons"},
+        {VN_KEYMODE_INTERACTIVE_UPDATE, "update interactively", "drag"},
+        {VN_KEYMODE_RAYCASTPOLYGON, "select polygons", "click"},
     };
     for (const auto &shown : entries)
-        vn_showCommandKeys(shown.command, modes[shown.mode].keyTexts[0]);
+        vn_showCommandKeys(shown.command, modes[shown.mode].keyTexts[0], shown.heldFor);
     VN_setKbShortcuts(nullptr, 0);
 }
 

@@ -65,10 +65,10 @@ bool vn_commandIsMarked(const char *command)
     return isMarked;
 }
 
-void vn_showCommandKeys(const char *command, const char *keys)
+void vn_showCommandKeys(const char *command, const char *keys, const char *heldFor)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
         forEntries(module, command, [=](const VN_CommandPlace &place) {
-            vn_menuSetKbShortcut(module, place.menu, place.entry, keys, 0);
+            vn_menuSetKbShortcut(module, place.menu, place.entry, keys, 0, heldFor);
         });
 }

@@ -25,5 +25,6 @@ int vn_entryInModule(int menu, int entry, int from, int to);
 // Their check marks are set by vn_markCommand (core/editor_calls.h).
 bool vn_commandIsMarked(const char *command); // in the running module
 
-// Shows the keys of a held-key mode beside all entries that do this
-void vn_showCommandKeys(const char *command, const char *keys);
+// Shows the keys of a held-key mode beside all entries that do this. heldFor: what the mouse does meanwhile; null: the keys
+// act by themselves
+void vn_showCommandKeys(const char *command, const char *keys, const char *heldFor);

@@ -133,13 +133,16 @@ static std::string shownKeys(const char *keys)
     return text;
 }
 
-void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom)
+void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, int custom,
+                          const char *heldFor)
 {
     __VN_Menu *menu = vn_menuFindMenu(module, menuId);
     if (!menu || entry < 0 || entry >= menu->count - 1)
         return;
 
-    const std::string text = shownKeys(keys);
+    std::string text = shownKeys(keys);
+    if (!text.empty() && heldFor)
+        text += std::string(" + ") + heldFor;
     VN_MenuEntry &shown = menu->entries[entry];
     free(shown.shortcut);
     shown.shortcut = text.empty() ? nullptr : stringCopy(text.c_str());

@@ -143,6 +143,18 @@ TEST_F(DopeSheet, ListsTheSelectionAndOpensWhatIsClicked)
     EXPECT_EQ(vn_dopeRows.size(), 1u) << "the scene";
 }
 
+TEST_F(DopeSheet, KnowsWhoseNumberStandsAboveAKey)
+{
+    moving("ball", {10, 40});
+    curve->keys[1].spare = 3;
+    update();
+    const vn_DopeArea area(&view);
+    const int above = area.pixelOfHeight(float(vn_dopeRows.at(0).top) + 0.1f) + 4;
+    EXPECT_EQ(3, vn_dopeStructureKeyAt(area, area.pixelOfFrame(40) + 2, above));
+    EXPECT_EQ(-1, vn_dopeStructureKeyAt(area, area.pixelOfFrame(10) + 2, above));
+    EXPECT_EQ(-1, vn_dopeStructureKeyAt(area, area.pixelOfFrame(40) + 2, above - 20));
+}
+
 TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
 {
     const Frames keys = {5, 10, 15, 20, 30};

@@ -66,6 +66,29 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
     EXPECT_EQ("111 c1", constraints("a"));
 }
 
+// Before the user is asked for a reference
+TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
+{
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    __VN_GrafNode *node = VN_findGlData(list, spot, VN_GRAF_SPOT);
+    node->selected = VN_SELECTED_NODE;
+    const std::string name = VN_elemdictFindTrueElemFromGrafNode(node, nullptr, nullptr)->listNode->name;
+    const auto told = [](auto command) {
+        testing::internal::CaptureStderr();
+        command();
+        return testing::internal::GetCapturedStderr();
+    };
+    EXPECT_FALSE(vn_refusesConstraint(VN_REL_POSITION_CONSTRAINT));
+    VN_tellsProgress = 1;
+    EXPECT_TRUE(told(vn_tellConstrained).starts_with("\"" + name + "\" will be"));
+    VN_tellsProgress = 0;
+    EXPECT_FALSE(name.ends_with("_int"));
+    EXPECT_NE("", told([] { EXPECT_TRUE(vn_refusesConstraint(VN_REL_DIRECTION_CONSTRAINT)); }));
+
+    select(model("a")); // some of them will do
+    EXPECT_FALSE(vn_refusesConstraint(VN_REL_DIRECTION_CONSTRAINT));
+}
+
 TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
 {
     select(model("a"));

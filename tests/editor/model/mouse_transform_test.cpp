@@ -95,6 +95,21 @@ struct MouseTransform : CurrentScene {
 
 } // namespace
 
+// Who keys their father is told so, once.
+TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
+{
+    for (const VN_SelectMode mode : {VN_SELECT_BRANCH, VN_SELECT_NODE}) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, node, mode);
+        move(gl::LEFTMOUSE, 4, -2);
+        EXPECT_EQ(vn_takeHeldSons(body), mode == VN_SELECT_NODE);
+        EXPECT_FALSE(vn_takeHeldSons(body));
+    }
+    move(gl::LEFTMOUSE, 4, -2);
+    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_FALSE(vn_takeHeldSons(body));
+}
+
 TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
 {
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);

@@ -114,7 +114,7 @@ TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
     play(steps);
     VN_QuickDialog();
     EXPECT_EQ(0, vn_quickKeyCount());
-    EXPECT_EQ("o", shownKeys()) << "of the mode that does the same";
+    EXPECT_EQ("o + drag", shownKeys()) << "of the mode that does the same";
 }
 
 TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/system/errors.h"
+#include "core/system/status.h"
 #include "tests/editor/dialog_user.h"
 
 namespace
@@ -28,6 +30,25 @@ TEST(MessageBox, ShowsTheLinesOfAFileUntilItIsClosed)
     std::filesystem::remove(path);
     EXPECT_EQ(1, VN_dialogShowStatus(path));
     EXPECT_EQ(2u, user.seen.size());
+}
+
+// The file has those of all users.
+TEST(MessageBox, ShowsTheLastMessagesOfThisRun)
+{
+    enum { CLOSE = 1, LINES };
+    PresentUser user;
+    VN_statusInitPath();
+    std::ofstream(vn_statusPath()) << "Message: of somebody else\n";
+    VN_statusOpenFile();
+    for (int i = 0; i < 50; ++i)
+        VN_statusDisplayMessageToFileOnly(("number " + std::to_string(i)).c_str(), VN_SEVERITY_MESSAGE);
+    user.dialogs = {{{LINES, 1}, {CLOSE}}};
+    vn_dialogShowMessages();
+    ASSERT_FALSE(user.seen.empty());
+    EXPECT_EQ(user.seen[0][LINES].find("somebody"), std::string::npos);
+    EXPECT_TRUE(user.seen[0][LINES].ends_with("Message: number 49"));
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
 }
 
 } // namespace
