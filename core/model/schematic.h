@@ -20,6 +20,7 @@ void vn_schematicSettle();
 
 // The user clicked at that box: it stays under the pointer when others need more room, or less, until the next one is clicked
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
+void vn_schematicLetGo(const __VN_Elem *elem); // it is hung elsewhere, and the next click is meant for another one
 
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);

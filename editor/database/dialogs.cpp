@@ -91,7 +91,8 @@ void vn_dialogShowMessages()
     VN_Textlist *lines = vn_textListOf(texts);
     for (int i = 0; i < lines->count; ++i)
         lines->entries[i].selected = 0;
-    VN_setItemTitle(dialog, LABEL, (std::string("Of this run. All are in ") + vn_statusPath()).c_str());
+    VN_setItemTitle(dialog, LABEL,
+                    (std::string("Messages of this run. Those of all are in ") + vn_statusPath()).c_str());
     VN_setTexview(dialog, LINES, lines->count, lines->entries);
     VN_textviewSetTopItem(dialog, LINES, lines->count);
     VN_dialDraw(dialog, 1);

@@ -55,7 +55,10 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
 
     VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models come first
 
-    vn_schematicLeave(VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr), 0); // while it stands alone
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
+    vn_schematicLeave(elem, 0); // while it stands alone
+    vn_schematicLetGo(elem);
+    vn_schematicLetGo(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);
     child->type = VN_GRAF_SUBMODEL;
     VN_edLinkModel(parent, child);

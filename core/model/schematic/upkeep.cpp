@@ -145,6 +145,12 @@ void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
     held = {view, elem};
 }
 
+void vn_schematicLetGo(const __VN_Elem *elem)
+{
+    if (held.elem == elem)
+        held.elem = nullptr;
+}
+
 static void follow(float x, float y)
 {
     if (!held.view || !held.view->camera || held.view->camera->viewType != VN_VIEW_SCHEMATIC)

@@ -38,13 +38,14 @@ int32_t vn_actorConstraintId = 0;
 
 void vn_constrainBy(int relation)
 {
+    const bool takesPoints =
+        relation == VN_REL_TWO_POINT_CONSTRAINT || relation == VN_REL_THREE_POINT_CONSTRAINT;
+    if (!takesPoints && vn_refusesConstraint(relation))
+        return vn_enterMode(0); // nor is the one before waited for
     vn_actorConstraintId = relation;
-    if (relation == VN_REL_TWO_POINT_CONSTRAINT)
-        return vn_enterMode(VN_SHARED_TWO_POINTS);
-    if (relation == VN_REL_THREE_POINT_CONSTRAINT)
-        return vn_enterMode(VN_SHARED_THREE_POINTS);
-    if (vn_refusesConstraint(relation))
-        return;
+    if (takesPoints)
+        return vn_enterMode(relation == VN_REL_TWO_POINT_CONSTRAINT ? VN_SHARED_TWO_POINTS
+                                                                    : VN_SHARED_THREE_POINTS);
     vn_enterMode(VN_SHARED_CONSTRAIN);
     vn_tellConstrained();
 }

@@ -206,20 +206,24 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
 }
 
-// Whatever makes room, or closes up, because of it
+// Whatever makes room because of it. But those that are hung elsewhere go, and the view stays for the next click.
 TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
 {
     __VN_GrafNode *first = make("first"), *ball = make("ball"), *last = make("last");
     make("part", first);
-    for (__VN_GrafNode *clicked : {ball, last}) {
+    vn_schematicHold(&view, elemOf(ball));
+    const float before = x(ball), onScreen = before - camera.position.x;
+    make("another part", first);
+    EXPECT_NE(before, x(ball));
+    EXPECT_NEAR(onScreen, x(ball) - camera.position.x, 1e-4f);
+
+    for (__VN_GrafNode *clicked : {first, last}) {
         vn_schematicHold(&view, elemOf(clicked));
-        const float before = x(clicked), onScreen = before - camera.position.x;
-        if (clicked == last)
-            VN_modelCreateParent(first, last, 0);
-        else
-            make("another part", first);
-        EXPECT_NE(before, x(clicked));
-        EXPECT_NEAR(onScreen, x(clicked) - camera.position.x, 1e-4f);
+        const VN_Vector place = camera.position;
+        clicked == first ? void(make("a third part", first)) : VN_modelCreateParent(first, last, 0);
+        x(clicked);
+        EXPECT_EQ(place.x, camera.position.x);
+        EXPECT_EQ(place.y, camera.position.y);
     }
     std::erase(models, vn_grafnodeModel(last));
 }

@@ -353,6 +353,7 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, son, VN_GRAF_MODEL),
                          0);
+    std::erase(models, son); // it goes with its father
     vn_SprdTransform wanted;
     for (const float size : {2.0f, 3.0f}) {
         wanted.values = {size, size, size};
