@@ -10,6 +10,7 @@
 #include "core/matter/camera.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/placement.h"
 #include "core/model/view.h"
 #include "core/model/view/pick.h"
@@ -266,6 +267,9 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
 {
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
     gl::frontbuffer(1);
+    const int formerPlanes = gl::getwritemask(), formerColour = gl::getcolor();
+    gl::writemask(VN_select7WM); // which are cleared before the selection is drawn again
+    gl::color(VN_select1WM);
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {
         const int type = view->camera->viewType;
@@ -295,6 +299,8 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
         gl::popmatrix();
         gl::popviewport();
     }
+    gl::writemask(formerPlanes);
+    gl::color(formerColour);
     gl::frontbuffer(0);
 }
 
