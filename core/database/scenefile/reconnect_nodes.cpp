@@ -174,7 +174,8 @@ static void addObject(const Load &load, VN_ChapKind kind, __VN_Elem *elem)
     case VN_CHAP_TEXTURES2D:
         return addTexture(load, elem);
     case VN_CHAP_SCENES:
-        addNode(load, elem, VN_GRAF_SCENE);
+        if (elem->index == 0) // others join it, and VN_elemdictRemoveAllSubScenes takes them away
+            addNode(load, elem, VN_GRAF_SCENE);
         break;
     case VN_CHAP_NSELECTIONS:
         addNode(load, elem, VN_GRAF_SELECTION);
