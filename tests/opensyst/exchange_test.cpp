@@ -117,7 +117,10 @@ TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
     const Case cases[] = {{"a moved point", former + 3, former + 4,
                            [&] {
                                vn_modelSaveHistoryPoints(node);
-                               static_cast<VN_Mesh *>(box->data[0])->vertices[0].position.y += 3;
+                               auto *mesh = static_cast<VN_Mesh *>(box->data[0]);
+                               mesh->vertices[0].position.y += 3;
+                               VN_meshComputesPolygonNormal(mesh, -1);
+                               VN_meshComputesVertexNormal(mesh, -1);
                                VN_modelTouchGeometry(box);
                            }},
                           {"a lattice, which goes again", former, former + 1,

@@ -119,6 +119,8 @@ struct Reset {
 
     void run()
     {
+        if (disposes)
+            removeSwitches();
         for (int group = 0; group < elem->forward.nbGroups; ++group)
             for (int place = 0; place < elem->forward.groups[group].nbRels;)
                 if (!removeCurve(group, place)) // the next one comes to the same place
@@ -151,6 +153,18 @@ struct Reset {
         const __VN_Elem *holder = VN_elemdictGetElem(dict, animation, rel->elem);
         auto *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
         return curve && VN_attdictGetFcurveFlag(&VN_ATD, curve->type) ? curve : nullptr;
+    }
+
+    // What tells when a curve acts would stay in the scene, as nobody's.
+    void removeSwitches()
+    {
+        std::vector<VN_ARelation *> switched; // the rows change meanwhile
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int place = 0; place < elem->forward.groups[group].nbRels; ++place)
+                if (curveAt(group, place) && elem->forward.groups[group].rels[place]->fcvElem >= 0)
+                    switched.push_back(elem->forward.groups[group].rels[place]);
+        for (VN_ARelation *relation : switched)
+            vn_edRemoveSwitch(relation, elem->data, chapter);
     }
 
     bool removeCurve(int group, int place)

@@ -54,7 +54,8 @@ class Sum
             mix(word);
         }
         uint64_t rest = 0;
-        memcpy(&rest, at, count);
+        if (count > 0) // else there may be nothing at all
+            memcpy(&rest, at, count);
         mix(rest);
     }
     template <class... Values>

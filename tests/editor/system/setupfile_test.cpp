@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/database/autosave.h"
+#include "core/database/elemdict.h"
 #include "core/database/mouse_settings.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
@@ -734,6 +735,8 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
 
 TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
 {
+    const int former = VN_procData->dictIndex;
+    VN_procData->dictIndex = VN_elemdictAdd(); // the scene keeps them meanwhile
     changeAll();
     const std::string whole = save();
     for (__VN_Grafport &view : views)
@@ -750,6 +753,11 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     VN_standaloneRenderer = 0;
     load(saved);
     EXPECT_EQ(1, views[1].zoomed);
+
+    VN_ElemDict *dict = vn_currentDict();
+    VN_elemdictDispose(dict, 0);
+    dict->live = 0;
+    VN_procData->dictIndex = former;
 }
 
 } // namespace
