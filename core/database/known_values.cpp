@@ -47,7 +47,11 @@ struct Place {
         if (kind == VN_CHAP_LIGHTS) {
             auto *lamp = static_cast<light *>(record);
             visit(0, &lamp->position.x, 3);
-            return visit(3, &lamp->interest.x, 3);
+            visit(3, &lamp->interest.x, 3);
+            visit(6, &lamp->areaRotation.x, 3);
+            for (int row = 0; row < 3; ++row) // each frame finds the angles from it, and it from them
+                visit(9 + 3 * row, lamp->areaMatrix[row], 3);
+            return;
         }
         auto *model = kind == VN_CHAP_WAVES ? static_cast<wave_list_struct *>(record)->icon
                                             : static_cast<__VN_Model *>(record);

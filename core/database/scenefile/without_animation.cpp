@@ -17,6 +17,7 @@
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/matter/light.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
@@ -118,6 +119,12 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
         for (const __VN_Model *part : liveParts(elem, model))
             shaped.insert(part);
     }
+
+    // The shape of an area light follows from its place, size and turn.
+    const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
+    for (int i = 0; i < lights.nbElems; ++i)
+        if (lights.elems[i]->deleteState == VN_ELEM_LIVE && lights.elems[i]->data)
+            clear(static_cast<light *>(lights.elems[i]->data)->areaShape);
 
     int place = 0;
     while (__VN_UDF *shader = vn_udfNext(&place))
