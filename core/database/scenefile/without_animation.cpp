@@ -14,6 +14,7 @@
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/surface_of_curves.h"
@@ -86,6 +87,8 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     clearFirst(model->nbNodeLat, model->nodeLat);
     clearFirst(model->nbBranchLat, model->branchLat);
     clearHeldVertices(model);
+    if (model->type == VN_MODELTYPE_METABALL && model->definition)
+        clear(static_cast<VN_Metaball *>(model->definition)->ratio); // follows from its weight
     eachRelation(elem, [&](const VN_ARelation &relation) {
         if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
             clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);
