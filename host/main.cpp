@@ -162,14 +162,16 @@ int run(Job job)
     std::unique_ptr<DK_Tool> tool;
     try {
         tool = loadTool(kit);
-        messages.beginScene(job.rendersFrames && !job.opensPanel);
+        messages.beginScene(job.rendersFrames || job.opensPanel);
         const std::string scene = openScene(*tool, job);
         messages.forgetReasons();
         changeSettings(*tool, job.settings);
-        connectInputs(*tool, job.inputs);
         if (job.opensPanel) {
-            watch.beSilent(); // the windows tell
-            openPanel(*tool, kit, job.inputs);
+            watch.beSilent(); // the windows tell, also which pictures are missing
+            messages.beginFrames();
+            openPanel(*tool, kit, {job.inputs, messages.troubles(), !job.saveAs.empty()});
+        } else {
+            connectInputs(*tool, job.inputs);
         }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);

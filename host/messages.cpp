@@ -23,24 +23,20 @@ static void print(const std::string &text)
     fprintf(stderr, "%s%s\n", Watch::clearLine(), VN_utf8FromLatin(text).c_str());
 }
 
-static bool isMissingPicture(const std::string &text)
-{
-    const std::string sentence = vn_pictureIsMissing;
-    const size_t name = sentence.find("%s");
-    return text.starts_with(sentence.substr(0, name)) && text.ends_with(sentence.substr(name + 2));
-}
-
 void Messages::hear(int kind, const char *text)
 {
     if (kind != VN_SEVERITY_WARNING && kind != VN_SEVERITY_ERROR)
         return;
 
     const std::lock_guard lock(current->guard);
-    if (current->framesTellPictures && isMissingPicture(trimmed(text)))
+    if (current->framesTellPictures && vn_tellsMissingPicture(trimmed(text)))
         return;
     current->whole &= kind != VN_SEVERITY_ERROR;
-    if (current->told.insert(trimmed(text)).second)
-        print(trimmed(text));
+    if (!current->told.insert(trimmed(text)).second)
+        return;
+    print(trimmed(text));
+    if (kind == VN_SEVERITY_ERROR)
+        current->ofScene.push_back(VN_utf8FromLatin(trimmed(text)));
 }
 
 Messages::Messages()

@@ -20,9 +20,11 @@ class Messages
     void beginScene(bool hasFrames)
     {
         whole = true;
+        ofScene.clear();
         framesTellPictures = hasFrames;
     }
     void beginFrames() { framesTellPictures = false; }
+    const std::vector<std::string> &troubles() const { return ofScene; } // since its load began
     bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
 
   private:
@@ -30,6 +32,6 @@ class Messages
 
     std::mutex guard;
     std::set<std::string> told;
-    std::vector<std::string> reasons;
+    std::vector<std::string> reasons, ofScene;
     bool whole = true, framesTellPictures = false;
 };

@@ -21,7 +21,7 @@ static Function lookUp(const std::string &path, const char *name)
     return function;
 }
 
-void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs)
+void openPanel(DK_Tool &tool, DevKit &kit, const PanelWork &work)
 {
     const std::string toolPath = findTool();
 
@@ -33,5 +33,5 @@ void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs)
     const auto createPanel = lookUp<DK_ToolGUI *(*)(DK_Tool *)>(toolPath, "createGUIInstance");
     const std::filesystem::path windows =
         std::filesystem::path(toolPath).replace_filename("lumahost_windows.so");
-    lookUp<decltype(&showWindows)>(windows, "showWindows")(tool, kit, createPanel, inputs);
+    lookUp<decltype(&showWindows)>(windows, "showWindows")(tool, kit, createPanel, work);
 }

@@ -95,6 +95,7 @@ void Lumacast::copy(const DK_Tool *source)
     _textures.copyGuts(other._textures);
     wantedPart = other.wantedPart;
     _previewMode = other._previewMode;
+    _sceneSettings = other._sceneSettings;
     _fullStart = other._fullStart;
     _fullEnd = other._fullEnd;
 
@@ -130,6 +131,7 @@ void Lumacast::read(FILE *project)
     readTexts(project, *this);
     _textures.Read(project);
     readNumbers(project, *this);
+    _sceneSettings.reset();
     askForPart();
     loadScene();
 }
@@ -147,6 +149,42 @@ int Lumacast::set(const char *setting, const char *value)
     if (strcmp(setting, "_subregionActive") == 0 || strncmp(setting, "_sfo", 4) == 0)
         askForPart();
     return known;
+}
+
+LumacastSettings Lumacast::chosenSettings() const
+{
+    const LumacastSettings none;
+    LumacastSettings settings = *this;
+    settings._outputFilePath = settings._rlePrefix = "";
+    settings._xres = settings._yres = settings._pellorXres = settings._pellorYres = 0;
+    settings._aspectRatio = settings._lastGlobalScale = 0;
+    settings._filterValue = std::max(_filterValue, 2); // a render makes 2 of 1
+
+    // Frames leave there the part that the host has asked for.
+    settings._subregionActive = wantedPart != Part();
+    settings._sfoLeft = wantedPart.left;
+    settings._sfoRight = wantedPart.right;
+    settings._sfoBottom = wantedPart.bottom;
+    settings._sfoTop = wantedPart.top;
+
+    return settings;
+}
+
+std::string Lumacast::chosen()
+{
+    char *text = nullptr;
+    size_t length = 0;
+    FILE *memory = open_memstream(&text, &length);
+    if (!memory)
+        return "";
+    const LumacastSettings settings = chosenSettings();
+    writeTexts(memory, settings);
+    _textures.Write(memory);
+    writeNumbers(memory, settings);
+    fclose(memory);
+    const std::string result(text, length);
+    free(text);
+    return result;
 }
 
 std::string Lumacast::whyUseless(const char *setting) const

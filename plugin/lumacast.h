@@ -37,6 +37,8 @@ class Lumacast : public DK_Tool, public LumacastSettings
     std::string whyUseless(const char *setting) const override;
     int open() override;
     std::vector<std::string> inputNames() const override { return _textures.names(); }
+    std::vector<std::string> picturesInUse() const override { return _textures.picturesInUse(); }
+    std::string chosen() override;
 
     int IsPackageable() const { return 0; }
     void setDirtyFlag() { discardCachedResults(); } // after each change of a setting
@@ -49,8 +51,9 @@ class Lumacast : public DK_Tool, public LumacastSettings
     // Each loads a scene in place of the one in memory, which stays, with all settings, when there is none to load.
     // Another version of the same scene keeps settings and inputs; another scene begins with its own
     int chooseScene(const std::string &database, const std::string &file);
-    int resetSettings();     // those of the scene as it is on disk now; the inputs stay
-    int takeSceneSettings(); // of the loaded one
+    int resetSettings();           // those of the scene as it is on disk now; the inputs stay
+    int takeSceneSettings();       // of the loaded one
+    bool hasSceneSettings() const; // `resetSettings` would change none
 
     void askForPart();   // the host, for the sub-region that the settings tell
     void launchVant3d(); // the 3D application on the chosen scene; doesn't wait
@@ -91,6 +94,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     static int QuillonInit();
     static void CallExit(int status, void *); // the status is the host's
 
+    LumacastSettings chosenSettings() const; // without what follows from them, from the host or from frames
     int exchangeScene(const std::string &database, const std::string &file);
     int replaceScene(const std::string &database, const std::string &file, bool keepsInputs);
     void keepSettings(const LumacastSettings &former);
@@ -109,6 +113,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int ReadImage(int frame, DK_Image &image);
     int runMentalRayTracer(int frame);
 
+    std::optional<LumacastSettings> _sceneSettings; // as it gave them; none: a project has brought others
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
     WorkFolder _request;               // what the request under way writes
     std::optional<VN_KeepThreads> _threads; // from the first frame on

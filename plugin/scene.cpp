@@ -37,7 +37,9 @@ int Lumacast::SceneInit()
 
     _sceneLoaded = QLN_sceneLoad(&_database, file.c_str(), &_scene) == 0 &&
                    QLN_sceneSetName(&_scene, _scnName.c_str()) == 0 && QLN_sceneSetCurrent(&_scene) == 0;
-    if (!_sceneLoaded)
+    if (_sceneLoaded)
+        loads++;
+    else
         SceneDestroy();
     return _sceneLoaded;
 }
@@ -155,7 +157,20 @@ int Lumacast::takeSceneSettings()
     const int done = InitializeRenderOptions();
     _subregionActive = 0;
     askForPart();
+    _sceneSettings = chosenSettings();
     return done;
+}
+
+bool Lumacast::hasSceneSettings() const
+{
+    if (!_sceneSettings)
+        return false;
+    LumacastSettings after = *_sceneSettings;
+    after._cameraType = _cameraType == 2 ? 1 : _cameraType;
+    for (const auto kept : {&LumacastSettings::_renderMethod, &LumacastSettings::_repeatLastFrame,
+                            &LumacastSettings::_customXres, &LumacastSettings::_customYres})
+        after.*kept = this->*kept;
+    return after == chosenSettings();
 }
 
 void Lumacast::askForPart()

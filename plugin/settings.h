@@ -64,6 +64,8 @@ struct LumacastSettings {
 
     float _lastGlobalScale = 1; // the host's
     int _imgCaching = 1;        // kept, without effect
+
+    bool operator==(const LumacastSettings &) const = default;
 };
 
 enum RenderMethod : int {

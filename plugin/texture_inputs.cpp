@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/matter/picture_path.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
 #include "plugin/settings_text.h"
+#include "sceneapi/scene.h"
 #include "sceneapi/texture.h"
 
 namespace fs = std::filesystem;
@@ -181,6 +183,28 @@ std::optional<std::string> LumacastTex::GetTexPicName(int texture) const
         return {};
     return elementText(_toolScene, _texElems[texture], QLN_texture2DGetPicNameLength,
                        QLN_texture2DGetPicName);
+}
+
+std::optional<std::string> LumacastTex::OwnPicName(int texture) const
+{
+    for (int leg = 0; leg < _numTextureLegs; leg++)
+        if (_assoc[leg].index == texture)
+            return _assoc[leg].origFileName;
+    return GetTexPicName(texture);
+}
+
+std::vector<std::string> LumacastTex::picturesInUse() const
+{
+    std::vector<std::string> files;
+    if (_texElems.empty() || QLN_sceneSetCurrent(_toolScene) != 0)
+        return files;
+    for (const glb_map *map = VN_getMapsList(); map; map = map->next) {
+        const std::string name = map->name ? map->name : "";
+        const bool isOfInput = !_pictures.path().empty() && name.starts_with(_pictures.path() + "/");
+        if (!name.empty() && name != vn_noPicture && !isOfInput)
+            files.push_back(vn_picturePath(name) + ".pic");
+    }
+    return files;
 }
 
 std::vector<std::string> LumacastTex::names() const

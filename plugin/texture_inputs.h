@@ -39,6 +39,7 @@ class LumacastTex
     void CreateMissingLegs();              // after inputs were copied
     std::optional<std::string> GetTexName(int texture) const;
     std::optional<std::string> GetTexPicName(int texture) const;
+    std::optional<std::string> OwnPicName(int texture) const; // also while an input replaces it
     void SetTexPicName(int texture, const std::string &name);
 
     int SetupTextures(float time); // 0: no folder takes their pictures, which has been told
@@ -46,6 +47,7 @@ class LumacastTex
     void DeleteAllLegs();   // the textures get their own pictures back
     void ForgetScene();     // which is gone; the inputs look for their textures in the next one
     void CleanupTextures(); // no inputs, and no scene
+    std::vector<std::string> picturesInUse() const; // files of the scene's own, in the last frame
 
     bool HasInputsOf(const LumacastTex &other) const { return _assoc == other._assoc; }
     void copyGuts(const LumacastTex &other); // settings only

@@ -12,6 +12,13 @@ inline constexpr char vn_noPicture[] = "NO_NAME";
 // Told by the load of a scene and again by its render; who hears both shows it once
 inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
 
+inline bool vn_tellsMissingPicture(const std::string &text)
+{
+    const std::string sentence = vn_pictureIsMissing;
+    const size_t name = sentence.find("%s");
+    return text.starts_with(sentence.substr(0, name)) && text.ends_with(sentence.substr(name + 2));
+}
+
 inline const char *vn_textureInWords(const __VN_LclMap &texture)
 {
     return texture.name && *texture.name ? texture.name : "without a name";

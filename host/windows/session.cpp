@@ -9,6 +9,7 @@
 #include <mutex>
 #include <utility>
 
+#include "core/matter/picture_path.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/status.h"
@@ -20,6 +21,7 @@
 #include "platform/hostkit/tool.h"
 #include "platform/viewkit/help.h"
 #include "platform/viewkit/widgets.h"
+#include "sceneapi/meanwhile.h"
 
 using Clock = std::chrono::steady_clock;
 
@@ -64,23 +66,26 @@ static bool isButtonDown()
 // ---- What the renderer says
 
 static std::mutex heardGuard;
-static std::string heard; // the last error
+static std::vector<std::string> heard; // the errors since it was asked last
+static bool isRendering;
 static VN_MessageHandler othersHandler;
 
 static void hear(int kind, const char *text)
 {
+    if (!isRendering && vn_tellsMissingPicture(text))
+        return; // an input may replace it: frames tell which ones they miss
     if (kind == VN_SEVERITY_ERROR) {
         const std::lock_guard lock(heardGuard);
-        heard = VN_utf8FromLatin(text);
+        heard.push_back(VN_utf8FromLatin(text));
     }
     if (othersHandler)
         othersHandler(kind, text);
 }
 
-static std::string takeHeard()
+static std::vector<std::string> takeHeard()
 {
     const std::lock_guard lock(heardGuard);
-    return std::exchange(heard, "");
+    return std::exchange(heard, {});
 }
 
 // ---- Windows
@@ -91,10 +96,12 @@ struct Size {
     explicit Size(Widget widget) { XtVaGetValues(widget, XmNwidth, &width, XmNheight, &height, nullptr); }
 };
 
-Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job::Pairs &inputs)
-    : app(app), tool(tool), kit(kit), panel(panel), inputs(inputs)
+Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, const PanelWork &work)
+    : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), ofScene(work.troubles),
+      loads(tool.loads), isSavedAfterwards(work.isSavedAfterwards)
 {
     session = this;
+    vk::tellFailure = [](const std::string &reason) { session->insist(reason); };
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
     DK_Tool::isUnwanted = [] { return session->isGivenUp = userGoesOn(); };
@@ -109,18 +116,22 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
 
     createPictureWindow();
     const int panelWidth = createPanelWindow();
+    addInputs();
     readFrameRange();
     showFrame(first);
     placePicture(panelWidth);
     constexpr int pause = 40; // milliseconds
     ticker.emplace(app.context, pause, [this] { lookForChanges(); });
+    saved = project();
 }
 
 Session::~Session()
 {
-    if (work)
-        XtRemoveWorkProc(work);
+    if (idleWork)
+        XtRemoveWorkProc(idleWork);
     ticker.reset();
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        tool.connect(leg, nullptr); // they read through this session
     view.reset();
     XtDestroyWidget(panelWindow);
     XtDestroyWidget(pictureWindow);
@@ -129,6 +140,7 @@ Session::~Session()
     VN_statusSetHandler(othersHandler);
     DK_TimeSplineCanvas::changed = nullptr;
     DK_MessageBase::recorder = nullptr;
+    vk::tellFailure = nullptr;
     session = nullptr;
 }
 
@@ -138,8 +150,23 @@ Widget Session::createWindow(const char *name, const char *title)
                                                XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
-        [](Widget, XtPointer application, XtPointer) { static_cast<VkApp *>(application)->quit(); }, &app);
+        [](Widget, XtPointer own, XtPointer) {
+            vk::attempt([own] { static_cast<Session *>(own)->close(); });
+        },
+        this);
     return window;
+}
+
+void Session::close()
+{
+    if (isClosing)
+        return;
+    const Meanwhile asking(isClosing, true);
+    vk::takeTyped(panelWindow);
+    if (isSavedAfterwards || project() == saved ||
+        confirm("What you have changed isn't saved. \"Save Project...\" would keep it. Close all the same?",
+                "Close", pictureWindow))
+        app.quit();
 }
 
 // The content of a page fills it, beside the scroll bar that comes when it is higher. Its size follows from the page
@@ -180,7 +207,8 @@ static int fitWindow(Widget window, Widget page, Widget content)
     const int room = HeightOfScreen(XtScreen(window)) * 9 / 10;
     const int height = wanted.height + border + around.height - now.height;
     const int width = wanted.width + (height > room ? scrollBar : border) + around.width - now.width;
-    XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), nullptr);
+    XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), XmNminWidth, width,
+                  XmNminHeight, 200, nullptr); // narrower, and its fields would hold one digit
     return width;
 }
 
@@ -237,8 +265,10 @@ void Session::createPictureWindow()
     createFileControls(files);
     vk::stack({frames, files}, 0);
     status = vk::label(page, "status", "Loading");
-    XtVaSetValues(status, XmNrecomputeSize, False, nullptr);
-    vk::stack({view->area, controls, status}, 0);
+    troubles = vk::label(page, "troubles", "");
+    for (const Widget line : {status, troubles})
+        XtVaSetValues(line, XmNrecomputeSize, False, nullptr);
+    vk::stack({view->area, controls, status, troubles}, 0);
     vk::manage(page);
 }
 
@@ -307,8 +337,26 @@ void Session::insist(const std::string &text)
 
 void Session::sayFrame(const std::string &text)
 {
+    frameLine = text;
     if (Clock::now() >= readUntil)
-        say(text);
+        say(std::exchange(frameLine, ""));
+}
+
+void Session::showTroubles()
+{
+    std::vector<std::string> all = ofScene;
+    if (seen && !seen->failure.empty())
+        all.push_back(seen->failure);
+    if (seen)
+        all.insert(all.end(), seen->lacks.begin(), seen->lacks.end());
+
+    constexpr size_t most = 4;
+    std::string lines;
+    for (size_t i = 0; i < std::min(all.size(), most); i++)
+        lines += all[i].substr(0, all[i].find('\n')) + "\n";
+    if (all.size() > most)
+        lines += "And " + std::to_string(all.size() - most) + " more";
+    vk::setWrapped(troubles, lines);
 }
 
 void Session::run()
@@ -324,11 +372,14 @@ void Session::takeChanges()
 {
     if (std::exchange(durations, tool.durations) != tool.durations)
         readFrameRange();
+    if (std::exchange(loads, tool.loads) != tool.loads) {
+        ofScene = takeHeard();
+        showTroubles();
+    }
     if (std::exchange(discards, tool.discards) != tool.discards) {
         forgetFrames();
         fitCanvas();
-        if (showsCanvas)
-            panel.update();
+        isGivenUp = false;
     }
 }
 
@@ -338,21 +389,31 @@ void Session::lookForChanges()
 
     if (messages.size() > told)
         insist(messages.back());
-    if (!outdated) // else it may be the reason why nothing can be rendered
+    if (!isDue()) // else it may be the reason why nothing can be rendered
         messages.clear();
     told = messages.size();
     connectKnownInputs();
-    if (tool.numLegs() > legs)
-        say("\"Inputs...\" gives the new input its picture");
-    legs = tool.numLegs();
+    unsigned without = 0;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        without += !tool.isConnected(leg);
+    if (without > std::exchange(emptyInputs, without))
+        insist("\"Inputs...\" gives the new input its picture");
+    if (!frameLine.empty())
+        sayFrame(std::string(frameLine));
 
-    if (vk::isOn(playToggle) && !outdated)
+    if (vk::isOn(playToggle) && !isDue())
         showFrame(frame < last ? frame + 1 : first);
+    if (showsCanvas && isDue())
+        panel.update();
     const bool isClick = isGivenUp && isButtonDown(); // which will change something, or nothing
-    if (outdated && !work && !isClick)
-        work = XtAppAddWorkProc(
+    if ((isDue() || toSave) && !idleWork && !isClick)
+        idleWork = XtAppAddWorkProc(
             app.context,
-            [](XtPointer own) -> Boolean { return static_cast<Session *>(own)->renderInIdleTime(); }, this);
+            [](XtPointer own) -> Boolean {
+                vk::attempt([own] { static_cast<Session *>(own)->renderInIdleTime(); });
+                return true; // done
+            },
+            this);
 }
 
 void Session::readFrameRange()
@@ -373,16 +434,14 @@ void Session::showFrame(int chosen)
     XmScaleSetValue(frameSlider, frame);
     vk::setText(frameField, std::to_string(frame));
     panel.setFrameNumber(static_cast<float>(frame));
-    if (showsCanvas || !frames.contains(frame)) // else it would only write the pictures of its inputs again
+    if (showsCanvas || !kept()) // else it would only write the pictures of its inputs again
         panel.update();
-    outdated = true;
     isGivenUp = false;
 }
 
-// The preview has the shape of the frame. It is only looked at: for large frames it stays small.
-void Session::fitCanvas()
+// The preview has the shape of the frame.
+void Session::fitCanvas(double largest)
 {
-    constexpr double largest = 2000;
     const DK_IVector2 size = tool.defaultRect(static_cast<float>(frame)).max; // takes the scale over
     const double scale = std::min(1.0, largest / std::max({size.x, size.y, 1}));
     panel.setCanvasSize(
@@ -392,103 +451,146 @@ void Session::fitCanvas()
 void Session::setScale(float scale)
 {
     kit.globalScale = scale;
-    forgetFrames();
-    fitCanvas();
-    panel.update();
+    tool.discardCachedResults();
 }
 
-bool Session::renderInIdleTime()
+bool Session::isPresent(const Rendered &rendered) const
 {
-    work = 0;
-    try {
-        takeChanges(); // else they would count as made later, and the frame would be rendered again
-        isGivenUp = false;
-        if (!showsCanvas)
-            renderFrame();
-        outdated = isGivenUp;
-    } catch (const std::exception &failure) {
-        say(failure.what());
-        view->dim();
-        outdated = false;
-    }
-    return true;
+    return rendered.frame == frame && rendered.settings == tool.discards && rendered.files.hold();
 }
 
-void Session::renderFrame()
+std::shared_ptr<const Session::Rendered> Session::kept() const
 {
-    const auto tell = [this](const std::string &end) {
-        const DK_IRect2 &whole = seen->getRect();
-        sayFrame("Frame " + std::to_string(frame) + " of " + std::to_string(first) + " to " +
-                 std::to_string(last) + ", " + std::to_string(whole.width()) + " x " +
-                 std::to_string(whole.height()) + " pixels" + end);
-    };
-    if (const auto known = frames.find(frame); known != frames.end()) {
-        showPicture(known->second);
-        return tell("");
-    }
+    const auto known = frames.find(frame);
+    return known != frames.end() && isPresent(*known->second) ? known->second : nullptr;
+}
 
+void Session::renderInIdleTime()
+{
+    idleWork = 0;
+    takeChanges();
+    isGivenUp = false;
+    if (isDue() && !showsCanvas) {
+        if (const auto known = kept()) {
+            show(known);
+        } else if (const auto rendered = render()) {
+            keep(rendered);
+            char time[30];
+            snprintf(time, sizeof time, ", in %.2f s", secondsSince(start));
+            show(rendered, time);
+        }
+    }
+    if (toSave && !isDue())
+        savePresentPicture();
+}
+
+std::vector<std::string> Session::filesInUse() const
+{
+    std::vector<std::string> files = tool.picturesInUse();
+    for (const auto &[name, path] : inputs)
+        files.push_back(path);
+    return files;
+}
+
+std::shared_ptr<const Session::Rendered> Session::render()
+{
     vk::hideHelp(pictureWindow);
+    const auto made = std::make_shared<Rendered>(Rendered{frame, tool.discards, {}, {}, {}, {}});
+    const FileStates before(filesInUse()); // one may be written to while the frame is rendered
+    const size_t formerMessages = messages.size();
     takeHeard();
     start = Clock::now();
-    const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
-    checkSize(whole.width(), whole.height());
-    DK_Image picture = ::renderFrame(tool, static_cast<float>(frame));
-    if (picture.isFilled()) {
-        isGivenUp = false;
-        showPicture(std::make_shared<DK_Image>(std::move(picture)));
-        keepFrame();
-        char time[30];
-        snprintf(time, sizeof time, ", in %.2f s", secondsSince(start));
-        tell(time);
-    } else if (!isGivenUp) {
-        view->dim();
-        const std::string reason = messages.empty() ? takeHeard() : messages.back();
-        say(reason.empty() ? "Frame " + std::to_string(frame) + " could not be rendered" : reason);
+    try {
+        const Meanwhile rendering(isRendering, true);
+        const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
+        checkSize(whole.width(), whole.height());
+        DK_Image picture = renderFrame(tool, static_cast<float>(frame));
+        if (picture.isFilled())
+            made->picture = std::make_shared<DK_Image>(std::move(picture));
+        else if (isGivenUp)
+            return nullptr;
+    } catch (const std::exception &failure) {
+        made->failure = failure.what();
     }
+    isGivenUp = false;
+    made->files = FileStates(filesInUse(), before);
+
+    std::vector<std::string> &lacks = made->lacks;
+    lacks.assign(messages.begin() + static_cast<ptrdiff_t>(formerMessages), messages.end());
+    told = messages.size();
+    for (const std::string &sentence : takeHeard())
+        if (std::find(lacks.begin(), lacks.end(), sentence) == lacks.end())
+            lacks.push_back(sentence);
+    const std::vector<std::string> ofInputs = inputTroubles();
+    lacks.insert(lacks.end(), ofInputs.begin(), ofInputs.end());
+    if (!made->picture && made->failure.empty() && lacks.empty() && !messages.empty())
+        made->failure = messages.back();
+    return made;
 }
 
 void Session::forgetFrames()
 {
     frames.clear();
     frameBytes = 0;
-    outdated = true;
-    isGivenUp = false;
+}
+
+static size_t bytesOf(const std::shared_ptr<const DK_Image> &picture)
+{
+    return picture ? size_t(picture->getRect().width()) * picture->getRect().height() * sizeof(uint32_t) : 0;
 }
 
 // "Play" comes back to them in their order, so those that come first stay.
-void Session::keepFrame()
+void Session::keep(const std::shared_ptr<const Rendered> &rendered)
 {
     constexpr size_t most = size_t{1} << 30;
-    const DK_IRect2 &rect = seen->getRect();
-    const size_t bytes = size_t(rect.width()) * rect.height() * sizeof(uint32_t);
-    if (frameBytes + bytes > most)
+    std::shared_ptr<const Rendered> &place = frames[rendered->frame];
+    if (place)
+        frameBytes -= bytesOf(place->picture);
+    const size_t bytes = bytesOf(rendered->picture);
+    if (frameBytes + bytes > most) {
+        frames.erase(rendered->frame);
         return;
-    frames[frame] = seen;
+    }
+    place = rendered;
     frameBytes += bytes;
 }
 
-void Session::showPicture(std::shared_ptr<const DK_Image> picture)
+void Session::show(std::shared_ptr<const Rendered> rendered, const std::string &time)
 {
-    seen = std::move(picture);
-    const DK_IRect2 &rect = seen->getRect();
-    const uint32_t *pixels = seen->getDataPtr();
-    view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
+    seen = std::move(rendered);
+    if (seen->picture) {
+        const DK_IRect2 &rect = seen->picture->getRect();
+        const uint32_t *pixels = seen->picture->getDataPtr();
+        view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
+        sayFrame((showsCanvas ? "Preview of frame " : "Frame ") + std::to_string(frame) + " of " +
+                 std::to_string(first) + " to " + std::to_string(last) + ", " + std::to_string(rect.width()) +
+                 " x " + std::to_string(rect.height()) + " pixels" + time);
+    } else {
+        view->dim();
+        sayFrame("Frame " + std::to_string(frame) + " could not be rendered");
+    }
+    showTroubles();
 }
 
 void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
 {
     showsCanvas = canvas != nullptr;
-    outdated = !showsCanvas;
-    if (!canvas)
+    if (!canvas) {
+        seen.reset();
         return;
+    }
 
     const gl::Image image = canvas->picture();
     DK_Image picture({{0, 0}, {image.width, image.height}});
     for (int y = 0; y < image.height; y++)
         for (int x = 0; x < image.width; x++)
             picture.getLine(y)[x] = image.at(x, y) | 0xff000000; // opaque, also in a file
-    showPicture(std::make_shared<DK_Image>(std::move(picture)));
-    say("Preview of frame " + std::to_string(frame));
+    show(std::make_shared<Rendered>(Rendered{frame,
+                                             tool.discards,
+                                             FileStates(filesInUse()),
+                                             std::make_shared<DK_Image>(std::move(picture)),
+                                             {},
+                                             inputTroubles()}));
 }
 
 // ---- What the user saves
@@ -501,6 +603,10 @@ void Session::forgetDeletedInputs()
         if (const auto path = pictureOf(leg))
             kept.push_back({tool.legName(leg), *path});
     inputs = kept;
+    std::erase_if(inputFiles, [this](const auto &file) {
+        return std::none_of(inputs.begin(), inputs.end(),
+                            [&](const auto &pair) { return pair.second == file.first; });
+    });
 }
 
 std::optional<std::string> Session::pictureOf(unsigned leg) const
@@ -509,6 +615,18 @@ std::optional<std::string> Session::pictureOf(unsigned leg) const
         if (name == tool.legName(leg))
             return path;
     return {};
+}
+
+// The scene may have lost a texture since the project was saved.
+void Session::addInputs()
+{
+    for (auto &[name, path] : inputs) {
+        name = VN_latinFromUtf8(name);
+        if (!tool.set("input", name.c_str()))
+            ofScene.push_back("The scene has no texture " + VN_utf8FromLatin(name) + ", so it doesn't show " +
+                              path);
+    }
+    connectKnownInputs();
 }
 
 // A tool that loads its scene anew may make its inputs anew.
@@ -522,8 +640,40 @@ void Session::connectKnownInputs()
 
 void Session::connect(unsigned leg, const std::string &path)
 {
-    tool.connect(leg, [path](float) { return readPicture(path); });
-    forgetFrames();
+    tool.connect(leg, [this, name = tool.legName(leg), path](float) { return readInput(name, path); });
+    tool.discardCachedResults();
+}
+
+std::vector<std::string> Session::inputTroubles() const
+{
+    std::vector<std::string> all;
+    for (const auto &[path, input] : inputFiles)
+        if (!input.trouble.empty())
+            all.push_back(input.trouble);
+    return all;
+}
+
+static DK_Image copyOf(const DK_Image &picture)
+{
+    if (!picture.getDataPtr())
+        return {};
+    DK_Image copy(picture.getRect());
+    copy.copyRect(picture.getRect().min, picture, picture.getRect());
+    return copy;
+}
+
+// No pixels: the texture shows its own picture.
+DK_Image Session::readInput(const std::string &name, const std::string &path)
+{
+    Input &input = inputFiles[path];
+    try {
+        input.picture = readPicture(path);
+        input.trouble.clear();
+    } catch (const std::exception &failure) {
+        input.trouble = std::string(failure.what()) + " The texture " + VN_utf8FromLatin(name) +
+                        (input.picture.getDataPtr() ? " keeps the last one." : " shows its own.");
+    }
+    return copyOf(input.picture);
 }
 
 std::vector<std::string> Session::inputLines() const
@@ -538,7 +688,7 @@ void Session::connectPictures()
 {
     const std::vector<std::string> lines = inputLines();
     if (lines.empty())
-        return say("The tool has no inputs yet: its tab Textures adds them");
+        return insist("The tool has no inputs yet: its tab Textures adds them");
 
     inputDialog.getComponent()->choose = [this](size_t input) { choosePicture(input); };
     inputDialog.getComponent()->display(lines);
@@ -555,8 +705,8 @@ void Session::choosePicture(size_t input)
     const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
     try {
         readPicture(path); // tells at once when it can't
-    } catch (const Failure &failure) {
-        return say(failure.what());
+    } catch (const std::exception &failure) {
+        return insist(failure.what());
     }
     connect(static_cast<unsigned>(input), path);
     std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
@@ -572,7 +722,7 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
         std::error_code unreadable;
         std::string path = dialog.path();
         if (path.empty() || path.ends_with('/') || std::filesystem::is_directory(path, unreadable)) {
-            say("The file needs a name");
+            insist("The file needs a name");
             continue;
         }
         if (!path.ends_with(ending))
@@ -592,27 +742,61 @@ void Session::saveProject()
     if (path.empty())
         return;
     forgetDeletedInputs();
-    try {
-        ::saveProject(tool, inputs, path);
-        say("Saved: " + path);
-    } catch (const Failure &failure) {
-        say(failure.what());
-    }
+    ::saveProject(tool, inputs, path);
+    saved = project();
+    insist("Saved: " + path);
+}
+
+std::string Session::project()
+{
+    std::string text = tool.chosen();
+    for (const auto &[name, path] : inputs)
+        text += name + "=" + path + "\n";
+    return text;
 }
 
 void Session::savePicture()
 {
-    if (!seen)
-        return say("There is no picture yet");
+    if (!vk::takeTyped(panelWindow))
+        return;                   // the tool tells why
+    vk::setOn(playToggle, false); // it is the frame that is seen now
     const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
     if (path.empty())
         return;
-    try {
-        DK_Image copy(seen->getRect());
-        copy.copyRect({0, 0}, *seen, seen->getRect());
-        writePicture(std::move(copy), path);
-        say("Saved: " + path);
-    } catch (const Failure &failure) {
-        say(failure.what());
+    toSave = {path, frame, tool.discards};
+    if (isDue() || (kit.globalScale != 1 && !showsCanvas))
+        insist("The picture is saved once it is rendered");
+    else
+        savePresentPicture();
+}
+
+void Session::savePresentPicture()
+{
+    if (toSave->frame != frame || toSave->settings != tool.discards)
+        return insist("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
+    const std::shared_ptr<const Rendered> picture = showsCanvas || kit.globalScale != 1 ? inFullSize() : seen;
+    if (!picture)
+        return; // given up for something more urgent: it comes again
+    const std::string path = std::exchange(toSave, {})->path;
+    if (!picture->picture)
+        return insist("Not saved, as this frame could not be rendered: " + path);
+    writePicture(copyOf(*picture->picture), path);
+    insist("Saved: " + path);
+}
+
+// What is looked at may be smaller.
+std::shared_ptr<const Session::Rendered> Session::inFullSize()
+{
+    std::shared_ptr<const Rendered> picture;
+    {
+        const Meanwhile full(kit.globalScale, 1.0f);
+        if (!showsCanvas)
+            return render();
+        fitCanvas(INT16_MAX);
+        panel.update();
+        picture = seen;
     }
+    fitCanvas();
+    panel.update();
+    return picture;
 }

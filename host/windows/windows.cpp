@@ -15,6 +15,7 @@ static const char *const defaults[] = {
     "*XmList.background: white",
     "*XmTextField.marginHeight: 3",
     "*picture.background: #303030",
+    "*troubles.foreground: #b02000",
     "*enableButtonTab: True",
     "*enableThinThickness: True",
     "*highlightThickness: 1",
@@ -26,7 +27,7 @@ static const char *const defaults[] = {
 };
 
 extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *),
-                            Job::Pairs &inputs)
+                            const PanelWork &work)
 {
     VkApp app("Lumahost", defaults);
     if (!app.isRunning())
@@ -35,5 +36,5 @@ extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPane
     const std::unique_ptr<DK_ToolGUI> panel(createPanel(&tool));
     if (!panel)
         throw Failure("The tool has no panel.");
-    Session(app, tool, kit, *panel, inputs).run();
+    Session(app, tool, kit, *panel, work).run();
 }

@@ -61,6 +61,16 @@ std::vector<std::string> DK_Tool::inputNames() const
     return {};
 }
 
+std::vector<std::string> DK_Tool::picturesInUse() const
+{
+    return {};
+}
+
+std::string DK_Tool::chosen()
+{
+    return "";
+}
+
 void DK_Tool::createLeg(const char *name, DK_LegColour colour, int, int)
 {
     legs.push_back({name, colour, {}});

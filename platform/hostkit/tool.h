@@ -54,6 +54,10 @@ class DK_Tool
     virtual int open(); // loads what the settings name and takes its own settings over; 0: not all of it
     virtual std::vector<std::string> inputNames() const; // what "input" takes
 
+    // For a host that keeps images, and asks before settings are lost
+    virtual std::vector<std::string> picturesInUse() const; // files in its last image, beside its inputs
+    virtual std::string chosen(); // a text that is another one whenever the user has changed a setting
+
     // ---- Inputs, called legs, in the order in which the tool made them ----
 
     using Source = std::function<DK_Image(float time)>;
@@ -81,6 +85,7 @@ class DK_Tool
     } wantedPart;
 
     int discards = 0, durations = 0; // a host that keeps images or ranges compares these counts
+    int loads = 0; // of what its images show: what was told of the one before is of no interest then
 
     // Work under way, the innermost last; `done` from 0 to 1.
     struct Progress {

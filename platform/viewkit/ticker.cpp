@@ -4,6 +4,8 @@
 #include <sys/timerfd.h>
 #include <unistd.h>
 
+#include "platform/viewkit/widgets.h"
+
 Ticker::Ticker(XtAppContext context, int pause, std::function<void()> action)
     : pause(pause), clock(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK)),
       action(std::move(action))
@@ -13,7 +15,7 @@ Ticker::Ticker(XtAppContext context, int pause, std::function<void()> action)
         uint64_t times;
         if (read(ticker.clock, &times, sizeof times) != sizeof times)
             return;
-        ticker.action();
+        vk::attempt(ticker.action);
         ticker.wait(); // only now, as events would never get their turn beside slow actions
     };
     input = XtAppAddInput(context, clock, reinterpret_cast<XtPointer>(XtInputReadMask), tick, this);

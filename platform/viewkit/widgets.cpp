@@ -12,7 +12,10 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 #include <cstring>
+#include <exception>
+#include <sstream>
 
 #include "platform/viewkit/help.h"
 
@@ -23,9 +26,27 @@ Text::Text(const std::string &text) : string(XmStringCreateLocalized(const_cast<
 
 // ---- Callbacks
 
+void (*tellFailure)(const std::string &reason);
+
+void attempt(const Action &action)
+{
+    std::string reason;
+    try {
+        return action();
+    } catch (const std::exception &failure) {
+        reason = failure.what();
+    } catch (...) {
+        reason = "That has failed";
+    }
+    if (tellFailure)
+        tellFailure(reason);
+    else
+        fprintf(stderr, "%s\n", reason.c_str());
+}
+
 static void call(Widget, XtPointer action, XtPointer)
 {
-    (*static_cast<Action *>(action))();
+    attempt(*static_cast<Action *>(action));
 }
 
 static void release(Widget, XtPointer action, XtPointer)
@@ -144,20 +165,24 @@ void setWrapped(Widget label, const std::string &text)
         return XmStringWidth(fonts, Text(line)) + 2 * marginWidth <= width;
     };
 
-    std::string lines, rest = text;
-    while (!fits(rest)) {
-        size_t end = 1;
-        while (end < rest.size() && fits(rest.substr(0, end + 1)))
-            end++;
-        const size_t blank = rest.rfind(' ', end);
-        const bool atBlank = blank != std::string::npos && blank > 0;
-        lines += rest.substr(0, atBlank ? blank : end) + "\n";
-        rest.erase(0, atBlank ? blank + 1 : end);
+    std::string lines;
+    std::istringstream sentences(text);
+    for (std::string rest; std::getline(sentences, rest);) {
+        while (!fits(rest)) {
+            size_t end = 1;
+            while (end < rest.size() && fits(rest.substr(0, end + 1)))
+                end++;
+            const size_t blank = rest.rfind(' ', end);
+            const bool atBlank = blank != std::string::npos && blank > 0;
+            lines += rest.substr(0, atBlank ? blank : end) + "\n";
+            rest.erase(0, atBlank ? blank + 1 : end);
+        }
+        lines += rest + "\n";
     }
-    lines += rest;
+    lines.resize(lines.empty() ? 0 : lines.size() - 1);
 
     setLabel(label, lines.c_str());
-    const int needed = XmStringHeight(fonts, Text(lines)) + 2 * marginHeight;
+    const int needed = lines.empty() ? 1 : XmStringHeight(fonts, Text(lines)) + 2 * marginHeight;
     if (needed != height)
         XtVaSetValues(label, XmNheight, needed, nullptr);
 }

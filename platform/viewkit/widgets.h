@@ -16,6 +16,11 @@ namespace vk
 
 using Action = std::function<void()>;
 
+// Whatever the toolkit calls runs in here: a failure would go through it, and end the program with all that the user has not
+// saved. `tellFailure` is the program's; null: standard error
+void attempt(const Action &action);
+extern void (*tellFailure)(const std::string &reason);
+
 void manage(Widget widget); // with all that it holds
 
 Widget column(Widget parent, const char *name); // children one below the other, as wide as the column
@@ -33,7 +38,7 @@ void setLines(Widget list, const std::vector<std::string> &lines,
               size_t selected); // counts from 0; beyond: none
 std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
-void setWrapped(Widget label, const std::string &text); // as high as the text needs at the label's width
+void setWrapped(Widget label, const std::string &text); // as high as its lines need at the label's width
 
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
 bool isOn(Widget toggle);

@@ -4,7 +4,6 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/hostkit/message.h"
 #include "platform/viewkit/widgets.h"
@@ -108,6 +107,10 @@ void LumacastGUI::chooseScene()
 
 void LumacastGUI::refreshScene()
 {
+    if (!tool.hasSceneSettings() &&
+        !confirm("All settings become those that the scene was saved with. Replace yours?", "Replace",
+                 baseWidget()))
+        return;
     hidePreview();
     showScene(tool.resetSettings());
 }
@@ -128,14 +131,13 @@ void LumacastGUI::displaySceneInfo()
     if (!baseWidget())
         return;
 
-    tool.defaultRect(
-        getFrameNumber()); // takes over the host's camera and scale, by which the sizes are shown
+    tool.defaultRect(getFrameNumber()); // takes over the host's camera
     vk::setText(sceneName, tool._scnName);
     vk::setText(databasePath, tool._dbPath);
     for (int type = 0; type < 3; type++)
         vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, 0, 2));
-    vk::setText(xRes, shown(tool.getXres()));
-    vk::setText(yRes, shown(tool.getYres()));
+    vk::setText(xRes, shown(tool._xres)); // whatever the scale at which the host looks at it
+    vk::setText(yRes, shown(tool._yres));
     const bool isTyped = tool._cameraType != 0 && tool._cameraType != 1;
     XtSetSensitive(XtParent(xRes), isTyped);
     XtSetSensitive(XtParent(yRes), isTyped);
@@ -195,14 +197,13 @@ void LumacastGUI::useCamera(int type)
     update();
 }
 
-// Fields show sizes after the host's scale.
 bool LumacastGUI::takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom)
 {
-    const double size = std::round(vk::wholeNumber(field).value_or(0) / double(tool._lastGlobalScale));
-    if (!(size >= 1 && size <= INT16_MAX))
+    const int size = vk::wholeNumber(field).value_or(0);
+    if (size < 1 || size > INT16_MAX)
         return refuse("Width and height take a whole number from 1 to " + std::to_string(INT16_MAX));
 
-    tool.*custom = static_cast<int>(size);
+    tool.*custom = size;
     (tool.*set)(tool.*custom);
     tool.setDirtyFlag();
 
@@ -224,7 +225,7 @@ void LumacastGUI::setSubRegion()
 {
     SubRegion &page = *subRegion.getComponent();
     const auto former = page.percent;
-    page.setResolution(tool.getXres(), tool.getYres());
+    page.setResolution(tool._xres, tool._yres);
     subRegion.setTitle("Define Subregion");
     subRegion.mayClose = [&page] {
         return page.isPart() || refuse("Left has to be less than right, and bottom less than top");

@@ -157,8 +157,10 @@ void MotionBlurCtrl::create(Widget parent)
     setBaseWidget(vk::column(parent, name()));
     fields[0].create(baseWidget(), "textFShutterSpeed", "Shutter Speed",
                      "How long the shutter stays open, in frames: more makes longer streaks");
-    fields[1].create(baseWidget(), "textFMinMovement", "Min Movement",
-                     "What moves by fewer pixels than this stays sharp");
+    fields[1].create(
+        baseWidget(), "textFMinMovement", "Min Movement",
+        "In pixels: what moves by less stays sharp. A streak is made of images that lie so far apart: with "
+        "1 it is soft, with 5 they are seen one by one");
     vk::alignWidths({fields[0].label, fields[1].label});
     showValues();
 }

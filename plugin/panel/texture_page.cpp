@@ -46,7 +46,7 @@ void TextureGUI::display()
     std::vector<std::string> now;
     textures.clear();
     for (int texture = 0; texture < tool._textures.count(); texture++) {
-        const auto name = tool._textures.GetTexName(texture), picture = tool._textures.GetTexPicName(texture);
+        const auto name = tool._textures.GetTexName(texture), picture = tool._textures.OwnPicName(texture);
         if (name && picture) {
             const std::filesystem::path path = *picture; // its folder is long, and alike for most
             now.push_back("[" + *name + "]   " + path.filename().string() + "   " +

@@ -73,7 +73,8 @@ TEST_F(PanelTest, EachControlDoesWhatItSays)
         {{click("toggleAnimStretch")}, "_frameEnd", "96"},                          // of 48
         {{enter("scale", "0.5"), returnKey}, "_frameEnd", "24"},
         {{click("toggleAnimStretch")}, "_frameEnd", "48"},
-        {{click("pBDefaultSettings")}, "_pixelRatio", "1.000000"},
+        {{click("pBDefaultSettings"), click("question*Cancel")}, "_pixelRatio", "1.500000", false},
+        {{click("pBDefaultSettings"), click("question*OK")}, "_pixelRatio", "1.000000"},
     };
     for (const auto &each : cases) {
         const int discards = tool->discards;
@@ -305,17 +306,21 @@ TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
     }
 }
 
-TEST_F(PanelTest, SizesAreTypedAndShownAfterTheScaleOfTheHost)
+TEST_F(PanelTest, SizesAreThoseOfRendersHoweverSmallTheHostLooksAtThem)
 {
     kit.globalScale = 0.5f;
     panel->update();
-    EXPECT_EQ(shownIn("xRes"), "480");
+    EXPECT_EQ(shownIn("xRes"), "960");
 
     act({click("toggleUseCustomCamera"), enter("xRes", "320"), returnKey});
-    EXPECT_EQ(tool->_customXres, 640);
+    EXPECT_EQ(tool->_customXres, 320);
     panel->update();
     EXPECT_EQ(shownIn("xRes"), "320");
-    EXPECT_EQ(shownIn("yRes"), "270") << "a custom size begins with the one that was shown";
+    EXPECT_EQ(shownIn("yRes"), "540") << "a custom size begins with the one that was shown";
+
+    act({click("pBSubRegion"), enter("Sub_Region_Controls*textFPixelLeft", "160"), returnKey,
+         click("Sub_Region_Controls*OK"), click("toggleSubRegion")});
+    EXPECT_EQ(tool->wantedPart.left, 0.5f);
 }
 
 TEST_F(PanelTest, APartOfTheFrameIsGivenInPixelsOrPerCent)
@@ -370,7 +375,7 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
     EXPECT_EQ(tool->_fullScnName, "close_up.1-0.dsc");
 
     tool->setCustomCamera();
-    act({click("pBDefaultSettings")});
+    act({click("pBDefaultSettings"), click("question*OK")});
     EXPECT_EQ(tool->_cameraType, 1);
 }
 
@@ -434,7 +439,8 @@ TEST_F(PanelTest, ShowsTheSettingsOfAProject)
          choose("optionMenuRender", "pBHiddenLineSmt")});
     const std::string project = written(*tool);
     const bool shadows = vk::isOn(find("toggleshadows"));
-    act({click("pBDefaultSettings"), choose("optionMenuRender", "pBVantor"), click("toggleUseVantCamera")});
+    act({click("pBDefaultSettings"), click("question*OK"), choose("optionMenuRender", "pBVantor"),
+         click("toggleUseVantCamera")});
     ASSERT_NE(vk::isOn(find("toggleshadows")), shadows);
 
     tool->read(fileWith(project).get());

@@ -41,7 +41,7 @@ class SessionTest : public SceneTest
 
     Job::Pairs inputs;
     LumacastGUI panel{tool.get()};
-    Session session{app, *tool, kit, panel, inputs};
+    Session session{app, *tool, kit, panel, {inputs}};
 };
 
 TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
@@ -165,6 +165,77 @@ TEST_F(SessionTest, ThePagesFollowTheirWindow)
     act({point("sceneInfo*label"), wheelDown(), wait([&] { return top() < -10; })});
 }
 
+static std::string labelOf(const char *label)
+{
+    XmString text = nullptr;
+    XtVaGetValues(find(label), XmNlabelString, &text, nullptr);
+    char *const words = static_cast<char *>(
+        XmStringUnparse(text, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
+    const std::string found = words ? words : "";
+    XtFree(words);
+    XmStringFree(text);
+    return found;
+}
+
+static std::string contentOf(const std::string &path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+static bool isWhole(const std::string &png)
+{
+    return contentOf(png).ends_with("IEND\xae\x42\x60\x82");
+}
+
+// Each kind of file goes, comes back damaged, changes, and is whole again, while two frames are looked at in turn.
+TEST_F(SessionTest, EachFrameShowsItsFilesAsTheyAreAndTellsWhatItLacks)
+{
+    const std::string logo = folder + "/logo.png", other = folder + "/other.png",
+                      tiles = database + "/PICTURES/tiles.pic";
+    convertPicture(tiles, logo);
+    convertPicture(database + "/PICTURES/ball.pic", other);
+    const std::string logoAsItWas = contentOf(logo), tilesAsTheyWere = contentOf(tiles);
+    ASSERT_TRUE(tool->set("input", "ball"));
+    inputs.push_back({"ball", logo});
+    act({wait([this] { return tool->isConnected(0); })});
+
+    int shots = 0;
+    const auto shot = [&](const char *frame) {
+        const std::string path = folder + "/" + std::to_string(++shots) + ".png";
+        act({enter("pictureWindow*frame", frame), key(XK_Return), click("savePicture"),
+             enter("pictureFile*Text", path), click("pictureFile*OK"), wait([&] { return isWhole(path); })});
+        return contentOf(path);
+    };
+    const std::string first = shot("1"), second = shot("9");
+    ASSERT_NE(first, second);
+
+    const struct {
+        const char *what;
+        std::string file, content; // empty: there is none
+        const char *told;
+        bool isSeen;
+    } cases[] = {
+        {"an input without its file", logo, "", "logo.png can't be read", false},
+        {"one that is just being written", logo, logoAsItWas.substr(0, 900), "logo.png", false},
+        {"another picture", logo, contentOf(other), "", true},
+        {"the former one", logo, logoAsItWas, "", false},
+        {"the scene without a picture", tiles, "", "tiles is missing", true},
+        {"with it", tiles, tilesAsTheyWere, "", false},
+    };
+    for (const auto &[what, file, content, told, isSeen] : cases) {
+        SCOPED_TRACE(what);
+        std::filesystem::remove(file);
+        if (!content.empty())
+            std::ofstream(file, std::ios::binary) << content;
+        for (const char *frame : {"1", "9"}) {
+            EXPECT_EQ(shot(frame) == (*frame == '1' ? first : second), !isSeen) << "in frame " << frame;
+            const std::string line = labelOf("troubles");
+            EXPECT_TRUE(*told ? line.find(told) != std::string::npos : line.empty()) << line;
+        }
+    }
+}
+
 TEST_F(SessionTest, APictureIsDimmedWhenTheNextOneFails)
 {
     const std::vector<unsigned long> empty = picture();
@@ -203,10 +274,34 @@ TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
     EXPECT_EQ(saved.getLine(0)[0], 0xff000000) << "the preview's background, where renders have tiles";
 }
 
-static std::string contentOf(const std::string &path)
+TEST_F(SessionTest, ASavedPictureHasTheSizeOfTheSettingsOrIsNotWritten)
 {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    const auto save = [this](const std::string &name) {
+        return std::vector<Action>{click("savePicture"), enter("pictureFile*Text", folder + "/" + name),
+                                   click("pictureFile*OK")};
+    };
+    const struct {
+        const char *what, *name;
+        std::vector<Action> before;
+    } cases[] = {
+        {"that isn't rendered yet", "due.png", {}},
+        {"that is looked at in another size", "half.png", {choose("size", "half")}},
+        {"of the preview", "preview.png", {click("togglePreview")}},
+    };
+    act({click("toggleUseCustomCamera"), enter("yRes", "1200"), key(XK_Return), enter("xRes", "2200")});
+    for (const auto &[what, name, before] : cases) {
+        SCOPED_TRACE(what);
+        act(before);
+        act(save(name));
+        act({wait([&] { return isWhole(folder + "/" + name); })});
+        EXPECT_EQ(readPicture(folder + "/" + name).getRect(), (DK_IRect2{{0, 0}, {2200, 1200}}));
+    }
+
+    unsetenv("VN_MI_TRACER");
+    act({choose("optionMenuRender", "pBMentalRay")});
+    act(save("none.png"));
+    act({wait([] { return labelOf("status").starts_with("Not saved"); })});
+    EXPECT_FALSE(std::filesystem::exists(folder + "/none.png"));
 }
 
 TEST_F(SessionTest, FilesAreReplacedOnlyWhenTheUserSaysSo)
@@ -283,7 +378,7 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     EXPECT_TRUE(tool->isConnected(0));
 
     std::filesystem::remove(second); // the first is there again
-    act({click("pBDefaultSettings"), waitFor(false, own)});
+    act({click("pBDefaultSettings"), click("question*OK"), waitFor(false, own)});
     EXPECT_EQ(setting("_fullScnName"), "sample.1-0.dsc");
     EXPECT_EQ(setting("_frameEnd"), "48");
     EXPECT_EQ(setting("_shadow"), "1");
@@ -325,37 +420,81 @@ TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
     act({waitFor(true, part)});
 }
 
-static bool hasWindow(Display *display, const std::string &title)
+static Window windowWith(Display *display, const std::string &title)
 {
     Window root, parent, *windows = nullptr;
     unsigned count = 0;
     XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &count);
-    bool found = false;
+    Window found = 0;
     for (unsigned i = 0; i < count; i++) {
         char *name = nullptr;
         XFetchName(display, windows[i], &name);
-        found = found || (name && name == title);
+        found = name && name == title ? windows[i] : found;
         XFree(name);
     }
     XFree(windows);
     return found;
 }
 
-TEST_F(SceneTest, TheHostEndsByASignalWhileItsWindowsAreOpen)
+// As a window manager does it
+static void closeWindow(Display *display, Window window)
 {
-    const std::string program = built("lumahost");
-    const pid_t host = fork();
-    if (host == 0) {
-        execl(program.c_str(), "lumahost", "--panel", database.c_str(), "sample", nullptr);
-        _exit(127);
+    XEvent event = {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = static_cast<long>(XInternAtom(display, "WM_DELETE_WINDOW", False));
+    XSendEvent(display, window, False, NoEventMask, &event);
+}
+
+TEST_F(SessionTest, ClosingAWindowAsksBeforeChangesAreLost)
+{
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty), click("toggleshadows"),
+         [this] { closeWindow(app.display, XtWindow(find("panelWindow"))); }, click("question*Cancel")});
+    EXPECT_TRUE(app.isRunning());
+}
+
+// Starts the panel, ends it somehow, and answers its status.
+class PanelProgram : public SceneTest
+{
+  protected:
+    int run(std::vector<const char *> arguments, const std::function<void(pid_t, Window)> &end)
+    {
+        const std::string program = built("lumahost");
+        arguments.insert(arguments.begin(), {"lumahost", "--panel"});
+        arguments.push_back(nullptr);
+        const pid_t host = fork();
+        if (host == 0) {
+            execv(program.c_str(), const_cast<char **>(arguments.data()));
+            _exit(127);
+        }
+        int status = 0;
+        bool ended = false;
+        const auto hasEnded = [&] { return ended = ended || waitpid(host, &status, WNOHANG) == host; };
+        act({wait([&] { return hasEnded() || windowWith(app.display, "Picture"); }),
+             [&] { end(host, windowWith(app.display, "Picture")); }, wait(hasEnded)});
+        if (!ended)
+            kill(host, SIGKILL);
+        EXPECT_TRUE(ended);
+        return status;
     }
-    int status = 0;
-    bool ended = false;
-    act({wait([this] { return hasWindow(app.display, "Picture"); }), [=] { kill(host, SIGTERM); },
-         wait([&] { return ended = waitpid(host, &status, WNOHANG) == host; })});
-    if (!ended)
-        kill(host, SIGKILL);
-    EXPECT_TRUE(ended && WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM);
+};
+
+TEST_F(PanelProgram, EndsByASignalWhileItsWindowsAreOpen)
+{
+    const int status = run({database.c_str(), "sample"}, [](pid_t host, Window) { kill(host, SIGTERM); });
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM);
+}
+
+TEST_F(PanelProgram, OpensAProjectWhoseInputsAreGoneAndClosesWithoutAQuestion)
+{
+    const std::string project = folder + "/project";
+    saveProject(*tool, {{"ball", folder + "/gone.png"}, {"no such texture", folder + "/gone.png"}}, project);
+    const int status = run({"--project", project.c_str()},
+                           [this](pid_t, Window window) { closeWindow(app.display, window); });
+    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
 }
 
 TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
