@@ -163,9 +163,12 @@ void Session::close()
         return;
     const Meanwhile asking(isClosing, true);
     vk::takeTyped(panelWindow);
-    if (isSavedAfterwards || project() == saved ||
-        confirm("What you have changed isn't saved. \"Save Project...\" would keep it. Close all the same?",
-                "Close", pictureWindow))
+    const char *const question =
+        toSave ? "A picture is still to be rendered before it can be saved. Close all the same?"
+        : !isSavedAfterwards && project() != saved
+            ? "What you have changed isn't saved. \"Save Project...\" would keep it. Close all the same?"
+            : nullptr;
+    if (!question || confirm(question, "Close", pictureWindow))
         app.quit();
 }
 
@@ -268,7 +271,8 @@ void Session::createPictureWindow()
     troubles = vk::label(page, "troubles", "");
     for (const Widget line : {status, troubles})
         XtVaSetValues(line, XmNrecomputeSize, False, nullptr);
-    vk::stack({view->area, controls, status, troubles}, 0);
+    XtVaSetValues(troubles, XmNheight, 1, nullptr);
+    vk::stack({view->area, troubles, controls, status}, 0); // so that no control moves when some come
     vk::manage(page);
 }
 
@@ -356,7 +360,8 @@ void Session::showTroubles()
         lines += all[i].substr(0, all[i].find('\n')) + "\n";
     if (all.size() > most)
         lines += "And " + std::to_string(all.size() - most) + " more";
-    vk::setWrapped(troubles, lines);
+    if (std::exchange(shownTroubles, lines) != lines)
+        vk::setWrapped(troubles, lines);
 }
 
 void Session::run()
@@ -389,7 +394,8 @@ void Session::lookForChanges()
 
     if (messages.size() > told)
         insist(messages.back());
-    if (!isDue()) // else it may be the reason why nothing can be rendered
+    const bool due = isDue();
+    if (!due) // else it may be the reason why nothing can be rendered
         messages.clear();
     told = messages.size();
     connectKnownInputs();
@@ -401,9 +407,9 @@ void Session::lookForChanges()
     if (!frameLine.empty())
         sayFrame(std::string(frameLine));
 
-    if (vk::isOn(playToggle) && !isDue())
+    if (!due && vk::isOn(playToggle))
         showFrame(frame < last ? frame + 1 : first);
-    if (showsCanvas && isDue())
+    if (due && showsCanvas)
         panel.update();
     const bool isClick = isGivenUp && isButtonDown(); // which will change something, or nothing
     if ((isDue() || toSave) && !idleWork && !isClick)

@@ -132,8 +132,9 @@ class Session
     std::vector<std::string> messages; // of the tool, since the last frame that was rendered
     size_t told = 0;                   // of these
     std::vector<std::string> ofScene;  // told while it was loaded
-    std::string frameLine;             // that waits until the user has read another one
-    bool isGivenUp = false;            // the frame under way, or the last one
+    std::string shownTroubles;
+    std::string frameLine;  // that waits until the user has read another one
+    bool isGivenUp = false; // the frame under way, or the last one
 
     int frame = 1, first = 1, last = 1;
     unsigned emptyInputs = 0;                 // of the tool, when it was looked at last

@@ -1,6 +1,7 @@
 // The panel, used by mouse and keys
 
 #include <X11/keysym.h>
+#include <Xm/List.h>
 #include <malloc.h>
 
 #include "platform/viewkit/widgets.h"
@@ -351,6 +352,12 @@ TEST_F(PanelTest, TexturesGetInputs)
     act({clickLine("listTextures", 2), click("pBAddSelectedTextures"), click("pBAddSelectedTextures")});
     ASSERT_EQ(tool->numLegs(), 1u);
     EXPECT_EQ(tool->legName(0), "tiles");
+
+    tool->connect(0, [](float) { return DK_Image({{0, 0}, {8, 8}}); });
+    panel->update();
+    EXPECT_TRUE(
+        XmListItemExists(find("listTextures"), vk::Text("[tiles]   tiles   " + database + "/PICTURES")))
+        << "its own picture";
 
     act({enter("texDirectoryName", folder), returnKey, click("pBDeleteAllLegs"), click("question*Cancel")});
     EXPECT_EQ(tool->numLegs(), 1u);
