@@ -23,8 +23,6 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-int32_t *VN_gblIndex = nullptr, *VN_gblIndex2 = nullptr;
-
 // --- tables
 
 static bool hasPointTables(const __VN_Model *model)

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "core/geometry/point_numbers.h"
+
 enum VN_IModifType : int32_t;
 enum VN_ModelType : int32_t;
 struct __VN_Model;
@@ -19,10 +21,6 @@ struct __VN_Model;
 
 // what it begins with: all entries i, all -1, reversed
 enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_REVERSED };
-
-// = null: the operations write nothing. The second is the *polygon* table in mesh edits, the *second input's* point
-// table in cut, merge and blend. Queries and trims must not write them
-extern int32_t *VN_gblIndex, *VN_gblIndex2;
 
 int vn_modelHasNumberedData(const __VN_Model *model); // something hangs on its points or polygons
 
@@ -74,24 +72,3 @@ void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 // a corner that was cut off is still held by what held it
 std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
                                        void *after, VN_ModelType type);
-
-// While one lives, nothing writes into the tables: for edits of helper geometry, whose numbers are not the model's.
-// Without tables it writes nothing either, so that several threads may convert geometry.
-class vn_IndexTablesAside
-{
-  public:
-    vn_IndexTablesAside() { put(nullptr, nullptr); }
-    ~vn_IndexTablesAside() { put(points, polygons); }
-    vn_IndexTablesAside(const vn_IndexTablesAside &) = delete;
-
-  private:
-    int32_t *const points = VN_gblIndex, *const polygons = VN_gblIndex2;
-
-    void put(int32_t *first, int32_t *second)
-    {
-        if (points)
-            VN_gblIndex = first;
-        if (polygons)
-            VN_gblIndex2 = second;
-    }
-};

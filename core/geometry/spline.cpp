@@ -6,9 +6,9 @@
 #include <string.h>
 
 #include "core/anim/path.h"
-#include "core/deform/point_remap.h"
 #include "core/geometry/curve_users.h"
 #include "core/geometry/point_flag.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
 
 const char *const VN_splName[4] = {"LINEAR", "BEZIER", "BSPLINE", "CARDINAL"};

@@ -1,10 +1,10 @@
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/area_normal.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
 
 static constexpr float nearNull = 0.0001f;

@@ -6,8 +6,8 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 

@@ -3,9 +3,9 @@
 #include <stdlib.h>
 #include <unordered_map>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_topology.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 
 // ---- Polygons that go

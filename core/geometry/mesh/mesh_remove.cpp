@@ -3,8 +3,8 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/point_numbers.h"
 
 // ---- Marks by tagged vertices
 

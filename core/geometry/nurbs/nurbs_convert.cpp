@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"

@@ -3,9 +3,9 @@
 #include <stdlib.h>
 
 #include "core/anim/path.h"
-#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
 
 // Control points enter and leave a curve, which changes its shape. Knots that the user keeps stay as far as they can;

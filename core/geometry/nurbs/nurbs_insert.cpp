@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 
 // A knot more and a control point more, and the same curve. Of de Boor's scheme at the new knot, the new points
 // are the entries on its rim: down on the left, along the level reached, up on the right.

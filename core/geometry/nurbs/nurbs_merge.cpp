@@ -3,9 +3,9 @@
 #include <numeric>
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 
 // Two open curves become one, or two surfaces row by row along U. Knots are laid beyond the end of the first and before

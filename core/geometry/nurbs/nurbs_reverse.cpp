@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "core/anim/path.h"
-#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/trim/composite.h"
 
 // The same shape run the other way, or with its directions exchanged. What hangs on parameters and on the numbers

@@ -2,9 +2,9 @@
 #include <stdlib.h>
 #include <utility>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/point_numbers.h"
 
 // Rows and columns leave a surface, which changes its shape.
 

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/point_numbers.h"
 #include "core/matter/texture2d.h"
 #include "core/system/genlist.h"
 #include "core/system/long_work.h"

@@ -6,7 +6,7 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/deform/point_remap.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/spline/spline_refine.h"
 #include "core/system/alloc.h"

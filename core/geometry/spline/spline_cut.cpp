@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/deform/point_remap.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 

@@ -1,9 +1,9 @@
 #include <utility>
 
 #include "core/anim/path.h"
-#include "core/deform/point_remap.h"
 #include "core/geometry/jitter.h"
 #include "core/geometry/point_flag.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
 
