@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/anim/path.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -15,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -107,7 +109,9 @@ static bool isWhole(const VN_GrafList *list, const void *curve, const std::vecto
     return true;
 }
 
-void vn_curveUsersTouch(const void *curve)
+// After an edit of a curve of the current scene: marks the models that show it, and drops the frames of those that are
+// bent along it.
+static void touchUsers(const void *curve)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
@@ -128,6 +132,17 @@ void vn_curveUsersTouch(const void *curve)
         dropFrames(model->branchSplFit, curve);
     }
 }
+
+// Geometry tells from the start of the process on.
+static const bool areTold = [] {
+    vn_curveFollowers = {.touched = touchUsers,
+                         .gone = vn_curveForgetUsers,
+                         .pointAdded = vn_pathPointAdded,
+                         .pointDeleted = vn_pathPointDeleted,
+                         .reversed = vn_pathReversed,
+                         .pathChanged = vn_pathChanged};
+    return true;
+}();
 
 // --- a path, or what a model is bent along
 

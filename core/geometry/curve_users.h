@@ -10,7 +10,3 @@ struct __VN_Model;
 void vn_curveNoteShown(__VN_Model *model);
 void vn_curveNoteBent(const __VN_Model *curve, const __VN_Model *model);
 void vn_curveForgetUsers(const void *used); // the curve or the model is about to be freed
-
-// After an edit of a curve of the current scene: marks the models that show it, and drops the frames of those that are
-// bent along it.
-void vn_curveUsersTouch(const void *curve);

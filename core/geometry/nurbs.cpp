@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdlib.h>
 
-#include "core/geometry/curve_users.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/nurbs/nurbs_lines.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
@@ -98,7 +98,7 @@ void VN_nurbsCrvDispose(__VN_NurbsCrv **curve)
     if (!curve || !*curve)
         return;
 
-    vn_curveForgetUsers(*curve);
+    vn_curveFollowers.gone(*curve);
     vn_nurbsCrvRelease(*curve);
     free(*curve);
     *curve = nullptr;

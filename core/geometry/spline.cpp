@@ -5,8 +5,7 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "core/anim/path.h"
-#include "core/geometry/curve_users.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/point_flag.h"
 #include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
@@ -78,7 +77,7 @@ void VN_splineDispose(VN_Spline **spline)
     if (!spline || !*spline)
         return;
 
-    vn_curveForgetUsers(*spline);
+    vn_curveFollowers.gone(*spline);
     vn_splineRelease(*spline);
     free(*spline);
     *spline = nullptr;
@@ -161,7 +160,7 @@ VN_SplineKey *VN_splineAddPoint(VN_Spline *spline, int index, const VN_Vector *p
                            .flags = 0};
 
     if (spline->path == 1)
-        vn_pathPointAdded(spline, pathPoint(spline, index));
+        vn_curveFollowers.pointAdded(spline, pathPoint(spline, index));
     ++spline->nbKey;
     VN_splineTouch(spline);
     return &spline->keys[index];
@@ -186,7 +185,7 @@ int VN_splineDeletePoint(VN_Spline *spline, int index)
         return 0;
 
     if (spline->path == 1)
-        vn_pathPointDeleted(spline, pathPoint(spline, index));
+        vn_curveFollowers.pointDeleted(spline, pathPoint(spline, index));
 
     --spline->nbKey;
     renumber(index, -1);
@@ -205,7 +204,7 @@ int VN_splineDeleteSelection(VN_Spline *spline)
         if (spline->keys[i].flags & VN_POINT_TAGGED) {
             renumber(i, -1);
             if (spline->path == 1)
-                vn_pathPointDeleted(spline, pathPoint(spline, kept));
+                vn_curveFollowers.pointDeleted(spline, pathPoint(spline, kept));
             continue;
         }
         renumber(i, kept);
@@ -227,7 +226,7 @@ void VN_splineTouch(VN_Spline *spline)
     spline->flags |= VN_SPLINE_CHANGED;
     free(spline->lengths);
     spline->lengths = nullptr;
-    vn_curveUsersTouch(spline);
+    vn_curveFollowers.touched(spline);
     if (spline->path == 1)
-        vn_pathChanged(spline, nullptr);
+        vn_curveFollowers.pathChanged(spline, nullptr);
 }

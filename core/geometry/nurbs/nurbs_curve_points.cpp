@@ -2,7 +2,7 @@
 #include <numeric>
 #include <stdlib.h>
 
-#include "core/anim/path.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/point_numbers.h"
@@ -87,7 +87,7 @@ void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, do
     VN_knotsCrvReparametrization(curve);
     vn_nurbsCrvDropLengths(curve);
     if (curve->pathKeys)
-        vn_pathPointAdded(curve, index);
+        vn_curveFollowers.pointAdded(curve, index);
 }
 
 int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
@@ -164,7 +164,7 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
         return;
 
     if (curve->pathKeys)
-        vn_pathPointDeleted(curve, index);
+        vn_curveFollowers.pointDeleted(curve, index);
 
     VN_NurbsDir &dir = curve->dir;
     std::copy(curve->points + index + 1, curve->points + dir.noPoints, curve->points + index);
@@ -192,7 +192,7 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
     // From the end on: the numbers of the others stay.
     for (int i = dir.noPoints - 1; curve->pathKeys && i >= 0; --i)
         if (isTagged(curve->points[i]))
-            vn_pathPointDeleted(curve, i);
+            vn_curveFollowers.pointDeleted(curve, i);
 
     int kept = 0;
     for (int i = 0; i < dir.noPoints; ++i) {

@@ -2,8 +2,7 @@
 #include <cmath>
 #include <stdlib.h>
 
-#include "core/anim/path.h"
-#include "core/geometry/curve_users.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
@@ -29,9 +28,9 @@ void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve)
 
     vn_nurbsCrvDropLengths(curve);
     curve->flags |= VN_NURBS_PATH_CHANGED;
-    vn_curveUsersTouch(curve);
+    vn_curveFollowers.touched(curve);
     if (curve->pathKeys)
-        vn_pathChanged(nullptr, curve);
+        vn_curveFollowers.pathChanged(nullptr, curve);
 }
 
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)

@@ -2,7 +2,7 @@
 #include <stdlib.h>
 #include <utility>
 
-#include "core/anim/path.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/point_numbers.h"
@@ -77,7 +77,7 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
     vn_nurbsCrvReverse(curve, VN_gblIndex);
     keepCounting(curve->dir);
     if (curve->pathKeys)
-        vn_pathReversed(nullptr, curve);
+        vn_curveFollowers.reversed(nullptr, curve);
     VN_nurbsCrvAnimUpdate(curve);
 }
 

@@ -1,6 +1,6 @@
 #include <utility>
 
-#include "core/anim/path.h"
+#include "core/geometry/curve_followers.h"
 #include "core/geometry/jitter.h"
 #include "core/geometry/point_flag.h"
 #include "core/geometry/point_numbers.h"
@@ -31,7 +31,7 @@ void VN_splineInverse(VN_Spline *spline)
     }
 
     if (spline->path == 1)
-        vn_pathReversed(spline, nullptr);
+        vn_curveFollowers.reversed(spline, nullptr);
     VN_splineTouch(spline);
 }
 
