@@ -19,8 +19,8 @@ set(below no_editor_open)
 set(FOLDERS_OF_platform platform/gl platform/irix)
 set(FOLDERS_OF_system core/system)
 set(FOLDERS_OF_picture core/picture core/tt)
-set(FOLDERS_OF_scene core/anim core/channel core/database core/deform core/dialog core/geometry core/kinematics core/matter
-    core/model core/opensyst core/qstretch)
+set(FOLDERS_OF_scene core/anim core/channel core/construction core/database core/deform core/dialog core/geometry
+    core/kinematics core/matter core/model core/opensyst core/qstretch)
 set(FOLDERS_OF_render core/render core/mrTrans)
 set(FOLDERS_OF_draw draw)
 set(FOLDERS_OF_sceneapi sceneapi)

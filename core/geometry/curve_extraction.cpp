@@ -1,5 +1,6 @@
 #include "core/geometry/curve_extraction.h"
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 
 #include <stdlib.h>
 
@@ -7,7 +8,6 @@
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/surface_of_curves.h"
@@ -132,7 +132,7 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
 static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, const __VN_ExtractData &which)
 {
     vn_Digest digest;
-    digest.addCurve(surface); // faces too
+    vn_digestCurve(&digest, surface); // faces too
     if (surface->type == VN_MODELTYPE_PATCH) {
         const auto *patch = static_cast<VN_Patch *>(surface->definition);
         for (const int setting : {int(patch->uType), int(patch->vType), patch->uNbPoints, patch->vNbPoints,

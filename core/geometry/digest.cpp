@@ -9,9 +9,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
-#include "core/model/model.h"
 
 void vn_Digest::add(const void *bytes, size_t count)
 {
@@ -153,41 +151,4 @@ bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b)
     one.addMesh(a);
     other.addMesh(b);
     return one.value() == other.value();
-}
-
-void vn_Digest::addGeometry(VN_ModelType type, const void *geometry)
-{
-    if (type == VN_MODELTYPE_MESH)
-        return addMesh(*static_cast<const VN_Mesh *>(geometry));
-    if (type == VN_MODELTYPE_PATCH)
-        return addPatch(*static_cast<const VN_Patch *>(geometry));
-    if (type == VN_MODELTYPE_FACE)
-        return addFace(*static_cast<const VN_Face *>(geometry));
-    if (type == VN_MODELTYPE_SPLINE)
-        return addSpline(*static_cast<const VN_Spline *>(geometry));
-    if (type == VN_MODELTYPE_NURBS_CURVE)
-        return addNurbs(*static_cast<const __VN_NurbsCrv *>(geometry));
-    if (type != VN_MODELTYPE_NURBS_SURFACE)
-        return;
-    const auto &srf = *static_cast<const VN_NurbsSrf *>(geometry);
-    addTrimmed(srf);
-    for (int i = 0; i < srf.noProjs; ++i)
-        for (int k = 0; k < srf.projs[i]->count; ++k)
-            addNurbs(*srf.projs[i]->curves[k]);
-}
-
-void vn_Digest::addCurve(const __VN_Model *curve)
-{
-    add(curve->latdep->gmat, sizeof curve->latdep->gmat);
-    if (const VN_Spline *spline = vn_modelSpline(curve))
-        addSpline(*spline);
-    else if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve))
-        addNurbs(*nurbs);
-
-    const auto *face = curve->type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(curve->definition) : nullptr;
-    for (int i = face && !face->isSpline ? 1 : 0; face && i < face->nbHoles; ++i)
-        if (face->isSpline)
-            addSpline(face->holes[i]);
-        else
-            addNurbs(face->nurbsCurves[i]);
 }

@@ -3,14 +3,12 @@
 #include <stddef.h>
 #include <stdint.h>
 
-enum VN_ModelType : int32_t;
 struct VN_Face;
 struct VN_Mesh;
 struct VN_NurbsDir;
 struct VN_NurbsSrf;
 struct VN_Patch;
 struct VN_Spline;
-struct __VN_Model;
 struct __VN_NurbsCrv;
 
 // Tells whether anything has changed that something was made from: then its value is another one
@@ -18,15 +16,13 @@ class vn_Digest
 {
   public:
     void add(const void *bytes, size_t count);
-    void addCurve(const __VN_Model *curve); // its shape, holes included, and its place in the world
+    void addSpline(const VN_Spline &spline);
     void addNurbs(const __VN_NurbsCrv &curve);
     void addSurface(const VN_NurbsSrf &srf); // without what is drawn on it
     void addTrimmed(const VN_NurbsSrf &srf); // with its trims and its precision
     void addPatch(const VN_Patch &patch);
     void addFace(const VN_Face &face);
     void addMesh(const VN_Mesh &mesh); // what a user can set of it, without its normals
-    void addGeometry(VN_ModelType type,
-                     const void *geometry); // whatever of these it is, with all that is drawn on it
     template <class Number>
     void add(Number number)
     {
@@ -35,7 +31,6 @@ class vn_Digest
     uint64_t value() const { return sum | 1; } // never 0
 
   private:
-    void addSpline(const VN_Spline &spline);
     void addDirection(const VN_NurbsDir &dir);
 
     uint64_t sum = 0xcbf29ce484222325;

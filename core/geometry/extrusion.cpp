@@ -3,8 +3,8 @@
 #include <stddef.h>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/relation_types.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/surface_of_curves.h"
@@ -71,9 +71,9 @@ void VN_extrusionUpdate(VN_UpdNode *node, float)
 
     vn_Digest inputs;
     inputs.add(data, offsetof(__VN_ExtrusionData, repetition));
-    inputs.addCurve(contour);
+    vn_digestCurve(&inputs, contour);
     if (path)
-        inputs.addCurve(path);
+        vn_digestCurve(&inputs, path);
     vn_solidFollow(result, inputs, &data->madeFrom, &data->refused,
                    [=](__VN_Model **solid, std::string *why) {
                        return vn_extrudeModel(contour, path, solid, *data, why);

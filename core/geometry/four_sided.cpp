@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/relation_types.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/four_sided/corner.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
@@ -34,7 +34,7 @@ static uint64_t digestOf(__VN_Model *const curves[4], const __VN_FourSidedData &
     vn_Digest digest;
     digest.add(data.parametrization);
     for (int i = 0; i < 4; ++i)
-        digest.addCurve(curves[i]);
+        vn_digestCurve(&digest, curves[i]);
     digest.add(surface->data ? surface->data[0] : nullptr);
     return digest.value();
 }

@@ -4,13 +4,13 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/four_sided.h"
@@ -104,7 +104,7 @@ static uint64_t shapeOf(__VN_Model *surface, int relation)
         digest.add(int(part->type));
         if (part->nbdef == 0)
             continue;
-        digest.addGeometry(part->type, part->data[0]);
+        vn_digestGeometry(&digest, part->type, part->data[0]);
         if (part->type == VN_MODELTYPE_MESH)
             digest.add(givenNormalsOf(*static_cast<const VN_Mesh *>(part->data[0])));
     }

@@ -3,8 +3,8 @@
 #include <stddef.h>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/relation_types.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/geometry/surface_of_curves.h"
@@ -64,9 +64,9 @@ void VN_revolutionUpdate(VN_UpdNode *node, float)
 
     vn_Digest inputs;
     inputs.add(data, offsetof(__VN_RevolutionData, madeFrom));
-    inputs.addCurve(contour);
+    vn_digestCurve(&inputs, contour);
     if (axis)
-        inputs.addCurve(axis);
+        vn_digestCurve(&inputs, axis);
     vn_solidFollow(result, inputs, &data->madeFrom, &data->refused,
                    [=](__VN_Model **solid, std::string *why) {
                        return vn_revolveModel(contour, axis, solid, *data, why);

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/relation_types.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/skinning/skin.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/model.h"
@@ -108,7 +108,7 @@ static uint64_t digestOf(const std::vector<__VN_Model *> &sections, const __VN_S
                         int(data.NRB_UNIFORMITY), int(data.NRB_TYPE), data.STEP})
         digest.add(setting);
     for (const __VN_Model *section : sections)
-        digest.addCurve(section);
+        vn_digestCurve(&digest, section);
     digest.add(skin->data ? skin->data[0] : nullptr);
     return digest.value();
 }

@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/surface_trims.h"
@@ -110,7 +110,7 @@ static uint64_t digestOf(const __VN_Model *trimmed, const __VN_Model *source,
     addComposites(surface.projs, surface.noProjs, &digest);
     digest.add(source->latdep->gmat, sizeof source->latdep->gmat);
     for (const auto &[curve, data] : cutters) {
-        digest.addCurve(curve);
+        vn_digestCurve(&digest, curve);
         for (const int setting :
              {int(data->projMethod), int(data->coordType), int(data->trimRegion), int(data->surfOperator)})
             digest.add(setting);

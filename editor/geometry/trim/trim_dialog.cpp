@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "core/construction/model_digest.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -15,7 +16,6 @@
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/surface_of_curves.h"
@@ -290,7 +290,7 @@ uint64_t TrimDialog::digest() const
     if (source->type == VN_MODELTYPE_NURBS_SURFACE && source->definition)
         digest.addTrimmed(*surface());
     digest.add(source->latdep->gmat, sizeof source->latdep->gmat);
-    digest.addCurve(curve);
+    vn_digestCurve(&digest, curve);
     return digest.value();
 }
 

@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include "core/anim/fcurve.h"
+#include "core/construction/model_digest.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -15,7 +16,6 @@
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
-#include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
@@ -106,7 +106,7 @@ static void addMaterials(Sum &sum, const __VN_Material *material)
 static void addCurve(Sum &sum, const __VN_Model *model)
 {
     vn_Digest shape;
-    shape.addCurve(model);
+    vn_digestCurve(&shape, model);
     sum.add(shape.value());
 }
 

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/geometry/digest.h"
+
+enum VN_ModelType : int32_t;
+struct __VN_Model;
+
+void vn_digestCurve(vn_Digest *digest,
+                    const __VN_Model *curve); // its shape, holes included, and its place in the world
+
+// Whatever kind it is, with all that is drawn on it
+void vn_digestGeometry(vn_Digest *digest, VN_ModelType type, const void *geometry);
