@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/anim/element_anim.h"
 #include "plugin/lumacast.h"
-#include "sceneapi/settings.h"
 
 static int toFrame(double value)
 {
@@ -17,17 +15,28 @@ bool Lumacast::isStretched() const
     return _animStretchRecordOffset != 0 || _animStretchRecordScale != 1;
 }
 
-// Keys between the two frames are scaled about the pivot and moved; those outside keep their distance to them.
-void Lumacast::moveKeys(double start, double end, double offset, double scale)
+// Frames between start and end are scaled about the pivot and moved; those outside keep their distance to them.
+double Lumacast::sceneFrame(double frame) const
 {
-    // The scene of another tool may be current.
-    float rate = 0;
-    if (!_sceneLoaded || QLN_sceneSetCurrent(&_scene) != 0 ||
-        QLN_sceneGetPlayCtrlFrameRate(&_scene, &rate) != 0 || rate <= 0)
-        return;
+    const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1;
+    const double pivot = _animStretchPivot, start = _animStretchStart,
+                 end = std::max(_animStretchEnd, _animStretchStart);
+    const auto shownAt = [&](double own) { return pivot + (own - pivot) * scale + _animStretchRecordOffset; };
 
-    vn_sequenceOffsetAndScale(1, toFrame(std::floor(start)), _animStretchPivot, toFrame(std::ceil(end)),
-                              static_cast<float>(offset / rate), static_cast<float>(scale));
+    double own = pivot + (frame - _animStretchRecordOffset - pivot) / scale;
+    if (own < start)
+        own = start + frame - shownAt(start);
+    else if (own > end)
+        own = end + frame - shownAt(end);
+
+    // The scale is a short number: what should be a whole frame is one.
+    constexpr double rounding = 1e-3;
+    return std::abs(own - std::round(own)) < rounding ? std::round(own) : own;
+}
+
+float Lumacast::sceneShutter(int frame, float frames) const
+{
+    return static_cast<float>(sceneFrame(frame + double{frames}) - sceneFrame(frame));
 }
 
 void Lumacast::scaleRange(double offset, double scale)
@@ -48,7 +57,6 @@ void Lumacast::StretchAnimation()
     _animStretchRecordScale *= _animStretchScale;
 
     scaleRange(_animStretchOffset, _animStretchScale);
-    moveKeys(_animStretchStart, _animStretchEnd, _animStretchOffset, _animStretchScale);
     updateDuration();
 }
 
@@ -64,12 +72,6 @@ void Lumacast::ResetAnimation()
     } else {
         scaleRange(-offset, 1 / scale);
     }
-
-    // The inverse acts between the places to which the ends of the range went.
-    const double pivot = _animStretchPivot;
-    const double start = pivot + (_animStretchStart - pivot) * scale + offset;
-    const double end = pivot + (_animStretchEnd - pivot) * scale + offset;
-    moveKeys(start, end, -offset / scale, 1 / scale);
 
     _animStretchOffset = _animStretchRecordOffset = 0;
     _animStretchScale = _animStretchRecordScale = 1;

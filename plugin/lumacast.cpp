@@ -80,10 +80,8 @@ void Lumacast::copy(const DK_Tool *source)
     if (this == &other)
         return;
 
-    const bool sameScene = _dbPath == other._dbPath && _fullScnName == other._fullScnName &&
-                           _sceneLoaded == other._sceneLoaded &&
-                           _animStretchRecordOffset == other._animStretchRecordOffset &&
-                           _animStretchRecordScale == other._animStretchRecordScale;
+    const bool sameScene =
+        _dbPath == other._dbPath && _fullScnName == other._fullScnName && _sceneLoaded == other._sceneLoaded;
     if (!sameScene) {
         _textures.CleanupTextures();
         SceneDestroy();

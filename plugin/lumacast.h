@@ -71,7 +71,11 @@ class Lumacast : public DK_Tool, public LumacastSettings
     // ---- The animation on the host's time ----
 
     void StretchAnimation(); // by _animStretchOffset and _animStretchScale
-    void ResetAnimation();   // as it is on disk
+    void ResetAnimation();   // as it is in the scene
+
+    double sceneFrame(double frame) const; // which one of the scene a frame shows, also between two
+    float sceneShutter(int frame,
+                       float frames) const; // how much of the scene passes there meanwhile, in its frames
 
     // ---- Rendering ----
 
@@ -101,12 +105,12 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int loadScene(); // with its inputs, stretched as the settings tell
 
     bool isStretched() const;
-    void moveKeys(double start, double end, double offset, double scale);
     void scaleRange(double offset, double scale);
 
     bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);
-    int SetupRenOptions(int frame); // from the settings into the scene, for one frame
+    int SetupRenOptions(int frame,
+                        int shown); // from the settings into the scene, for one frame and the scene's own
     std::string renderPrefix() const;
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;

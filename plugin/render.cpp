@@ -17,6 +17,7 @@
 #include "core/render/sampling/picture_effects.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
+#include "plugin/scene_moment.h"
 #include "plugin/settings_text.h"
 
 namespace
@@ -144,7 +145,8 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         return REFUSED;
     }
 
-    if (!SetupRenOptions(frame))
+    const SceneMoment shown(sceneFrame(frame));
+    if (!SetupRenOptions(frame, shown.frame))
         return REFUSED;
     std::optional<ReceivedLines> lines;
     if (const DK_IRect2 whole = {{0, 0}, {getXres(), getYres()}};
@@ -153,16 +155,18 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (!_threads)
         _threads.emplace();
     // The scene stays there: to take it back to another frame could take as long as the render.
-    VN_frameCurrent = frame;
+    VN_frameCurrent = shown.frame;
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
-    if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer(frame))
+    if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer(shown.frame))
         return HANDLED;
-    if (!(lines && lines->moveTo(image)) && !ReadImage(frame, image))
+    if (!(lines && lines->moveTo(image)) && !ReadImage(shown.frame, image))
         return REFUSED;
 
     // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
-    _request.moveTo(_outputFilePath, asFileName(_outputFileName) + "." + std::to_string(frame) + ".Zpic");
+    const std::string name = asFileName(_outputFileName) + ".";
+    _request.move(name + std::to_string(shown.frame) + ".Zpic",
+                  _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic");
     return HANDLED;
 }
 

@@ -148,7 +148,7 @@ int Lumacast::InitializeRenderOptions()
     return 1;
 }
 
-static void setBuiltInOptions(Control &scene, LumacastSettings &tool)
+static void setBuiltInOptions(Control &scene, LumacastSettings &tool, float shutter)
 {
     if (!tool._antiAliasingActive) {
         scene.set(QLN_sceneSetRenCtrlAntiAliasType, QLN_ANTIALIAS_OFF);
@@ -173,7 +173,7 @@ static void setBuiltInOptions(Control &scene, LumacastSettings &tool)
 
     scene.set(QLN_sceneSetRenCtrlMotionBlurFlag, tool._motionBlurActive);
     if (tool._motionBlurActive) {
-        scene.set(QLN_sceneSetRenCtrlMotionBlurShutterSpeed, tool._shutterSpeed);
+        scene.set(QLN_sceneSetRenCtrlMotionBlurShutterSpeed, shutter);
         scene.set(QLN_sceneSetRenCtrlMotionBlurMinMovement, tool._minMovement);
     }
 }
@@ -198,7 +198,7 @@ static void setSubRegion(Control &scene, const LumacastSettings &tool)
 }
 
 static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, const std::string &file,
-                                int frame)
+                                int frame, float shutter)
 {
     scene.set(QLN_sceneSetRenCtrlMROutputToFileFlag, 1);
     scene.set(QLN_sceneSetRenCtrlMRZPicFlag, tool._MRzpicFlag);
@@ -210,7 +210,7 @@ static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, co
     if (tool._MRmotionBlurActive) {
         scene.set(QLN_sceneSetRenCtrlStartFrame, frame > 1 ? frame - 1 : frame);
         scene.set(QLN_sceneSetRenCtrlEndFrame, frame);
-        scene.set(QLN_sceneSetRenCtrlMRMotionBlurShutterSpeed, tool._MRshutterSpeed);
+        scene.set(QLN_sceneSetRenCtrlMRMotionBlurShutterSpeed, shutter);
     }
 
     scene.set(QLN_sceneSetRenCtrlMRAntiAliasFlag, tool._MRantiAliasingActive);
@@ -229,7 +229,7 @@ static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, co
     scene.set(QLN_sceneSetRenCtrlMRVerbose, 0);
 }
 
-int Lumacast::SetupRenOptions(int frame)
+int Lumacast::SetupRenOptions(int frame, int shown)
 {
     if (!MakeRlePrefix())
         return 0;
@@ -238,8 +238,8 @@ int Lumacast::SetupRenOptions(int frame)
     scene.set(QLN_sceneSetRenCtrlRlePrefix, renderPrefix().c_str());
     scene.set(QLN_sceneSetRenCtrlRenderType, _renderMethod);
     scene.set(QLN_sceneSetRenCtrlZChannelsFlag, _zChannelFlag);
-    scene.set(QLN_sceneSetRenCtrlStartFrame, frame);
-    scene.set(QLN_sceneSetRenCtrlEndFrame, frame);
+    scene.set(QLN_sceneSetRenCtrlStartFrame, shown);
+    scene.set(QLN_sceneSetRenCtrlEndFrame, shown);
     scene.set(QLN_sceneSetRenCtrlFrameIncrement, 1);
 
     // The host gets whole frames, and makes fields of them if it wants any.
@@ -256,10 +256,10 @@ int Lumacast::SetupRenOptions(int frame)
     scene.set(QLN_sceneSetRenCtrlShadowFlag, _shadow);
 
     if (_renderMethod == RENDER_BUILT_IN || _renderMethod == 3)
-        setBuiltInOptions(scene, *this);
+        setBuiltInOptions(scene, *this, sceneShutter(frame, _shutterSpeed));
     setSubRegion(scene, *this);
     if (_renderMethod == RENDER_RAY_TRACER)
-        setRayTracerOptions(scene, *this, tracerFile(), frame);
+        setRayTracerOptions(scene, *this, tracerFile(), shown, sceneShutter(frame, _MRshutterSpeed));
     if (!scene.fine)
         return 0;
 

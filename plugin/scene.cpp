@@ -115,8 +115,7 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
     return done;
 }
 
-// All but what the loaded version of the scene tells itself. What was done to the animation of the one before is done
-// to this one.
+// All but what the loaded version of the scene tells itself. Its frames are stretched as those before.
 void Lumacast::keepSettings(const LumacastSettings &former)
 {
     const LumacastSettings own = *this;
@@ -188,7 +187,6 @@ int Lumacast::loadScene()
     if (isStretched()) {
         QLN_sceneGetPlayCtrlStartFrame(&_scene, &_fullStart);
         QLN_sceneGetPlayCtrlEndFrame(&_scene, &_fullEnd);
-        moveKeys(_animStretchStart, _animStretchEnd, _animStretchRecordOffset, _animStretchRecordScale);
     }
 
     return 1;

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 #include "core/matter/picture_path.h"
@@ -276,7 +277,9 @@ bool LumacastTex::UseHostPicture(int leg, float time)
     if (_pictures.path().empty() && !_pictures.make(_picturesIn))
         return false;
 
-    const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(time));
+    // Textures with a picture for each frame ask for the scene's number.
+    const double shown = _tool->sceneFrame(static_cast<int>(time));
+    const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(std::floor(shown)));
     if (!image.write((name + ".pic").c_str(), "vantor"))
         return false;
     SetTexPicName(input.index, name);

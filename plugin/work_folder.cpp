@@ -7,10 +7,10 @@
 
 namespace fs = std::filesystem;
 
-void WorkFolder::moveTo(const std::string &directory, const std::string &file)
+void WorkFolder::move(const std::string &file, const std::string &place)
 {
     std::error_code ignored;
-    fs::rename(fs::path(path()) / file, fs::path(directory) / file, ignored);
+    fs::rename(fs::path(path()) / file, place, ignored);
 }
 
 std::string asFileName(std::string name)

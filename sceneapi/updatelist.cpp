@@ -9,6 +9,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
+#include "core/database/shown_moment.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
@@ -157,7 +158,7 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
 static int nearestFrame(const QLN_Scene *scene, float seconds)
 {
     int frame = VN_frameCurrent;
-    QLN_seconds2Frame(scene, seconds, &frame);
+    QLN_seconds2Frame(scene, seconds - VN_framePart / VN_frameRate, &frame);
     return frame;
 }
 

@@ -17,11 +17,12 @@
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/matter/material.h"
-#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect/effects.h"
 
 static bool isSwitchedOn(const fcurve *fcv)
 {
@@ -131,13 +132,12 @@ struct Stretch {
     }
 };
 
-// True for a camera.
-static bool stretchNode(__VN_GrafNode *node, Stretch &stretch)
+static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     if (!elem)
-        return false;
+        return;
 
     switch (node->type) {
     case VN_GRAF_MODEL:
@@ -146,7 +146,7 @@ static bool stretchNode(__VN_GrafNode *node, Stretch &stretch)
                           [&](__VN_Elem *part, int partChapter, int partIndex) {
                               stretch.apply(part, partChapter, partIndex);
                           });
-        return false;
+        break;
     case VN_GRAF_CAMERA:
     case VN_GRAF_SPOT:
     case VN_GRAF_POINT:
@@ -154,10 +154,37 @@ static bool stretchNode(__VN_GrafNode *node, Stretch &stretch)
     case VN_GRAF_SUN:
     case VN_GRAF_WAVE:
         stretch.apply(elem, chapter, index);
-        return node->type == VN_GRAF_CAMERA;
+        break;
     default: // interests share the element of their camera or light
-        return false;
+        break;
     }
+}
+
+// Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
+static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
+{
+    std::unordered_set<const fcurve *> reached;
+    const auto apply = [&](fcurve *curve) {
+        if (curve && reached.insert(curve).second)
+            vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end, stretch.offset,
+                                    stretch.scale);
+        return false;
+    };
+    const auto applyToValues = [&](const custom_value_struct *first) {
+        for (const custom_value_struct *value = first; value; value = value->next)
+            std::for_each(std::begin(value->fcv), std::end(value->fcv), apply);
+    };
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i))
+                vn_anyCurve(dict, elem, apply);
+    vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
+        applyToValues(effect->dialog.values.next);
+    });
+    int place = 0;
+    while (const __VN_UDF *shader = vn_udfNext(&place))
+        applyToValues(shader->values);
 }
 
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
@@ -174,18 +201,11 @@ void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
 
     Stretch stretch = {
         dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};
-    bool hasCamera = false;
+    if (all)
+        return stretchAll(dict, stretch);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
-        if (all || node->selected != VN_SELECTED_NOT)
-            hasCamera |= stretchNode(node, stretch);
-    if (!all)
-        return;
-
-    int index = -1;
-    if (VN_Camera *camera = hasCamera ? nullptr : VN_procData->camera)
-        stretch.apply(VN_edGetElemFromCamera(camera, &index), VN_cid.id[VN_CHAP_CAMERAS], index);
-    if (VN_defaultControl.fade.fadactiv)
-        stretch.apply(VN_edGetElemFromScene(&index), VN_cid.id[VN_CHAP_SCENES], index);
+        if (node->selected != VN_SELECTED_NOT)
+            stretchNode(node, stretch);
 }
 
 // --- what has keys

@@ -7,13 +7,14 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
+#include "core/database/shown_moment.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/tokens.h"
 
 int32_t VN_frameStart = 1, VN_frameEnd = 100, VN_frameCurrent = 1, VN_frameStep = 1, VN_framePause;
-float VN_frameRate = 30;
+float VN_frameRate = 30, VN_framePart;
 int32_t VN_stepAdaptive;
 int32_t VN_playBackRun;
 int32_t VN_playBoxMode;

@@ -11,6 +11,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -263,7 +264,7 @@ struct Sequence {
         runScript(VN_ren.prescrpt, index, pass);
         if (showsLabels)
             vn_showFrameNumber(frame, VN_ren.onfields ? pass + 1 : 0);
-        const float time = (float(frame) + 0.5f * float(pass)) / VN_frameRate;
+        const float time = (float(frame) + VN_framePart + 0.5f * float(pass)) / VN_frameRate;
         if (!VN_ren.resume || VN_ren.resmline >= 0)
             renderPicture(time);
         vn_finishPicture(time);

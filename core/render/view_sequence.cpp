@@ -7,6 +7,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/editor_calls.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
@@ -36,7 +37,7 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         if (control.outtofil)
             vn_runFrameScript(control, control.prescrpt, frame, index, 1);
         VN_frameCurrent = frame;
-        VN_sceneFrameUpdate(frame);
+        VN_sceneUpdate(vn_shownTime(frame));
         const std::unique_ptr<char, decltype(&free)> name(
             VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
         goesOn = name && draw(name.get());

@@ -1,6 +1,7 @@
 #include "plugin/panel/preview.h"
 
 #include "plugin/lumacast.h"
+#include "plugin/scene_moment.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/graphic.h"
 #include "sceneapi/scene.h"
@@ -49,11 +50,10 @@ class FittedCamera
 
 void DK_GLSceneDrawGraphic::Draw(int, float time)
 {
-    float seconds;
+    const SceneMoment shown(tool.sceneFrame(static_cast<int>(time)));
     const QLN_Scene &scene = tool._scene;
     if (!tool._sceneLoaded || QLN_sceneSetCurrent(&scene) != 0 || QLN_updatelistClear(&scene) != 0 ||
-        QLN_updatelistGet(&scene) != 0 || QLN_frame2Seconds(&scene, static_cast<int>(time), &seconds) != 0 ||
-        QLN_updatelistEvalScene(&scene, seconds) != 0)
+        QLN_updatelistGet(&scene) != 0 || QLN_updatelistEvalScene(&scene, vn_shownTime(shown.frame)) != 0)
         return;
 
     VN_GraphicProps *props;

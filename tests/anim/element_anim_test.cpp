@@ -8,7 +8,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/matter/material.h"
-#include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "tests/anim/animated_scene.h"
 
@@ -117,21 +116,18 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     }
     key(fade, 15);
 
-    const int former = VN_defaultControl.fade.fadactiv;
-    VN_defaultControl.fade.fadactiv = 0;
+    // Also what no node of the scene leads to, as here the camera and the scene itself
     vn_sequenceOffsetAndScale(1, 10, 10, 20, 0, 2);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{5, 17, 20, 35})) << fcv->type;
-    EXPECT_EQ(frames(fade), (std::vector<int>{15}));
+    EXPECT_EQ(frames(fade), (std::vector<int>{20}));
 
-    // An offset moves everything by its seconds, whatever the range; a camera in the list counts as the scene's.
-    VN_defaultControl.fade.fadactiv = 1;
+    // An offset moves everything by its seconds, whatever the range.
     addNode(&camera, VN_GRAF_CAMERA, elem(VN_CHAP_CAMERAS, 0));
     vn_sequenceOffsetAndScale(1, 10, 10, 20, 1, 1);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 35, 50, 65})) << fcv->type;
-    EXPECT_EQ(frames(fade), (std::vector<int>{45}));
-    VN_defaultControl.fade.fadactiv = int16_t(former);
+    EXPECT_EQ(frames(fade), (std::vector<int>{50}));
 
     // only what is selected
     list->first->selected = VN_SELECTED_NODE;

@@ -183,6 +183,39 @@ TEST_F(Frames, AreTheSameAfterTheProjectWasSaved)
     EXPECT_TRUE(frame(restored, 20) == saved);
 }
 
+// All that moves slows down alike, whatever moves it.
+TEST_F(Frames, OfASlowedSceneAreThoseOfTheScene)
+{
+    const struct {
+        const char *program, *scene;
+    } cases[] = {
+        {"sample_scene", "sample"},           // keys
+        {"gear_train", "gear_train"},         // formulas
+        {"ripples", "ripples"},               // waves
+        {"custom_effects", "custom_effects"}, // an effect with a keyed value, and one that goes by the time
+        {"fountain", "fountain"}};            // particles
+    for (const auto &[program, scene] : cases) {
+        SCOPED_TRACE(scene);
+        tool->_fullScnName = scene + std::string(".1-0.dsc");
+        if (!fs::exists(folder + "/db/SCENES/" + tool->_fullScnName)) {
+            ASSERT_EQ(system((built(program) + " " + folder + "/db >/dev/null").c_str()), 0);
+        }
+        ASSERT_EQ(tool->open(), 1);
+        const auto fifth = frame(*tool, 5), sixth = frame(*tool, 6);
+        EXPECT_NE(fifth, sixth);
+
+        tool->_animStretchScale = 2;
+        tool->StretchAnimation();
+        const auto between = frame(*tool, 10);
+        EXPECT_TRUE(frame(*tool, 9) == fifth);
+        EXPECT_TRUE(frame(*tool, 11) == sixth);
+        EXPECT_FALSE(between == fifth || between == sixth) << "it stands still for a frame";
+
+        tool->ResetAnimation();
+        EXPECT_TRUE(frame(*tool, 5) == fifth);
+    }
+}
+
 // The floor's tiles become red, and come back.
 TEST_F(Frames, ShowThePicturesOfTheHost)
 {

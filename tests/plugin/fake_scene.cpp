@@ -197,17 +197,6 @@ int QLN_texture2DSetPicName(const QLN_Scene *, const QLN_Elem *elem, const char 
     return 0;
 }
 
-// ---- Animation ----
-
-void vn_sequenceOffsetAndScale(int, int start, int pivot, int end, float offset, float scale)
-{
-    // The offset comes in seconds, as a short number.
-    const double frames = std::round(offset * fake.control["PlayCtrlFrameRate"] * 1000) / 1000;
-    const auto move = [=](double key) { return pivot + (key - pivot) * scale + frames; };
-    for (double &key : fake.keys)
-        key = key < start ? key + move(start) - start : key < end ? move(key) : key + move(end) - end;
-}
-
 // ---- Renderers ----
 
 // With a sub-region the picture holds only that, and its comment tells where it lies.

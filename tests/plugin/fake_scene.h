@@ -16,7 +16,6 @@ struct FakeScene {
     std::map<std::string, std::string> texts;
     std::vector<std::string> sent; // names of the accessors that wrote, in order
     std::vector<Texture> textures;
-    std::vector<double> keys; // of one curve, in frames
     int scenes = 0;           // made and not destroyed
     bool renderFails = false; // before there is a picture
     bool renderStops = false; // and leaves it unfinished

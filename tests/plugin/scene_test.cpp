@@ -331,32 +331,34 @@ TEST_F(ToolWithScene, HostPicturesGoToTheFirstFolderThatTakesThem)
         EXPECT_FALSE(file.ends_with(".pic")) << file;
 }
 
+static std::vector<double> sceneFrames(const Lumacast &tool, std::vector<double> frames)
+{
+    for (double &frame : frames)
+        frame = tool.sceneFrame(frame);
+    return frames;
+}
+
 TEST_F(ToolWithScene, ProjectBringsSceneInputsAndTimeBack)
 {
     fake.textures = {{"wood", "/pics/wood"}, {"pellorleg_bg", "/pics/sky"}};
-    fake.keys = {1, 5, 10};
     open();
     EXPECT_EQ(tool->_textures.CreateLegForTexElemIndex(0), 1);
     EXPECT_EQ(tool->_textures.CreateLegForTexElemIndex(0), 0);
     tool->_animStretchOffset = 3;
     tool->_animStretchScale = 2;
     tool->StretchAnimation();
-    const std::vector<double> stretched = fake.keys;
-    EXPECT_EQ(stretched, (std::vector<double>{4, 12, 22}));
     const std::string project = written(*tool);
 
-    // Another process: the scene is as on disk.
-    fake.keys = {1, 5, 10};
     Lumacast restored(kit);
     restored.read(fileWith(project).get());
     EXPECT_EQ(restored._sceneLoaded, 1);
-    EXPECT_EQ(fake.keys, stretched);
+    EXPECT_EQ(sceneFrames(restored, {4, 12, 13, 22}), (std::vector<double>{1, 5, 5.5, 10}));
     EXPECT_EQ(std::pair(restored._frameStart, restored._frameEnd), std::pair(4, 23));
     ASSERT_EQ(restored.numLegs(), 2u);
     EXPECT_EQ(restored.legName(1), "wood");
 
     restored.ResetAnimation();
-    EXPECT_EQ(fake.keys, (std::vector<double>{1, 5, 10}));
+    EXPECT_EQ(sceneFrames(restored, {1, 5, 10}), (std::vector<double>{1, 5, 10}));
     EXPECT_EQ(std::pair(restored._frameStart, restored._frameEnd), std::pair(1, 10));
 
     Lumacast copy(kit);
@@ -456,11 +458,9 @@ TEST_F(ToolWithScene, ACopyHasTheInputsOfTheOther)
 }
 
 // The range that is scaled doesn't begin at the pivot.
-TEST_F(ToolWithScene, StretchIsUndoneKeyByKey)
+TEST_F(ToolWithScene, StretchScalesItsRangeAndMovesTheRest)
 {
     open();
-    const std::vector<double> keys = {0, 20, 30, 40, 60, 90};
-    fake.keys = keys;
     tool->_animStretchStart = 20;
     tool->_animStretchPivot = 40;
     tool->_animStretchEnd = 60;
@@ -468,9 +468,14 @@ TEST_F(ToolWithScene, StretchIsUndoneKeyByKey)
     tool->_animStretchScale = 2;
 
     tool->StretchAnimation();
-    EXPECT_EQ(fake.keys, (std::vector<double>{-14, 6, 26, 46, 86, 116}));
+    EXPECT_EQ(sceneFrames(*tool, {-14, 6, 26, 46, 86, 116}), (std::vector<double>{0, 20, 30, 40, 60, 90}));
     tool->ResetAnimation();
-    EXPECT_EQ(fake.keys, keys);
+    EXPECT_EQ(sceneFrames(*tool, {-14, 46}), (std::vector<double>{-14, 46}));
+
+    // Scales are short numbers, and whole frames stay whole.
+    tool->_animStretchScale = 1.1f;
+    tool->StretchAnimation();
+    EXPECT_EQ(sceneFrames(*tool, {62}), (std::vector<double>{60}));
 }
 
 TEST_F(ToolWithScene, SceneNamesLoseTheirSuffix)

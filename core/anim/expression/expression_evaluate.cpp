@@ -20,6 +20,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/shown_moment.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -237,7 +238,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
             *++top = vn_exprFloat(float(VN_frameEnd));
             break;
         case VN_EXPRSTEP_FRAME:
-            *++top = vn_exprFloat(float(moment.frame));
+            *++top = vn_exprFloat(moment.frame);
             break;
         case VN_EXPRSTEP_TIME:
             *++top = vn_exprFloat(moment.time);
@@ -449,7 +450,7 @@ void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
         return;
 
     VN_exprErrors error = VN_EXPRERR_NONE;
-    const vn_ExprMoment moment = {VN_frameCurrent - VN_frameStart, VN_frameCurrent, time};
+    const vn_ExprMoment moment = {VN_frameCurrent - VN_frameStart, vn_shownFrame(), time};
     if (const vn_Parameter *parameter = changedBy(*data))
         runAdding(data, vn_Parameter(*parameter), moment, &error);
     else

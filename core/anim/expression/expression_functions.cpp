@@ -15,6 +15,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/shown_moment.h"
 #include "core/matter/camera.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
@@ -104,12 +105,12 @@ static float noise(const vn_ExpCall &call)
 // From one value to another between two frames, of which the first is earlier
 static float interpolate(int interpolation, int start, int end, float from, float to)
 {
-    const float frame = float(VN_frameCurrent);
+    const float frame = vn_shownFrame();
     if (interpolation == 1) {
-        const float t = (frame - start) / (float(end) - start);
+        const float t = (frame - float(start)) / float(end - start);
         return (1 - t) * from + t * to;
     }
-    const double t = (frame - start) * (1 / (double(end) - start));
+    const double t = (double(frame) - start) * (1 / (double(end) - start));
     const double a = 2 * t * t * t, b = 3 * t * t;
     return float(from * (a - b + 1) + to * (b - a));
 }
@@ -123,36 +124,39 @@ static float waveAt(float frame, float period)
 static float wave(const vn_ExpCall &call)
 {
     const int offset = call.nbValues > 2 ? call.whole(2) : 0;
-    return waveAt(float(VN_frameCurrent) + float(offset), call.number(0)) * call.number(1);
+    return waveAt(vn_shownFrame() + float(offset), call.number(0)) * call.number(1);
 }
 
 static float changingWave(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1), frame = VN_frameCurrent;
-    if (frame < start || frame > end || start == end)
+    const int start = call.whole(0), end = call.whole(1);
+    const float frame = vn_shownFrame();
+    if (frame < float(start) || frame > float(end) || start == end)
         return 0;
 
     const float period = interpolate(call.whole(4), start, end, call.number(2), call.number(3));
     const float amplitude = interpolate(call.whole(7), start, end, call.number(5), call.number(6));
-    return waveAt(float(frame), period) * amplitude;
+    return waveAt(frame, period) * amplitude;
 }
 
 static float easeIn(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1), frame = VN_frameCurrent;
+    const int start = call.whole(0), end = call.whole(1);
+    const float frame = vn_shownFrame();
     if (end < start)
         return 1;
-    if (frame < start)
+    if (frame < float(start))
         return 0;
-    return frame > end || start == end ? 1.0f : interpolate(call.whole(2), start, end, 0, 1);
+    return frame > float(end) || start == end ? 1.0f : interpolate(call.whole(2), start, end, 0, 1);
 }
 
 static float easeOut(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1), frame = VN_frameCurrent;
-    if (end <= start || frame < start)
+    const int start = call.whole(0), end = call.whole(1);
+    const float frame = vn_shownFrame();
+    if (end <= start || frame < float(start))
         return 1;
-    return frame > end ? 0.0f : 1 - interpolate(call.whole(2), start, end, 0, 1);
+    return frame > float(end) ? 0.0f : 1 - interpolate(call.whole(2), start, end, 0, 1);
 }
 
 // --- elements

@@ -74,8 +74,7 @@ void vn_exprProgramDispose(vn_ExprProgram *program);
 
 struct vn_ExprMoment {
     int index; // of the frame, from the scene's first one: chooses the random values that have a seed
-    int frame;
-    float time;
+    float frame, time;
 };
 VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 

@@ -173,6 +173,7 @@ bool vn_sprdFits(const VN_SprdQuery &query, const VN_ElemIdentity &id)
 
     VN_exprErrors error = VN_EXPRERR_NONE;
     const VN_AttributeValue value = vn_exprRun(
-        &program, {VN_frameCurrent - VN_frameStart, VN_frameCurrent, VN_frameToSec(VN_frameCurrent)}, &error);
+        &program, {VN_frameCurrent - VN_frameStart, float(VN_frameCurrent), VN_frameToSec(VN_frameCurrent)},
+        &error);
     return error == VN_EXPRERR_NONE && VN_getAttrValInFloat(&value) != 0;
 }

@@ -10,6 +10,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/database/shown_moment.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
@@ -29,7 +30,8 @@ static std::string oneLine(std::string text)
 
 static float valueAt(const fcurve *curve, float stored, int frame)
 {
-    return curve && curve->nbKeys > 0 ? VN_fcurveFrameValue(const_cast<fcurve *>(curve), frame) : stored;
+    return curve && curve->nbKeys > 0 ? VN_fcurveValue(const_cast<fcurve *>(curve), vn_shownTime(frame), 0)
+                                      : stored;
 }
 
 static float floatAt(const custom_value_struct *item, int frame)

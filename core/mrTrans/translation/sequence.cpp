@@ -20,6 +20,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -95,7 +96,7 @@ class Sequence
 
     static float timeOf(const Place &place)
     {
-        return (float(place.frame) + float(place.field) * 0.5f) / VN_frameRate;
+        return (float(place.frame) + VN_framePart + float(place.field) * 0.5f) / VN_frameRate;
     }
     int nbFields() const { return VN_ren.onfields ? 2 : 1; }
     int fieldNumber(const Place &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
@@ -271,7 +272,7 @@ void Sequence::writeFrame(const Place &place)
     vn_tracedCameraMatrix(camera, toCamera);
 
     writeScript(VN_ren.prescrpt, place);
-    VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, VN_frameToSec(place.frame));
+    VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, vn_shownTime(place.frame));
     VN_udfGenerateTextureDefs(place.frame, nullptr);
     {
         const vn_RunLock locked(parms);

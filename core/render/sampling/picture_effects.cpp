@@ -7,6 +7,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/opensyst/custom_effect.h"
@@ -84,11 +85,11 @@ static void workOnFile(const vn_FinishedPicture &finished)
     VN_Picture picture = {};
     if (!VN_pictureRead(finished.path.c_str(), &picture))
         return; // told, or it never came
-    VN_frameCurrent = VN_secToFrame(finished.time);
+    VN_frameCurrent = VN_secToFrame(finished.time - VN_framePart / VN_frameRate);
     VN_sceneUpdate(finished.time);
-    vn_cusWorkOnPicture({picture.width, picture.height, picture.red, picture.green, picture.blue,
-                         picture.alpha, nullptr},
-                        finished.time);
+    vn_cusWorkOnPicture(
+        {picture.width, picture.height, picture.red, picture.green, picture.blue, picture.alpha, nullptr},
+        finished.time);
     if (!VN_pictureWrite(finished.path.c_str(), &picture, ""))
         vn_printMessage(VN_SEVERITY_ERROR, "The effects are missing in %s: it can't be written",
                         finished.path.c_str());
@@ -108,5 +109,5 @@ void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
 
 void vn_workOnPictureFile(const char *path, int frame)
 {
-    vn_workOnPictureFiles({{path, VN_frameToSec(frame)}});
+    vn_workOnPictureFiles({{path, vn_shownTime(frame)}});
 }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/database/playctrl.h"
+
+// How much later than the current frame the scene is shown, below 1: slow motion is rendered between its frames, too.
+// Who sets it puts 0 back.
+extern float VN_framePart; // = 0
+
+inline float vn_shownFrame()
+{
+    return float(VN_frameCurrent) + VN_framePart;
+}
+
+// In seconds, for a render that goes through frames
+inline float vn_shownTime(int frame)
+{
+    return (float(frame) + VN_framePart) / VN_frameRate;
+}

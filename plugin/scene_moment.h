@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cmath>
+
+#include "core/database/shown_moment.h"
+
+// The scene is shown at this frame, or between it and the next one, until the end of the block.
+class SceneMoment
+{
+  public:
+    explicit SceneMoment(double moment) : frame(static_cast<int>(std::floor(moment)))
+    {
+        VN_framePart = static_cast<float>(moment - frame);
+    }
+    SceneMoment(const SceneMoment &) = delete;
+    SceneMoment &operator=(const SceneMoment &) = delete;
+    ~SceneMoment() { VN_framePart = 0; }
+
+    const int frame;
+};
