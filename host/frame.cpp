@@ -1,8 +1,19 @@
 #include "host/frame.h"
 
-#include <algorithm>
-#include <cmath>
+#include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <vector>
+
+#include "core/picture/sample_colour.h"
+#include "core/system/binary_file.h"
+#include "core/system/new_file.h"
+#include "core/system/read_file.h"
+#include "host/job.h"
 #include "platform/hostkit/tool.h"
 
 static DK_IRect2 partOf(const DK_IRect2 &whole, const DK_Tool::Part &part)
@@ -28,4 +39,41 @@ DK_Image renderFrame(DK_Tool &tool, float time)
     DK_Image frame(whole);
     frame.copyRect(image.getRect().min, image, image.getRect());
     return frame;
+}
+
+// The file of a part has its rows alone, each as wide as the whole.
+static std::vector<float> readDepths(const std::string &path, const DK_IRect2 &whole, const DK_IRect2 &part)
+{
+    const size_t width = whole.width();
+    std::vector<float> depths(width * whole.height(), vn_noDistance), row(width, vn_noDistance);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
+    if (!file)
+        return depths;
+
+    BinaryReader reader{file.get()};
+    for (int y = whole.max.y - part.max.y; y < whole.max.y - part.min.y; y++) {
+        reader.read(row.data(), width);
+        std::copy(row.begin() + part.min.x, row.begin() + part.max.x,
+                  depths.begin() + static_cast<ptrdiff_t>(y * width) + part.min.x);
+    }
+    return depths;
+}
+
+void moveDepths(DK_Tool &tool, float time, const std::string &place)
+{
+    const std::string path = tool.depthsFile();
+    if (path.empty())
+        return;
+
+    const DK_IRect2 whole = tool.defaultRect(time), part = partOf(whole, tool.wantedPart);
+    if (part == whole && rename(path.c_str(), place.c_str()) == 0)
+        return;
+
+    const std::vector<float> depths = readDepths(path, whole, part);
+    NewFile file(place.c_str());
+    if (file.file())
+        BinaryWriter{file.file()}.write(depths.data(), depths.size());
+    if (!file.keep())
+        throw Failure(place + " can't be written: " + strerror(errno) + ".");
+    unlink(path.c_str());
 }

@@ -27,8 +27,8 @@ const char helpText[] =
   --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here. The number comes
                       last, or where #### stands: shots/teaser_####_left
-  --pic               writes each picture in the system's own format as well
-  --input NAME=FILE   puts a picture on the scene's texture of that name
+  --pic               writes each picture in the system's own format as well; with --set _zChannelFlag=1, its depths too
+  --input NAME=FILE   puts a picture on the scene's texture of that name; #### in its name stands for the frame's number
   --set NAME=VALUE    changes another setting, by its name in a project file
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there

@@ -107,6 +107,8 @@ void changeSettings(DK_Tool &tool, const std::vector<Job::Setting> &settings)
 
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
 {
+    int first, last;
+    tool.getFrameRange(first, last);
     for (const auto &[name, file] : inputs) {
         const std::string texture = VN_latinFromUtf8(name);
         if (!tool.set("input", texture.c_str())) {
@@ -118,9 +120,11 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
         unsigned leg = 0;
         while (tool.legName(leg) != texture)
             leg++;
-        readPicture(file); // tells at once when it can't
+        checkPictures(file, first, last, tool.getFrameStep());
 
-        tool.connect(leg, [file = file](float) { return readPicture(file); });
+        tool.connect(leg, [file = file](float time) {
+            return readPicture(pictureOfFrame(file, static_cast<int>(time)));
+        });
     }
 }
 
@@ -139,6 +143,8 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
         DK_Image image = renderFrame(tool, static_cast<float>(frame));
         if (!image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
+        if (pictures.hasDepths())
+            moveDepths(tool, static_cast<float>(frame), pictures.nameOf(frame) + ".Zpic");
         pictures.write(frame, std::move(image), frame == last);
         watch.endFrame();
         if (watch.isStopped())

@@ -29,11 +29,16 @@ static std::string knownFormats()
     return list;
 }
 
+static void checkAccess(const std::string &path)
+{
+    if (access(path.c_str(), R_OK) != 0)
+        throw Failure("The picture " + path + " can't be read: " + strerror(errno) + ".");
+}
+
 static std::unique_ptr<VN_ImageFile> openPicture(const std::string &path)
 {
     VN_ImageInit();
-    if (access(path.c_str(), R_OK) != 0)
-        throw Failure("The picture " + path + " can't be read: " + strerror(errno) + ".");
+    checkAccess(path);
     if (!VN_ImageFileFormat::whichFormat(path.c_str(), nullptr))
         throw Failure("The picture " + path + " has no format that is known here: " + knownFormats() + ".");
 
@@ -152,13 +157,37 @@ void convertPicture(const std::string &from, const std::string &to)
         fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
 }
 
-std::string PictureFiles::nameOf(int frame) const
+// The last # in a row stand for the number.
+static std::string numbered(std::string names, int frame)
 {
     const size_t last = names.rfind('#'), before = names.find_last_not_of('#', last), start = before + 1;
     std::string number = std::to_string(std::abs(frame));
     const size_t width = last + 1 - start, length = number.size() + (frame < 0);
     number.insert(0, (frame < 0 ? "-" : "") + std::string(width - std::min(width, length), '0'));
-    return std::string(names).replace(start, width, number);
+    return names.replace(start, width, number);
+}
+
+bool isSequence(const std::string &path)
+{
+    return path.find('#', path.rfind('/') + 1) != std::string::npos && access(path.c_str(), F_OK) != 0;
+}
+
+std::string pictureOfFrame(const std::string &path, int frame)
+{
+    return isSequence(path) ? numbered(path, frame) : path;
+}
+
+void checkPictures(const std::string &path, int first, int last, int step)
+{
+    readPicture(pictureOfFrame(path, first));
+    if (isSequence(path))
+        for (int frame = first; frame <= last; frame += step)
+            checkAccess(numbered(path, frame));
+}
+
+std::string PictureFiles::nameOf(int frame) const
+{
+    return numbered(names, frame);
 }
 
 void PictureFiles::checkPlaces(int first, int last, int step) const

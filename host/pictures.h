@@ -12,6 +12,13 @@
 // Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
 DK_Image readPicture(const std::string &path);
 
+// A path with #### in its file's name stands for a picture for each frame, unless there is a file that is called so.
+bool isSequence(const std::string &path);
+std::string pictureOfFrame(const std::string &path, int frame); // of a single picture the path itself
+
+// Failure: one of them is missing, or the first can't be read. Told before hours of work
+void checkPictures(const std::string &path, int first, int last, int step);
+
 // A rendered picture as a PNG file. onAllCores: nothing else is left for them to do. Failure: it can't be written
 void writePicture(DK_Image image, const std::string &path, bool onAllCores = false);
 
@@ -30,7 +37,8 @@ class PictureFiles
     {
     }
 
-    std::string nameOf(int frame) const; // without suffix
+    std::string nameOf(int frame) const;       // without suffix
+    bool hasDepths() const { return alsoPic; } // beside the .pic, as .Zpic
 
     // Failure: a picture of these frames can't be written. Told before hours of work
     void checkPlaces(int first, int last, int step) const;
@@ -40,7 +48,7 @@ class PictureFiles
   private:
     void finishFirst();
 
-    const std::string names; // the last # in a row stand for the number
+    const std::string names; // with #### for the number
     const bool alsoPic;      // in the system's own format as well
     const std::function<void(int frame)> isWritten;
     std::deque<std::shared_future<void>> underWay;

@@ -29,6 +29,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int willChange(float t1, float t2) override { return t1 != t2; }
     DK_IRect2 defaultRect(float time) override;
     int render(float time, DK_Image &image, DK_IRect2 &rect) override; // 2 handled, 0 no image
+    std::string depthsFile() const override { return _depthsFile; }
     void write(FILE *project) override;
     void read(FILE *project) override; // loads the scene as well
     void getFrameRange(int &start, int &end) const override;
@@ -120,5 +121,6 @@ class Lumacast : public DK_Tool, public LumacastSettings
     std::optional<LumacastSettings> _sceneSettings; // as it gave them; none: a project has brought others
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
     WorkFolder _request;               // what the request under way writes
+    std::string _depthsFile;           // that the last one has left
     std::optional<VN_KeepThreads> _threads; // from the first frame on
 };

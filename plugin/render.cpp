@@ -114,6 +114,7 @@ int Lumacast::render(float time, DK_Image &image, DK_IRect2 &)
 int Lumacast::renderScene(float time, DK_Image &image)
 {
     _lastGlobalScale = getGlobalScale();
+    _depthsFile.clear();
     checkSubRegionActive(image);
 
     const bool outside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
@@ -164,9 +165,10 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         return REFUSED;
 
     // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
-    const std::string name = asFileName(_outputFileName) + ".";
-    _request.move(name + std::to_string(shown.frame) + ".Zpic",
-                  _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic");
+    const std::string name = asFileName(_outputFileName) + ".",
+                      place = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
+    if (_request.move(name + std::to_string(shown.frame) + ".Zpic", place))
+        _depthsFile = place;
     return HANDLED;
 }
 

@@ -7,10 +7,11 @@
 
 namespace fs = std::filesystem;
 
-void WorkFolder::move(const std::string &file, const std::string &place)
+bool WorkFolder::move(const std::string &file, const std::string &place)
 {
-    std::error_code ignored;
-    fs::rename(fs::path(path()) / file, place, ignored);
+    std::error_code reason;
+    fs::rename(fs::path(path()) / file, place, reason);
+    return !reason;
 }
 
 std::string asFileName(std::string name)

@@ -11,7 +11,7 @@ class WorkFolder
   public:
     bool make(const std::string &parent) { return folder.makeFolder(parent); } // false: errno says why not
     const std::string &path() const { return folder.path(); }                  // empty: none
-    void move(const std::string &file, const std::string &place); // in place of an older one, if it is there
+    bool move(const std::string &file, const std::string &place); // in place of an older one, if it is there
     void remove() { folder.remove(); }                            // with all that is in it
 
   private:

@@ -56,6 +56,11 @@ int DK_Tool::open()
     return 1;
 }
 
+std::string DK_Tool::depthsFile() const
+{
+    return "";
+}
+
 std::vector<std::string> DK_Tool::inputNames() const
 {
     return {};

@@ -41,7 +41,8 @@ class DK_Tool
     virtual DK_IRect2 defaultRect(float time);  // of the whole image
     // Fills the image, whose rectangle may be a part of the whole; 2 handled, 0 failed.
     virtual int render(float time, DK_Image &image, DK_IRect2 &rect) = 0;
-    virtual void write(FILE *project); // its settings, at the place of the file
+    virtual std::string depthsFile() const; // of the last image, which the host may move; empty: it has none
+    virtual void write(FILE *project);      // its settings, at the place of the file
     virtual void read(FILE *project);
     virtual void getFrameRange(int &start, int &end) const;
     virtual int getFrameStep() const; // from 1; 2: every other frame of the range

@@ -161,7 +161,7 @@ void LumacastGUI::createGlobalSwitches()
     createSwitch(right, "toggle2dtextures", "2D Textures", "Pictures on surfaces", &S::_texture2d);
     createSwitch(right, "toggle3dtextures", "3D Textures", "Patterns that go through solids, as in marble",
                  &S::_texture3d);
-    createSwitch(right, "toggleZpic", "Zpic file", "Writes a picture of the distances beside each frame",
+    createSwitch(right, "toggleZpic", "Zpic file", "Writes the depths of each frame into a file",
                  &S::_zChannelFlag, &S::_MRzpicFlag);
 }
 

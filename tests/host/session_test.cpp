@@ -8,9 +8,13 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <set>
 
+#include "core/picture/picture.h"
 #include "core/picture/png.h"
+#include "core/picture/sample_colour.h"
+#include "core/system/binary_file.h"
 #include "core/system/process.h"
 #include "tests/host/program.h"
 
@@ -248,6 +252,77 @@ TEST_F(Session, PassesWhatAsksForNothing)
         const Outcome run = lumahost(std::string(options) + " --frames none db sample");
         EXPECT_EQ(run.status, 0) << options << "\n" << run.output;
     }
+}
+
+TEST_F(Session, InputsMayMove)
+{
+    const auto render = [](const std::string &arguments) {
+        const Outcome run = lumahost("--size 64x36 " + arguments);
+        EXPECT_EQ(run.status, 0) << run.output;
+    };
+    for (const int frame : {1, 2, 3}) {
+        const std::string number = "000" + std::to_string(frame);
+        const uint32_t colour = 0xFF000000 | 0xFF << (8 * (frame - 1));
+        ASSERT_TRUE(writePng(("clip." + number + ".png").c_str(), 1, 1, &colour));
+        render("--frames " + std::to_string(frame) + " --input tiles=clip." + number +
+               ".png --output still db sample");
+    }
+
+    render("--frames 1-3 --input 'tiles=clip.####.png' --save film --output moving db sample");
+    render("--project film --output kept");
+    for (const std::string number : {"0001", "0002", "0003"}) {
+        const std::string still = content("still." + number + ".png");
+        EXPECT_TRUE(content("moving." + number + ".png") == still) << number;
+        EXPECT_TRUE(content("kept." + number + ".png") == still) << number;
+    }
+
+    // In slow motion the scene stands at frame 2, and the clip goes on.
+    std::string slow = content("film");
+    const std::string scale = "_animStretchRecordScale ";
+    slow.replace(slow.find(scale + "1"), scale.size() + 1, scale + "2");
+    std::ofstream("slow") << slow;
+    render("--project slow --output slow");
+    render("--frames 2 --input tiles=clip.0003.png --output expected db sample");
+    EXPECT_TRUE(content("slow.0003.png") == content("expected.0002.png"));
+
+    fs::remove("clip.0002.png");
+    const Outcome run = lumahost("--project film --output never");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.output.find("clip.0002.png can't be read"), std::string::npos) << run.output;
+    EXPECT_FALSE(fs::exists("never.0001.png"));
+}
+
+// What lies before nothing has no distance: so depths that belong to other pixels are found.
+TEST_F(Session, PutsDepthsBesideItsPictures)
+{
+    std::ofstream("leaf.obj") << "v -1 -1 0\nv 1 -1 0\nv -1 1 0\nf 1 2 3\n";
+    ASSERT_EQ(lumahost("--convert leaf.obj db").status, 0);
+    for (const std::string part : {"", " --set _subregionActive=1 --set _sfoLeft=0.25 --set _sfoTop=0.5"}) {
+        SCOPED_TRACE(part);
+        const Outcome run =
+            lumahost("--pic --set _zChannelFlag=1 --size 40x30 --output leaf" + part + " db leaf");
+        ASSERT_EQ(run.status, 0) << run.output;
+
+        VN_PictureRGBA *leaf = VN_PictureRGBAAllocate(0, 0);
+        ASSERT_TRUE(VN_pictureReadRGBA("leaf.0001", leaf));
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen("leaf.0001.Zpic", "rb"), fclose);
+        ASSERT_TRUE(file);
+        BinaryReader depths{file.get()};
+        int covered = 0, wrong = 0;
+        for (int y = 29; y >= 0; y--)
+            for (int x = 0; x < 40; x++) {
+                const bool isCovered = leaf->pixels[y * 40 + x] >> 24 != 0;
+                covered += isCovered;
+                wrong += isCovered != (depths.next<float>() != vn_noDistance);
+            }
+        EXPECT_GT(covered, 50);
+        EXPECT_EQ(wrong, 0);
+        EXPECT_FALSE(depths.ended);
+        EXPECT_EQ(getc(file.get()), EOF);
+        VN_pictureDisposeRGBA(&leaf);
+    }
+    for (const fs::directory_entry &each : fs::directory_iterator("db/RENDER_PICTURES"))
+        EXPECT_NE(each.path().extension(), ".Zpic");
 }
 
 class Signals : public Session

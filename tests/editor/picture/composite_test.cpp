@@ -2,8 +2,11 @@
 
 #include <limits.h>
 
+#include <memory>
+
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
+#include "tests/built.h"
 #include "tests/folder.h"
 #include "tests/picture/grey_picture.h"
 
@@ -137,4 +140,50 @@ TEST_F(Composite, MakesSequencesInWhichLayersMove)
 
     job.last = 9;
     EXPECT_FALSE(vn_compositePictures(job)) << "frame 17 isn't there";
+}
+
+// The nearer is in front, in whatever order they are laid.
+TEST_F(Composite, LaysRenderedFramesOverEachOther)
+{
+    const std::string arguments = " --size 80x60 --frames 1-25/24 --pic --set _zChannelFlag=1 --set "
+                                  "_shadow=0 --set _reflection=0 --set _refraction=0 --output " +
+                                  path("#") + " ";
+    ASSERT_EQ(system((built("sample_scene") + " " + path("db") + " >/dev/null").c_str()), 0);
+    ASSERT_EQ(system((built("lumahost") + arguments + path("db") + " sample >/dev/null").c_str()), 0);
+    constexpr size_t size = 80 * 60;
+    const auto redOf = [&](const char *name) {
+        VN_Picture picture = {};
+        EXPECT_TRUE(VN_pictureRead(path(name).c_str(), &picture));
+        const std::string red(picture.red, picture.red + size);
+        VN_pictureDispose(&picture);
+        return red;
+    };
+    const auto depthsOf = [&](const char *name) {
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path(name).c_str(), "rb"), fclose);
+        std::vector<float> depths(size);
+        EXPECT_EQ(size, BinaryReader{file.get()}.read(depths.data(), size));
+        return depths;
+    };
+
+    job.width = 80;
+    job.height = 60;
+    job.hasDepths = true;
+    job.layers.resize(2);
+    std::string made[2];
+    for (const size_t first : {0, 1}) {
+        job.layers[first].name = path("1");
+        job.layers[1 - first].name = path("25");
+        ASSERT_TRUE(vn_compositePictures(job));
+        made[first] = redOf("made");
+    }
+    const std::vector<float> depths[] = {depthsOf("1.Zpic"), depthsOf("25.Zpic")};
+    int moved = 0, wrong = 0;
+    for (size_t i = 0; i < size; ++i)
+        if (depths[0][i] != depths[1][i]) { // else the upper one is seen
+            ++moved;
+            wrong += made[0][i] != made[1][i];
+        }
+    EXPECT_GT(moved, 200);
+    EXPECT_EQ(0, wrong);
+    EXPECT_TRUE(made[0] != redOf("1") && made[0] != redOf("25"));
 }
