@@ -9,11 +9,12 @@ FLOORS = {
     'draw': ('draw',),
     'sceneapi': ('sceneapi',),
     'editor': ('editor', 'core/no_editor.cpp'),  # which stands in its place
+    'programs': ('plugin', 'host', 'vant', 'samples', 'tests', 'bench'),  # beside each other
 }
 ORDER = list(FLOORS)
 PLACES = sorted(((place, floor) for floor, places in FLOORS.items() for place in places), reverse=True)  # longer ones first
 
 
 def floor_of(path):
-    """None: it lies on none, as tests and programs"""
+    """None: it lies on none, as what the build makes"""
     return next((floor for place, floor in PLACES if path == place or path.startswith(place + '/')), None)

@@ -33,7 +33,6 @@
 #include "editor/view/scene_viewer.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
-#include "plugin/panel/number_field.h"
 
 int32_t VN_displayKeyF = 0, VN_reversePlayF = 0;
 

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/foreign_model.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"

@@ -26,7 +26,6 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
-#include "sceneapi/painterly_effect.h"
 
 using std::string;
 

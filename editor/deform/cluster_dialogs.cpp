@@ -8,7 +8,6 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/database/chapters.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"

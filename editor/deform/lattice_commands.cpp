@@ -4,7 +4,6 @@
 #include <array>
 #include <string>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/deform/lattice.h"
 #include "core/deform/selected_model.h"
 #include "core/dialog/dialog.h"

@@ -28,7 +28,6 @@
 #include "editor/deform/stretch_commands.h"
 #include "editor/deform/stretch_models.h"
 #include "editor/ui/dialog.h"
-#include "plugin/panel/number_field.h"
 
 namespace
 {

@@ -9,7 +9,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <iterator>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
@@ -19,7 +18,6 @@
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace
 {

@@ -6,7 +6,6 @@
 #include "core/geometry/spline.h"
 #include "editor/geometry/skinning_dialog.h"
 #include "editor/ui/dialog.h"
-#include "sceneapi/painterly_effect.h"
 
 enum Item {
     ACCEPT = 1,

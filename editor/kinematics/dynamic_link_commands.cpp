@@ -23,7 +23,6 @@
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
-#include "sceneapi/painterly_effect.h"
 
 // What VN_refreshSystem brings up to date
 static constexpr int AFTER_LINKS = 0x2d;

@@ -23,7 +23,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "sceneapi/painterly_effect.h"
 
 // What the dialogs show. The check before a command fills it
 static __VN_DynaChnVars chain;

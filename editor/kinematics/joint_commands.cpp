@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"

@@ -22,7 +22,6 @@
 #include "editor/render/render_window.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
-#include "plugin/panel/number_field.h"
 
 static void writeInMiddle(int y, const char *text)
 {

@@ -22,7 +22,6 @@
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/refresh.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace
 {

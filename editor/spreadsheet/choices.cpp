@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "core/anim/fcurve_types.h"
-#include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 

@@ -27,7 +27,6 @@
 #include "editor/ui/file_browser.h"
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
-#include "sceneapi/painterly_effect.h"
 #include "sceneapi/property_table.h"
 
 namespace

@@ -10,7 +10,6 @@
 #include "core/anim/fcurve.h"
 #include "core/database/autosave.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/mouse_settings.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"

@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/model/graflist/colour.h"

@@ -6,10 +6,8 @@
 #include <filesystem>
 #include <memory>
 
-#include "core/database/dbdir/file_scan.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/render/sampling/unfinished_picture.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "core/system/latin.h"
@@ -20,7 +18,6 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/icon.h"
-#include "plugin/panel/number_field.h"
 
 using std::string;
 

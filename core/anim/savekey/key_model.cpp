@@ -6,7 +6,6 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
-#include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"

@@ -10,7 +10,6 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/read_file.h"
-#include "core/system/text.h"
 
 int32_t VN_pipedFiles;
 FILE *VN_pipe;

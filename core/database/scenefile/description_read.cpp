@@ -11,7 +11,6 @@
 #include <string>
 
 #include "core/anim/expression.h"
-#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"

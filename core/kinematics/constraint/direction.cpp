@@ -4,7 +4,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"

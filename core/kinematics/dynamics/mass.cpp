@@ -14,7 +14,6 @@
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/qstretch/quick_stretch.h"
-#include "samples/shapes.h"
 
 // Flat things have some weight too.
 static constexpr double SMALLEST_VOLUME = 0.005;

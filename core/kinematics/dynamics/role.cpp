@@ -12,7 +12,6 @@
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
-#include "samples/shapes.h"
 
 int vn_isMovedByChain(const __VN_Model *model)
 {

@@ -9,7 +9,6 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"

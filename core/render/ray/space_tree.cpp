@@ -12,7 +12,6 @@
 #include "core/render/arena.h"
 #include "core/render/ray.h"
 #include "core/render/render_flags.h"
-#include "core/system/chunk.h"
 
 namespace
 {

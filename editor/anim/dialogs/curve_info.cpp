@@ -19,7 +19,6 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "plugin/panel/number_field.h"
 #include "sceneapi/property_table.h"
 
 namespace

@@ -42,7 +42,6 @@
 #include "editor/database/scenefile.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog.h"
-#include "sceneapi/painterly_effect.h"
 
 // ---- Which tracks are taken
 

@@ -6,7 +6,6 @@
 
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"

@@ -9,7 +9,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"

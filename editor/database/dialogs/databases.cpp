@@ -12,7 +12,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -20,7 +19,6 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/sampling/unfinished_picture.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
@@ -28,7 +26,6 @@
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
-#include "plugin/panel/number_field.h"
 
 namespace fs = std::filesystem;
 using std::string;

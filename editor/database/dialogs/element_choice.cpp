@@ -17,7 +17,6 @@
 #include "editor/database/dialogs/pane.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/no_input.h"
-#include "plugin/panel/number_field.h"
 
 namespace
 {

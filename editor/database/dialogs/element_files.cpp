@@ -14,7 +14,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
@@ -22,7 +21,6 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/picture/image.h"
-#include "core/render/sampling/unfinished_picture.h"
 #include "core/system/fileheader.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"
@@ -33,7 +31,6 @@
 #include "editor/view/scene_viewer.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
-#include "sceneapi/painterly_effect.h"
 #include "sceneapi/property_table.h"
 #include "sceneapi/scene.h"
 

@@ -7,7 +7,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -19,8 +18,6 @@
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/no_input.h"
-#include "plugin/panel/number_field.h"
-#include "sceneapi/painterly_effect.h"
 
 using std::string;
 

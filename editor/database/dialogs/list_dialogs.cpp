@@ -14,7 +14,6 @@
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/opensyst/custom_dso.h"
-#include "core/render/sampling/unfinished_picture.h"
 #include "core/system/alloc.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"
@@ -22,7 +21,6 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/spreadsheet.h"
-#include "sceneapi/painterly_effect.h"
 
 using std::string;
 

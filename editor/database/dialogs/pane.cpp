@@ -12,7 +12,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -25,8 +24,6 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/icons.h"
 #include "editor/ui/dialog.h"
-#include "plugin/panel/number_field.h"
-#include "sceneapi/painterly_effect.h"
 
 namespace fs = std::filesystem;
 using std::string;

@@ -10,7 +10,6 @@
 #include "core/database/listnode.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/rows.h"
-#include "plugin/panel/number_field.h"
 
 using Rows = std::vector<VN_DbRowText>;
 

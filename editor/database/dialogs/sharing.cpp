@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"

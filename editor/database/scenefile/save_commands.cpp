@@ -8,7 +8,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"

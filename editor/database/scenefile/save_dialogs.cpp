@@ -24,8 +24,6 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
-#include "sceneapi/painterly_effect.h"
-#include "vant/application.h"
 
 namespace
 {

@@ -1,7 +1,6 @@
 #include "editor/ui/canvas/main_window.h"
 
 #include "core/model/graflist/colour.h"
-#include "core/render/hiddenline/line_scene.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"

@@ -11,7 +11,6 @@
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist/colour.h"
-#include "core/render/hiddenline/line_scene.h"
 #include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
