@@ -1,3 +1,5 @@
+// No program here calls VN_elemPick: it is for effects. What a click hits is found in editor/view/pick_node.cpp.
+
 #include <algorithm>
 
 #include "core/database/elemdict.h"

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+
 #include "draw/view_matrix.h"
 
 #include <cmath>

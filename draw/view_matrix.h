@@ -2,6 +2,8 @@
 
 #include "core/system/vector.h"
 
+// For effects, no program here uses them.
+//
 // The matrices that the drawing layer's projection and viewing calls make, as data. Angles are in TENTHS of a
 // degree unless the name says Deg. A projection whose extent or opening is below 1e-6 gives the identity.
 

@@ -86,7 +86,7 @@ int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStr
                   int *nbPolygons, vcPolyDataStruct **polygons);
 void vc_freeSurface(vcVtxDataStruct *vertices, vcPolyDataStruct *polygons);
 
-// All that the engine holds, as a text. Reading adds to what is there
+// All that the engine holds, as a text: for effects, no program here calls it. Reading adds to what is there
 int VCWriteFile(const char *path);
 int VCReadFile(const char *path);
 

@@ -61,7 +61,7 @@ int VN_pictureWriteRaw(const char *name, VN_Picture *picture);
 int VN_pictureReadRgb(const char *name, VN_Picture *picture);
 int VN_pictureWriteRgb(const char *name, VN_Picture *picture, int withAlpha);
 
-// To the system's own file and back. The older file stays when that fails, as it does for one that is cut short.
+// For effects only. To the system's own file and back. The older file stays when that fails, as for one that is cut short.
 int VN_pictureImportAlias(const char *from, const char *to, const char *comment);
 int VN_pictureExportAlias(const char *from, const char *to);
 int VN_pictureImportArtisan(const char *from, const char *to, const char *comment);

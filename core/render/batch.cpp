@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects. Renders begin in sequence.cpp, tracer_sequence.cpp and hiddenline.cpp.
+
 #include <stdio.h>
 
 #include "core/matter/render/rencontrol.h"

@@ -10,4 +10,4 @@ void VN_sequenceRenderMental(
 void VN_mentalPreview(int mode);
 
 // Into files, as the render type says, and shows nothing meanwhile. 0 done; an error for types that need the screen
-int VN_callRender();
+int VN_callRender(); // for effects: no program here calls it

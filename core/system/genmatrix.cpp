@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+
 #include "core/system/genmatrix.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// Matrices of any size, in double. Results are written into matrices that the caller has allocated large
-// enough; sizes aren't checked.
+// Matrices of any size, in double, for effects: no program here uses them. Results are written into matrices that the
+// caller has allocated large enough; sizes aren't checked.
 
 struct VN_GenMatrixDbl {
     int32_t rows; // may be lowered for a while, as cols: the functions then work on that part

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects, and to find faults.
+
 #include <stdio.h>
 
 #include "core/system/matrix.h"

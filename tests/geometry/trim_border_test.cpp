@@ -6,16 +6,16 @@
 #include <random>
 #include <stdlib.h>
 
-#include "core/geometry/trim/auto_border.h"
-#include "core/geometry/trim/border_walk.h"
-#include "core/geometry/trim/clipping_stack.h"
+#include "core/geometry/trim/for_effects/auto_border.h"
+#include "core/geometry/trim/for_effects/border_walk.h"
+#include "core/geometry/trim/for_effects/clipping_stack.h"
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/crossing_pieces.h"
-#include "core/geometry/trim/image_points.h"
-#include "core/geometry/trim/seam_cut.h"
-#include "core/geometry/trim/seam_join.h"
+#include "core/geometry/trim/for_effects/crossing_pieces.h"
+#include "core/geometry/trim/for_effects/image_points.h"
+#include "core/geometry/trim/for_effects/seam_cut.h"
+#include "core/geometry/trim/for_effects/seam_join.h"
 #include "core/geometry/trim/trim.h"
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "tests/geometry/sample_nurbs.h"
 
 namespace

@@ -11,7 +11,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/geometry/trim/trim.h"
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/model_types.h"
 #include "core/system/genlist.h"

@@ -1,3 +1,6 @@
+// No program here calls this: it is for effects. Scenes keep their metaballs in
+// elementfile/metaball_chunk.cpp.
+//
 // The engine's primitives, groups and links as a text: sections of blobs, groups and edges. Blobs and groups go by their
 // places in the file, from 0. What follows a # in a line is a comment.
 

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects. Polygons are cut for the screen and renders in mesh_triangulate.cpp.
+
 #include <algorithm>
 #include <cfloat>
 #include <map>

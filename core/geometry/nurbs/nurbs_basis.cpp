@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects. Curves and surfaces are evaluated by nurbs_span.h.
+
 #include <algorithm>
 
 #include "core/geometry/nurbs/nurbs_span.h"

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects. Scenes keep their patches in elementfile/patch_chunk.cpp.
+
 #include <string.h>
 
 #include <string>

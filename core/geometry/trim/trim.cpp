@@ -7,9 +7,9 @@
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/geometry/trim/projection.h"
 #include "core/geometry/trim/surface_trims.h"
-#include "core/geometry/trim/trim_status.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/genlist.h"

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+//
 // One part of a chain brought up to date by itself, for whoever works through a chain and then updates it as a whole.
 
 #include "core/kinematics/inverse_kinematics.h"

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+
 #include "core/matter/camera.h"
 #include "core/system/vector_operators.h"
 

@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects. Programs read and write such pictures by the table in formats.cpp.
+
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/foreign_picture/decoders.h"

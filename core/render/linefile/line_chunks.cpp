@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+//
 // What lies between the header of a line file and its lines.
 
 #include "core/render/linefile.h"

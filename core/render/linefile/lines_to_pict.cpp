@@ -1,3 +1,5 @@
+// No program here calls this: it is for effects.
+//
 // Line files as vector pictures of QuickDraw: PICT, version 2, with lines alone.
 
 #include <errno.h>

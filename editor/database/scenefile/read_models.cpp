@@ -1,3 +1,6 @@
+// No program here calls this: it is for effects. Whoever gets models from a database does it by
+// VN_dialogGetFromDatabase.
+//
 // Models that the user picks as files join the scene.
 
 #include <memory>

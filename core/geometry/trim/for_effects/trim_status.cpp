@@ -1,4 +1,4 @@
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "core/geometry/trim/image_points.h"
+#include "core/geometry/trim/for_effects/image_points.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "core/geometry/trim/border_walk.h"
+#include "core/geometry/trim/for_effects/border_walk.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/geometry/trim/border_edges.h"
+#include "core/geometry/trim/for_effects/border_edges.h"
 
 struct VN_TrimStatus;
 

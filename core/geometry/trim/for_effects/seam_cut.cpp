@@ -1,12 +1,12 @@
-#include "core/geometry/trim/seam_cut.h"
+#include "core/geometry/trim/for_effects/seam_cut.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
-#include "core/geometry/trim/crossing_pieces.h"
+#include "core/geometry/trim/for_effects/crossing_pieces.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/geometry/trim/loop_curves.h"
-#include "core/geometry/trim/trim_status.h"
 
 // Without the first one again, and with what the line surrounds on the left
 static std::vector<VN_Dpoint2D> pointsOf(const VN_trimLine &line)

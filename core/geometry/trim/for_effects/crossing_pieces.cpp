@@ -1,13 +1,13 @@
-#include "core/geometry/trim/crossing_pieces.h"
+#include "core/geometry/trim/for_effects/crossing_pieces.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "core/geometry/nurbs.h"
-#include "core/geometry/trim/border_walk.h"
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/seam_join.h"
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/border_walk.h"
+#include "core/geometry/trim/for_effects/seam_join.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/system/alloc.h"
 
 static VN_Dpoint2D placeOf(const VN_trimData &point)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/system/vector.h"
 
 // Lines on a surface that grow by the images of one point after the other.

@@ -1,12 +1,12 @@
-#include "core/geometry/trim/auto_border.h"
+#include "core/geometry/trim/for_effects/auto_border.h"
 
 #include <algorithm>
 #include <stdlib.h>
 
 #include "core/geometry/nurbs.h"
-#include "core/geometry/trim/border_walk.h"
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/seam_join.h"
+#include "core/geometry/trim/for_effects/border_walk.h"
+#include "core/geometry/trim/for_effects/seam_join.h"
 #include "core/system/alloc.h"
 
 static VN_NurbsCompCrv *makeBorder(const VN_NurbsSrf &srf)

@@ -1,4 +1,4 @@
-#include "core/geometry/trim/border_edges.h"
+#include "core/geometry/trim/for_effects/border_edges.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
-#include "core/geometry/trim/seam_join.h"
+#include "core/geometry/trim/for_effects/seam_join.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 
 constexpr double BESIDE_SEAM = 1e-5;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/trim/border_edges.h"
+#include "core/geometry/trim/for_effects/border_edges.h"
 
 // Ways along the border of a surface, put into a trim line behind its `last`, which moves on to the end of the way. They
 // lead to the point that follows there, or to the first one. Points that the line has at either end aren't repeated.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/trim/border_edges.h"
+#include "core/geometry/trim/for_effects/border_edges.h"
 
 struct VN_TrimStatus;
 

@@ -1,4 +1,4 @@
-#include "core/geometry/trim/clipping_stack.h"
+#include "core/geometry/trim/for_effects/clipping_stack.h"
 
 #include <stdlib.h>
 

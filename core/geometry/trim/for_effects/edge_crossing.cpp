@@ -1,11 +1,11 @@
 #include <cmath>
 
 #include "core/geometry/nurbs.h"
-#include "core/geometry/trim/border_edges.h"
-#include "core/geometry/trim/crossing_pieces.h"
-#include "core/geometry/trim/seam_cut.h"
-#include "core/geometry/trim/seam_join.h"
-#include "core/geometry/trim/trim_status.h"
+#include "core/geometry/trim/for_effects/border_edges.h"
+#include "core/geometry/trim/for_effects/crossing_pieces.h"
+#include "core/geometry/trim/for_effects/seam_cut.h"
+#include "core/geometry/trim/for_effects/seam_join.h"
+#include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 

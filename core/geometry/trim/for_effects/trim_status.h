@@ -7,6 +7,9 @@
 
 struct VN_NurbsSrf;
 
+// No program here runs what lies in this folder: it is for effects that trim surfaces by points of their own. The
+// trims of scenes are made by core/geometry/trim/trim.h, and become triangles by tessellation.h there.
+//
 // Lines that trim a surface together, drawn point by point in its (u, v) plane:
 //
 //     VN_TrimStatus *status = vn_trimStatAllocate();
