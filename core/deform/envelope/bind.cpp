@@ -25,6 +25,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/history/skin_colours.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
@@ -321,6 +322,7 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
         }
     });
 
+    vn_envelopeSaveHistoryColours(skin);
     for (int i = 0; i < run.count; ++i)
         vn_envelopVrtColSet(skin, i, VN_select7WM);
     for (const std::vector<Given> &piece : pieces)

@@ -1,11 +1,18 @@
 // Which points of a skin its joints hold. Where a skin or a skeleton gets or loses its father, that tells it (parenting.cpp).
 
+#include <algorithm>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/weights_copy.h"
+#include "core/model/control_points.h"
+#include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/held_skins.h"
+#include "core/model/history/skin_colours.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 
@@ -38,6 +45,49 @@ class Weights : public State
   private:
     Object skin;
     vn_WeightsCopy weights;
+};
+
+// By which joint holds most of each point, whether the model was a skin before or not
+class PointColours : public State
+{
+  public:
+    explicit PointColours(const __VN_GrafNode *node) : skin(node), colours(coloursOf(vn_grafnodeModel(node)))
+    {
+    }
+
+    bool isIdle() const override
+    {
+        __VN_Model *model = skin.model();
+        return model && coloursOf(model) == colours;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = skin.model();
+        if (!model)
+            return true;
+        std::vector<int> now = coloursOf(model);
+        for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
+            vn_envelopVrtColSet(model, int(i), colours[i]);
+        colours = std::move(now);
+        changes.values = true;
+        return true;
+    }
+
+    std::vector<const void *> subjects() const override { return {skin.record()}; }
+    size_t bytes() const override { return colours.size() * sizeof colours[0]; }
+
+  private:
+    static std::vector<int> coloursOf(__VN_Model *model)
+    {
+        std::vector<int> colours(size_t(vn_nbControlPoints(model->definition, model->type)));
+        for (size_t i = 0; i < colours.size(); ++i)
+            colours[i] = VN_envelopVrtColGet(model, int(i));
+        return colours;
+    }
+
+    Object skin;
+    std::vector<int> colours;
 };
 
 // Who holds whom in a hierarchy from which something is deleted
@@ -81,6 +131,13 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
         return 0;
     save(std::make_unique<Weights>(envelope));
     return 1;
+}
+
+void vn_envelopeSaveHistoryColours(__VN_Model *skin)
+{
+    if (const __VN_GrafNode *node =
+            records() ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL) : nullptr)
+        saveFirst(std::make_unique<PointColours>(node)); // a skin that is bound shows a copy of its points
 }
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)
