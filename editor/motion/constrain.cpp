@@ -129,8 +129,8 @@ static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relatio
         !closesCycle(node))
         return true;
 
+    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1); // before the views are drawn
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
-    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1);
     return false;
 }
 
