@@ -1002,7 +1002,10 @@ class Trials
         if (trial.reaction != CONFIRMS || !trial.touches.empty() || !trial.picked.empty() ||
             !asked.insert(trial.command.name).second)
             return;
-        for (const std::string &each : pickedBy(trial.command.name, prompt)) {
+        // One function asks for all these, such as those that copy one curve each.
+        constexpr int MANY = 20;
+        const bool isOneOfMany = !all && ++askedBy[prompt] > MANY;
+        for (const std::string &each : pickedBy(trial.command.name, prompt, isOneOfMany)) {
             more.push_back(trial);
             more.back().picked = each;
         }
@@ -1016,7 +1019,8 @@ class Trials
     }
 
     // One of each kind that the prompt asks for; of models only some, in their turn
-    std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt) const
+    std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt,
+                                      bool isOneOfMany) const
     {
         static const struct {
             const char *word;
@@ -1040,7 +1044,7 @@ class Trials
             return kinds;
         std::rotate(kinds.begin(), kinds.begin() + std::hash<std::string>()(command) % kinds.size(),
                     kinds.end());
-        kinds.resize(std::min(kinds.size(), size_t(__asan_init ? 1 : 3)));
+        kinds.resize(std::min(kinds.size(), size_t(__asan_init || isOneOfMany ? 1 : 3)));
         return kinds;
     }
 
@@ -1051,6 +1055,7 @@ class Trials
     int heard = 0;
     std::deque<Trial> more;
     std::set<std::string> answered, asked;
+    std::map<std::string, int> askedBy; // by prompt: how many commands
     std::set<std::pair<std::string, Touch>> offered;
 };
 
