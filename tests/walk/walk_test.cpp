@@ -1204,6 +1204,10 @@ TEST_F(Walk, FindsNoBrokenPromise)
     int module = -1;
     const bool isThorough = all || !one.empty();
     const Selections kinds = isPlainScene ? selections : oneOfEachKind();
+    const auto menuOf = [](const Command &command) { return command.name.substr(0, command.name.find(',')); };
+    std::map<std::string, int> inMenu;
+    for (const Command &command : commands)
+        ++inMenu[menuOf(command)];
     for (const Command &command : commands) {
         ++number;
         if (module != command.module) {
@@ -1219,8 +1223,10 @@ TEST_F(Walk, FindsNoBrokenPromise)
             those.insert(those.end(), kinds.begin(), kinds.end());
         else if (those.empty())
             those.push_back(kinds[number % kinds.size()]);
-        if (isPlainScene && !isThorough && !__asan_init)
-            those.push_back({"crate"}); // with which all is looked at
+        // With which all is looked at. Menus with an entry for each curve have one function for all of them.
+        const bool isOneOfMany = inMenu[menuOf(command)] > 150 && number % 3 != 0;
+        if (isPlainScene && !isThorough && !__asan_init && !isOneOfMany)
+            those.push_back({"crate"});
         if (__asan_init && !isThorough)
             those.resize(1);
         std::sort(those.begin(), those.end());
