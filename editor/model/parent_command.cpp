@@ -14,6 +14,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -227,18 +228,16 @@ void VN_doFather(VN_Event *event)
         return;
     }
 
+    const vn_HistoryStep step; // with what a skin does with those that join it
     if (picksChild) {
         if (models.empty())
             joinToNull(list, VN_modelRoot(picked));
         else
             joinPicked(models[0], VN_modelRoot(picked));
     } else {
-        const int opened = VN_historyOpenCluster();
         for (__VN_Model *model : models)
             if (!joinPicked(picked, VN_modelRoot(model)))
                 break;
-        if (opened)
-            VN_historyCloseCluster();
     }
     vn_checkScene();
 }

@@ -13,6 +13,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/edited_models.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
@@ -623,6 +624,7 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_FALSE(patch->father);
         EXPECT_EQ(patch->envRole, VN_ENV_NONE);
+        EXPECT_EQ(VN_envelopVrtColGet(patch, 0), VN_objectWM);
         EXPECT_FALSE(isBent());
         EXPECT_EQ(VN_historyUndoRedo(1), 1);
         EXPECT_EQ(patch->father, bar);
