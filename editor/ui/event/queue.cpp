@@ -148,7 +148,7 @@ static int ticks()
 }
 
 static struct {
-    int x = -1, y = -1;
+    int device = 0, x = -1, y = -1;
     bool isDouble = false;
 } lastPress;
 
@@ -170,9 +170,12 @@ static void buttonDown(int device, int value)
 {
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
-    lastPress.isDouble = int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
+    // In many modes each button means something else: two of them one after the other are two choices.
+    lastPress.isDouble = device == lastPress.device &&
+                         int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
                          abs(x - lastPress.x) <= 1 && abs(y - lastPress.y) <= 1;
     vn_mouseButtonDown(device, value, x, y);
+    lastPress.device = device;
     lastPress.x = x;
     lastPress.y = y;
     VN_timeClk = ticks(); // after what the press did, which may have taken long

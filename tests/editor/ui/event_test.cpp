@@ -84,23 +84,25 @@ TEST_F(Events, AClickWithWhichThePointerComesIntoAWindowCounts)
     EXPECT_EQ(VN_getMainEvent(1)->device, int{LEFTMOUSE});
 }
 
-TEST_F(Events, TwoPressesAtOnePlaceWithinTheDelayAreADoubleClick)
+TEST_F(Events, TwoPressesOfOneButtonAtOnePlaceWithinTheDelayAreADoubleClick)
 {
     const struct {
         int dx;
         double pause;
         int isDouble;
-    } cases[] = {{1, 0.2, 1}, {2, 0.2, 0}, {0, 0.4, 0}};
+        int button = LEFTMOUSE;
+    } cases[] = {{1, 0.2, 1}, {2, 0.2, 0}, {0, 0.4, 0}, {0, 0.2, 0, MIDDLEMOUSE}};
     for (const auto &c : cases) {
         passed += 10;
         play({pointer(700, 500), press(LEFTMOUSE), release(LEFTMOUSE), pointer(700 + c.dx, 500),
-              press(LEFTMOUSE), release(LEFTMOUSE)});
+              press(c.button), release(c.button)});
         read(LEFTMOUSE);
         EXPECT_EQ(VN_DoubleClickStatus(), 0);
         passed += c.pause;
         read(LEFTMOUSE); // the release
-        read(LEFTMOUSE);
-        EXPECT_EQ(VN_DoubleClickStatus(), c.isDouble) << c.dx << " pixels, " << c.pause << " s";
+        read(c.button);
+        EXPECT_EQ(VN_DoubleClickStatus(), c.isDouble)
+            << c.dx << " pixels, " << c.pause << " s, button " << c.button;
         play({});
     }
 }
