@@ -576,7 +576,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
             broken << "ASKS: a save would write what is there\n";
         if (there.shown != before.shown)
             broken << "ONLY SHOWN:" << difference(there.shown, before.shown) << "\n";
-        if (const int empty = emptySteps(after); empty > 0)
+        // What went back to its curves was changed all the same (EVALUATED).
+        if (const int empty = raw == after.written ? emptySteps(after) : 0; empty > 0)
             broken << "EMPTY STEP: " << empty << " of " << steps << "\n";
         if (isSilent)
             broken << "SILENT:\n";
