@@ -100,9 +100,11 @@ static void giveMatter(__VN_Model *model)
     model->changed |= VN_CHANGED_DYNAMICS;
 }
 
+// The body may have got its own since the joint took them over.
 static void showMatter(const __VN_Model *model)
 {
-    matter = *model->phyProps;
+    const __VN_Model *body = vn_bodyOfJoint(model);
+    matter = body && body->phyProps ? *body->phyProps : *model->phyProps;
 }
 
 // ---- All three

@@ -170,6 +170,31 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
     EXPECT_TRUE(user.asked.empty());
 }
 
+TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
+{
+    __VN_Model *root = VN_chainCreate({}, {});
+    for (const float x : {5.0f, 10.0f})
+        VN_chainAddJoint(root, 1, 0, {}, x, VN_IKCNS_NONE);
+    const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    VN_modelCreateParent(nodeOf(root->son->son), nodeOf(boxes[0]), 0);
+    const auto selectOnly = [&](__VN_Model *model) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NOT;
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+    };
+
+    selectOnly(root);
+    EXPECT_EQ(1, run(MATTER, {{{21}}}));
+    selectOnly(boxes[0]);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "1"), {31}, {22}}}));
+    selectOnly(root);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {21}}}, {EDIT}));
+    EXPECT_FLOAT_EQ(1, boxes[0]->phyProps->density);
+    EXPECT_EQ(VN_CONTACTKIND_SPHERE, boxes[0]->phyProps->contactKind);
+    EXPECT_FLOAT_EQ(0.7f, boxes[0]->phyProps->mu_s);
+    EXPECT_FLOAT_EQ(0.2f, root->son->phyProps->density);
+}
+
 // As long as they are alike they are one question; then each dialog says whose it is.
 TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
 {
