@@ -494,7 +494,7 @@ std::vector<std::string> Session::filesInUse() const
 {
     std::vector<std::string> files = tool.picturesInUse();
     for (const auto &[name, path] : inputs)
-        files.push_back(path);
+        files.push_back(pictureOfFrame(path, frame));
     return files;
 }
 
@@ -646,7 +646,9 @@ void Session::connectKnownInputs()
 
 void Session::connect(unsigned leg, const std::string &path)
 {
-    tool.connect(leg, [this, name = tool.legName(leg), path](float) { return readInput(name, path); });
+    tool.connect(leg, [this, name = tool.legName(leg), path](float time) {
+        return readInput(name, path, static_cast<int>(time));
+    });
     tool.discardCachedResults();
 }
 
@@ -669,13 +671,15 @@ static DK_Image copyOf(const DK_Image &picture)
 }
 
 // No pixels: the texture shows its own picture.
-DK_Image Session::readInput(const std::string &name, const std::string &path)
+DK_Image Session::readInput(const std::string &name, const std::string &path, int number)
 {
     Input &input = inputFiles[path];
     try {
-        input.picture = readPicture(path);
+        input.picture = readPicture(pictureOfFrame(path, number));
         input.trouble.clear();
     } catch (const std::exception &failure) {
+        if (isSequence(path))
+            input.picture = {}; // of another frame
         input.trouble = std::string(failure.what()) + " The texture " + VN_utf8FromLatin(name) +
                         (input.picture.getDataPtr() ? " keeps the last one." : " shows its own.");
     }
@@ -702,6 +706,15 @@ void Session::connectPictures()
     inputDialog.postAndWait(pictureWindow);
 }
 
+// Of a sequence, the first that is there
+std::string Session::anyPictureOf(const std::string &path) const
+{
+    for (int number = first; isSequence(path) && number <= last; number++)
+        if (std::error_code unreadable; std::filesystem::exists(pictureOfFrame(path, number), unreadable))
+            return pictureOfFrame(path, number);
+    return pictureOfFrame(path, frame);
+}
+
 void Session::choosePicture(size_t input)
 {
     inputPictureDialog.setTitle("Choose Picture");
@@ -710,7 +723,7 @@ void Session::choosePicture(size_t input)
 
     const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
     try {
-        readPicture(path); // tells at once when it can't
+        readPicture(anyPictureOf(path)); // tells at once when it can't
     } catch (const std::exception &failure) {
         return insist(failure.what());
     }

@@ -106,7 +106,8 @@ class Session
     void forgetDeletedInputs();
     void connectKnownInputs();
     void connect(unsigned leg, const std::string &path);
-    DK_Image readInput(const std::string &name, const std::string &path);
+    DK_Image readInput(const std::string &name, const std::string &path, int number); // of the frame
+    std::string anyPictureOf(const std::string &path) const;
     std::vector<std::string> inputTroubles() const; // what can't be read now
     void addInputs();                               // those that the user's work begins with
     std::optional<std::string>

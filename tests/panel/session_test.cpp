@@ -188,8 +188,42 @@ static bool isWhole(const std::string &png)
     return contentOf(png).ends_with("IEND\xae\x42\x60\x82");
 }
 
+// Frames that the user looks at in turn, and saves: the content of their files
+class ShotsOfSession : public SessionTest
+{
+  protected:
+    std::string shot(const char *frame)
+    {
+        const std::string path = folder + "/" + std::to_string(++shots) + ".png";
+        act({enter("pictureWindow*frame", frame), key(XK_Return), click("savePicture"),
+             enter("pictureFile*Text", path), click("pictureFile*OK"), wait([&] { return isWhole(path); })});
+        return contentOf(path);
+    }
+
+  private:
+    int shots = 0;
+};
+
+TEST_F(ShotsOfSession, HaveThePictureOfTheirNumberOrTheTexturesOwn)
+{
+    std::vector<std::string> own;
+    for (const char *frame : {"1", "5", "9"})
+        own.push_back(shot(frame));
+    for (const char *number : {"0001", "0009"})
+        convertPicture(database + "/PICTURES/tiles.pic", folder + "/clip." + number + ".png");
+    ASSERT_TRUE(tool->set("input", "ball"));
+    inputs.push_back({"ball", folder + "/clip.####.png"});
+    act({wait([this] { return tool->isConnected(0); })});
+
+    EXPECT_NE(shot("1"), own[0]);
+    EXPECT_EQ(shot("5"), own[1]);
+    EXPECT_NE(labelOf("troubles").find("clip.0005.png can't be read"), std::string::npos);
+    EXPECT_NE(shot("9"), own[2]);
+    EXPECT_EQ(labelOf("troubles"), "");
+}
+
 // Each kind of file goes, comes back damaged, changes, and is whole again, while two frames are looked at in turn.
-TEST_F(SessionTest, EachFrameShowsItsFilesAsTheyAreAndTellsWhatItLacks)
+TEST_F(ShotsOfSession, ShowTheirFilesAsTheyAreAndTellWhatTheyLack)
 {
     const std::string logo = folder + "/logo.png", other = folder + "/other.png",
                       tiles = database + "/PICTURES/tiles.pic";
@@ -200,13 +234,6 @@ TEST_F(SessionTest, EachFrameShowsItsFilesAsTheyAreAndTellsWhatItLacks)
     inputs.push_back({"ball", logo});
     act({wait([this] { return tool->isConnected(0); })});
 
-    int shots = 0;
-    const auto shot = [&](const char *frame) {
-        const std::string path = folder + "/" + std::to_string(++shots) + ".png";
-        act({enter("pictureWindow*frame", frame), key(XK_Return), click("savePicture"),
-             enter("pictureFile*Text", path), click("pictureFile*OK"), wait([&] { return isWhole(path); })});
-        return contentOf(path);
-    };
     const std::string first = shot("1"), second = shot("9");
     ASSERT_NE(first, second);
 
