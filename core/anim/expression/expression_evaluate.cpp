@@ -314,7 +314,7 @@ void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int 
     *error = VN_EXPRERR_NONE;
     vn_ExprProgram program =
         vn_exprCompile(expression, data->noTarget ? vn_expSourceOf(expression) : expression->root);
-    const VN_AttributeValue result = vn_exprRun(&program, {index, frame, time}, error);
+    const VN_AttributeValue result = vn_exprRun(&program, {index, float(frame), time}, error);
     *value = VN_getAttrValInFloat(&result);
 }
 
