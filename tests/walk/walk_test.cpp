@@ -220,7 +220,8 @@ std::string unmarked(const Written &now, const Written &then)
 std::string unlikeRedraw()
 {
     const auto buffers = [] {
-        std::vector<Image> seen = {image(VN_sysid)};
+        std::vector<Image> seen;
+        seen.push_back(image(VN_sysid));
         winset(VN_sysid);
         swapbuffers();
         seen.push_back(image(VN_sysid));
@@ -232,6 +233,8 @@ std::string unlikeRedraw()
     VN_Event event = {VN_EVENT_REDRAW_LAYOUT, 0, 0, 0, 0, nullptr, 0, 0};
     vn_eventFilter(&event);
     const std::vector<Image> after = buffers();
+    if (before[0].pixels == after[0].pixels && before[1].pixels == after[1].pixels)
+        return "";
     std::string text;
     for (int i = 0; i < VN_template.nbViews; ++i) {
         const VN_Irect &view = VN_template.views[i].viewport;
