@@ -9,7 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
-#include "core/matter/settings_equal.h"
+#include "core/matter/settings_list.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
@@ -76,25 +76,17 @@ static void takeFreeName(const __VN_Material *source, __VN_Material *destination
     snprintf(destination->name, sizeof destination->name, "%s", elem->listNode->name);
 }
 
+using M = __VN_Material;
+static constexpr std::tuple look{
+    &M::shadingModel,       &M::smoothing,  &M::scale,       &M::fileShort,
+    &M::fileFloat,          &M::ambient,    &M::diffuse,     &M::specular,
+    vn_Exact{&M::exponent}, &M::reflect,    &M::reflectBlur, &M::transp,
+    &M::transpBlur,         &M::refraction, &M::staticBlur,  vn_Exact{&M::blurWidth},
+    vn_Exact{&M::blurDecay}};
+
 void vn_materialTakeLook(const __VN_Material *source, __VN_Material *destination)
 {
-    destination->shadingModel = source->shadingModel;
-    destination->smoothing = source->smoothing;
-    destination->scale = source->scale;
-    destination->fileShort = source->fileShort;
-    destination->fileFloat = source->fileFloat;
-    destination->ambient = source->ambient;
-    destination->diffuse = source->diffuse;
-    destination->specular = source->specular;
-    destination->exponent = source->exponent;
-    destination->reflect = source->reflect;
-    destination->reflectBlur.amount = source->reflectBlur.amount;
-    destination->transp = source->transp;
-    destination->transpBlur.amount = source->transpBlur.amount;
-    destination->refraction = source->refraction;
-    destination->staticBlur = source->staticBlur;
-    destination->blurWidth = source->blurWidth;
-    destination->blurDecay = source->blurDecay;
+    vn_copySettings(look, *source, *destination);
     destination->dirty = 1;
 }
 
@@ -166,13 +158,8 @@ int vn_materialEqual(const __VN_Material *a, const __VN_Material *b)
     if (a == b || !a || !b || hasShader(*a) || hasShader(*b))
         return 0;
 
-    using M = __VN_Material;
     const bool sameCount = a->nbTexture2D == b->nbTexture2D || (a->nbTexture2D <= 0 && b->nbTexture2D <= 0);
-    return sameCount &&
-           vn_areClose(*a, *b, &M::ambient, &M::diffuse, &M::specular, &M::reflect, &M::transp,
-                       &M::refraction) &&
-           vn_areEqual(*a, *b, &M::shadingModel, &M::smoothing, &M::exponent, &M::reflectionMap,
-                       &M::staticBlur, &M::blurWidth, &M::blurDecay) &&
+    return sameCount && a->reflectionMap == b->reflectionMap && vn_equalSettings(look, *a, *b) &&
            vn_textureEqual(a->texture2D, b->texture2D) && vn_texture3DEqual(a->texture3D, b->texture3D);
 }
 

@@ -14,7 +14,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/picture_path.h"
-#include "core/matter/settings_equal.h"
+#include "core/matter/settings_list.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"
 #include "core/matter/udf.h"
@@ -87,45 +87,25 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
 
 // Copies
 
-// What the user sets, apart from the names: how the picture lies on the surface, and what it does there.
+// What the user sets, apart from the names: how the picture lies on the surface, and what it does there
+using T = __VN_LclMap;
+static constexpr std::tuple settings{
+    // the picture
+    &T::anim, &T::method, &T::interpolate, &T::forceTransparency, &T::cropOn, &T::cropU, &T::cropV,
+    &T::cropSpare,
+    // its placement
+    &T::uScale, &T::vScale, &T::uOffset, &T::vOffset, &T::uRepeat, &T::vRepeat, &T::uvSwap, &T::uAlternate,
+    &T::vAlternate, &T::uWrap, &T::vWrap, &T::rotation, &T::rot, &T::trans, &T::scal,
+    // what it does to the material
+    &T::masking, vn_Exact{&T::blending}, &T::effectChannel, &T::ambient, &T::diffuse, &T::specular,
+    &T::reflection, &T::transparency, &T::roughness, &T::spareAmount, &T::refMap, &T::dialogFlag70,
+    &T::flag544};
+
 static void copySettings(const __VN_LclMap &from, __VN_LclMap &to)
 {
-    to.anim = from.anim;
-    to.method = from.method;
-    to.interpolate = from.interpolate;
-    to.forceTransparency = from.forceTransparency;
-    to.cropOn = from.cropOn;
-    std::copy_n(from.cropU, 2, to.cropU);
-    std::copy_n(from.cropV, 2, to.cropV);
-    to.cropSpare = from.cropSpare;
-
-    to.uScale = from.uScale;
-    to.vScale = from.vScale;
-    to.uOffset = from.uOffset;
-    to.vOffset = from.vOffset;
-    to.uRepeat = from.uRepeat;
-    to.vRepeat = from.vRepeat;
-    to.uvSwap = from.uvSwap;
-    to.uAlternate = from.uAlternate;
-    to.vAlternate = from.vAlternate;
-    to.uWrap = from.uWrap;
-    to.vWrap = from.vWrap;
-    to.rotation = from.rotation;
-
-    to.geo = from.geo;
+    vn_copySettings(settings, from, to);
+    to.geo = from.geo; // of the model on which the support was measured
     to.ctr = from.ctr;
-    to.rot = from.rot;
-    to.trans = from.trans;
-    to.scal = from.scal;
-
-    to.masking = from.masking;
-    to.blending = from.blending;
-    to.effectChannel = from.effectChannel;
-    vn_copyEffectAmounts(from, to);
-    to.spareAmount = from.spareAmount;
-    to.refMap = from.refMap;
-    to.dialogFlag70 = from.dialogFlag70;
-    to.flag544 = from.flag544;
 }
 
 static void copyProjectionCache(const __VN_LclMap &from, __VN_LclMap &to)
@@ -230,23 +210,10 @@ void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture)
 
 // Comparison
 
-static bool isEqualLink(const __VN_LclMap &a, const __VN_LclMap &b)
-{
-    using T = __VN_LclMap;
-    return vn_areEqual(a, b, &T::anim, &T::method, &T::interpolate, &T::forceTransparency, &T::cropOn,
-                       &T::uRepeat, &T::vRepeat, &T::uvSwap, &T::uAlternate, &T::vAlternate, &T::uWrap,
-                       &T::vWrap, &T::masking, &T::blending, &T::effectChannel) &&
-           std::equal(a.cropU, a.cropU + 2, b.cropU) && std::equal(a.cropV, a.cropV + 2, b.cropV) &&
-           vn_areClose(a, b, &T::uScale, &T::vScale, &T::uOffset, &T::vOffset, &T::ambient, &T::diffuse,
-                       &T::refMap, &T::specular, &T::transparency, &T::spareAmount, &T::roughness,
-                       &T::rotation) &&
-           !a.shader && !b.shader;
-}
-
 int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     while (a && b && a != b) {
-        if (!isEqualLink(*a, *b))
+        if (a->shader || b->shader || !vn_equalSettings(settings, *a, *b))
             return 0;
         a = a->next;
         b = b->next;

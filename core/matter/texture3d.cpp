@@ -10,7 +10,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/matter/settings_equal.h"
+#include "core/matter/settings_list.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"
 #include "core/matter/udf.h"
@@ -109,29 +109,13 @@ void VN_updTxt3dTurb(__VN_Texture3D *texture)
 
 // Copies
 
-static void copySettings(const __VN_Texture3D &from, __VN_Texture3D &to)
-{
-    to.kind = from.kind;
-    to.frequency = from.frequency;
-    to.angle = from.angle;
-    to.turbulence = from.turbulence;
-    to.nbIter = from.nbIter;
-    to.exponent = from.exponent;
-    to.alphaMapping = from.alphaMapping;
-    to.blending = from.blending;
-    to.effectMapping = from.effectMapping;
-    std::copy(std::begin(from.colors), std::end(from.colors), to.colors);
-    to.fct1 = from.fct1;
-    to.fct2 = from.fct2;
-    to.fct3 = from.fct3;
-    to.scale = from.scale;
-    to.rotation = from.rotation;
-    to.translation = from.translation;
-    vn_copyEffectAmounts(from, to);
-    to.spareFactorA = from.spareFactorA;
-    to.spareFactorB = from.spareFactorB;
-    to.displacement = from.displacement;
-}
+using T = __VN_Texture3D;
+static constexpr std::tuple settings{
+    &T::kind,         &T::frequency,    &T::angle,     &T::turbulence,    &T::nbIter,
+    &T::exponent,     &T::alphaMapping, &T::blending,  &T::effectMapping, &T::colors,
+    &T::fct1,         &T::fct2,         &T::fct3,      &T::scale,         &T::rotation,
+    &T::translation,  &T::ambient,      &T::diffuse,   &T::specular,      &T::reflection,
+    &T::transparency, &T::spareFactorA, &T::roughness, &T::spareFactorB,  &T::displacement};
 
 __VN_Texture3D *VN_texture3DCopy(__VN_Texture3D *source)
 {
@@ -140,7 +124,7 @@ __VN_Texture3D *VN_texture3DCopy(__VN_Texture3D *source)
         return nullptr;
 
     VN_strSet(&copy->name, source->name);
-    copySettings(*source, *copy);
+    vn_copySettings(settings, *source, *copy);
     copy->udf = VN_udfCopy(source->udf);
     VN_updTxt3dTurb(copy);
     VN_userDataCopyFromSetup(source->userData, &copy->userData);
@@ -155,7 +139,7 @@ void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_Sh
     VN_strSet(&destination->name,
               source->name ? source->name
                            : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
-    copySettings(*source, *destination);
+    vn_copySettings(settings, *source, *destination);
     vn_shaderTransfer(source->udf, &destination->udf, copyType);
     VN_updTxt3dTurb(destination);
 
@@ -195,12 +179,5 @@ int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b)
     if (!a || !b || a->udf || b->udf)
         return 0;
 
-    using T = __VN_Texture3D;
-    return vn_areEqual(*a, *b, &T::kind, &T::nbIter, &T::alphaMapping, &T::effectMapping) &&
-           vn_areClose(*a, *b, &T::frequency, &T::angle, &T::turbulence, &T::exponent, &T::blending, &T::fct1,
-                       &T::fct2, &T::fct3, &T::scale, &T::rotation, &T::translation, &T::ambient, &T::diffuse,
-                       &T::specular, &T::reflection, &T::transparency, &T::spareFactorA, &T::roughness,
-                       &T::spareFactorB) &&
-           std::equal(std::begin(a->colors), std::end(a->colors), b->colors,
-                      [](const VN_RGBA &one, const VN_RGBA &other) { return vn_isClose(one, other); });
+    return vn_equalSettings(settings, *a, *b);
 }

@@ -25,7 +25,7 @@ TEST_F(MaterialTest, EqualMeansInterchangeable)
         {"a colour beyond it", [](__VN_Material &m) { m.diffuse.red += 0.0002f; }, 0},
         {"the exponent, however little", [](__VN_Material &m) { m.exponent = 50.00001f; }, 0},
         {"the shading model", [](__VN_Material &m) { m.shadingModel = VN_SHADING_BLINN; }, 0},
-        {"the blur of its reflections", [](__VN_Material &m) { m.reflectBlur.amount = 1; }, 1},
+        {"the blur of its reflections", [](__VN_Material &m) { m.reflectBlur.amount = 1; }, 0},
         {"counts without textures", [](__VN_Material &m) { m.nbTexture2D = -1; }, 1},
     };
     for (const auto &test : cases) {

@@ -67,7 +67,8 @@ TEST_F(Texture2D, EqualityIsOfWholeChains)
         void (*change)(__VN_LclMap &);
         int equal;
     } cases[] = {
-        {"support and reflection aside", [](__VN_LclMap &t) { t.rot.x = t.reflection = 1; }, 1},
+        {"what it was measured on", [](__VN_LclMap &t) { t.geo.x = 2; }, 1},
+        {"the support's turn", [](__VN_LclMap &t) { t.rot.x = 1; }, 0},
         {"a scale within the tolerance", [](__VN_LclMap &t) { t.uScale = 1.00009f; }, 1},
         {"blending, however little", [](__VN_LclMap &t) { t.blending = 1.00001f; }, 0},
         {"the crop window", [](__VN_LclMap &t) { t.cropV[1] = 4; }, 0},

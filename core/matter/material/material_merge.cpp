@@ -13,7 +13,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
-#include "core/matter/settings_equal.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
@@ -61,13 +60,11 @@ static bool haveEqualTextures(VN_ElemDict *dict, const __VN_Elem *a, const __VN_
     });
 }
 
-// What the comparison of textures leaves out, and nobody would call the same look.
+// The comparison of textures leaves out their pictures.
 static bool showSamePictures(const __VN_LclMap *a, const __VN_LclMap *b)
 {
-    using T = __VN_LclMap;
     for (; a && b; a = a->next, b = b->next)
-        if (strcmp(a->picName ? a->picName : "", b->picName ? b->picName : "") != 0 ||
-            !vn_areClose(*a, *b, &T::reflection, &T::rot, &T::trans, &T::scal))
+        if (strcmp(a->picName ? a->picName : "", b->picName ? b->picName : "") != 0)
             return false;
     return true;
 }
