@@ -2,11 +2,13 @@
 
 #include <string>
 
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/scene.h"
@@ -17,26 +19,12 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
     VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix, name.c_str());
 }
 
-static VN_ChapKind chapterOf(VN_GrafType type)
-{
-    switch (type) {
-    case VN_GRAF_MATERIAL:
-        return VN_CHAP_MATERIALS;
-    case VN_GRAF_TEXTURE2D:
-        return VN_CHAP_TEXTURES2D;
-    case VN_GRAF_TEXTURE3D:
-        return VN_CHAP_TEXTURES3D;
-    default:
-        return VN_CHAP_LIGHTS;
-    }
-}
-
 int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const char *base,
                    QLN_Elem *element)
 {
     // Asked for before the element is there, which gets a name at once and would take the number.
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[chapterOf(type)];
+    const int chapter = VN_cid.id[vn_kindOfNode(type)];
     const std::string name = VN_elemdictGetNewName(dict, chapter, base),
                       interestName = VN_elemdictGetNewName(dict, chapter, (name + "_int").c_str());
 

@@ -10,48 +10,47 @@
 #include "core/deform/cluster.h"
 #include "core/matter/udf.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
-int VN_dbGrafType2Chapter(VN_GrafType type)
+VN_ChapKind vn_kindOfNode(VN_GrafType type)
 {
-    VN_ChapKind kind = VN_CHAP_MODELS;
     switch (type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return VN_CHAP_MODELS;
     case VN_GRAF_CAMERA:
     case VN_GRAF_CAMERA_INTEREST:
-        kind = VN_CHAP_CAMERAS;
-        break;
+        return VN_CHAP_CAMERAS;
     case VN_GRAF_SPOT:
     case VN_GRAF_SPOT_INTEREST:
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
     case VN_GRAF_SUN:
-        kind = VN_CHAP_LIGHTS;
-        break;
+        return VN_CHAP_LIGHTS;
     case VN_GRAF_WAVE:
-        kind = VN_CHAP_WAVES;
-        break;
+        return VN_CHAP_WAVES;
     case VN_GRAF_SELECTION:
-        kind = VN_CHAP_NSELECTIONS;
-        break;
+        return VN_CHAP_NSELECTIONS;
     case VN_GRAF_MATERIAL:
-        kind = VN_CHAP_MATERIALS;
-        break;
+        return VN_CHAP_MATERIALS;
     case VN_GRAF_TEXTURE2D:
-        kind = VN_CHAP_TEXTURES2D;
-        break;
+        return VN_CHAP_TEXTURES2D;
     case VN_GRAF_TEXTURE3D:
-        kind = VN_CHAP_TEXTURES3D;
-        break;
+        return VN_CHAP_TEXTURES3D;
     case VN_GRAF_PICTURE:
-        kind = VN_CHAP_PICTURES;
-        break;
+        return VN_CHAP_PICTURES;
     case VN_GRAF_ANIMATION:
-        kind = VN_CHAP_ANIMATION;
-        break;
+        return VN_CHAP_ANIMATION;
     default:
-        break;
+        return VN_NO_KIND;
     }
-    return VN_cid.id[kind];
+}
+
+int VN_dbGrafType2Chapter(VN_GrafType type)
+{
+    const VN_ChapKind kind = vn_kindOfNode(type);
+    return VN_cid.id[kind == VN_NO_KIND ? VN_CHAP_MODELS : kind];
 }
 
 VN_GrafType VN_dbChapter2GrafType(int chapter, int index)

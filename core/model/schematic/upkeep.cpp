@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/anim/path.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -19,6 +20,7 @@
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
@@ -353,27 +355,22 @@ int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem 
 // null: it keeps its own
 static const int32_t *defaultColour(const __VN_GrafNode *node)
 {
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL: {
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_MODELS: {
         const __VN_Model *model = vn_grafnodeModel(node);
         return vn_modelIsEffector(model)         ? &VN_color5
                : model->role == VN_ALGO_INSTANCE ? &VN_color6
                                                  : nullptr;
     }
-    case VN_GRAF_MATERIAL:
+    case VN_CHAP_MATERIALS:
         return &VN_color2;
-    case VN_GRAF_TEXTURE2D:
-    case VN_GRAF_TEXTURE3D:
+    case VN_CHAP_TEXTURES2D:
+    case VN_CHAP_TEXTURES3D:
         return &VN_color11;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
+    case VN_CHAP_LIGHTS:
         return &VN_color8;
-    case VN_GRAF_WAVE:
-    case VN_GRAF_ANIMATION:
+    case VN_CHAP_WAVES:
+    case VN_CHAP_ANIMATION:
         return &VN_color10;
     default:
         return nullptr;

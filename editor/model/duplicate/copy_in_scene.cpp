@@ -21,6 +21,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
@@ -221,27 +222,23 @@ __VN_GrafNode *vn_copyObject(const __VN_GrafNode *node)
 {
     if (node->type == VN_GRAF_SPOT && node->prev)
         node = node->prev; // the interest heads the pair
-    switch (node->type) {
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN: {
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_LIGHTS: {
         auto *source = static_cast<light *>(node->data);
         return addObject(node, source ? VN_lightCopy(source) : nullptr,
                          [=](light *copy) { VN_copyLightShader(copy, source->shader); });
     }
-    case VN_GRAF_MATERIAL: {
+    case VN_CHAP_MATERIALS: {
         auto *source = static_cast<__VN_Material *>(node->data);
         return addObject(node, VN_materialCopy(source),
                          [=](__VN_Material *copy) { VN_copyMaterialShaders(copy, source); });
     }
-    case VN_GRAF_TEXTURE3D: {
+    case VN_CHAP_TEXTURES3D: {
         auto *source = static_cast<__VN_Texture3D *>(node->data);
         return addObject(node, VN_txt3dCopy(source),
                          [=](__VN_Texture3D *copy) { VN_copyT3DShader(copy, source->udf); });
     }
-    case VN_GRAF_WAVE:
+    case VN_CHAP_WAVES:
         return addObject(node, VN_waveDuplicate(static_cast<wave_list_struct *>(node->data)),
                          [](wave_list_struct *) {});
     default:

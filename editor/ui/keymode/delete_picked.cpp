@@ -10,6 +10,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -49,25 +50,20 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 // False: it stays
 static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
 {
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_MODELS:
         if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL) {
             VN_mdlDeleteSelection(VN_glbManip.target, VN_glbManip.target);
             return true;
         }
         return deleteModel(press, node);
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-    case VN_GRAF_WAVE:
-    case VN_GRAF_SELECTION:
-    case VN_GRAF_MATERIAL:
-    case VN_GRAF_TEXTURE2D:
-    case VN_GRAF_TEXTURE3D:
-    case VN_GRAF_ANIMATION:
+    case VN_CHAP_LIGHTS:
+    case VN_CHAP_WAVES:
+    case VN_CHAP_NSELECTIONS:
+    case VN_CHAP_MATERIALS:
+    case VN_CHAP_TEXTURES2D:
+    case VN_CHAP_TEXTURES3D:
+    case VN_CHAP_ANIMATION:
         VN_graflistDeleteNode(vn_currentGrafList(), node, 0);
         return true;
     default:

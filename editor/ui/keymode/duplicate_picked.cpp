@@ -2,11 +2,13 @@
 
 #include "editor/ui/keymode/keys.h"
 
+#include "core/database/chapters.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
@@ -74,28 +76,23 @@ void vn_supraDuplicate(VN_Event *press)
     if (!node)
         return;
 
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_MODELS:
         if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL)
             vn_duplicateSelection(1, 0);
         else if (!duplicateModel(*press, node))
             return;
         break;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-    case VN_GRAF_MATERIAL:
-    case VN_GRAF_TEXTURE3D:
-    case VN_GRAF_WAVE:
+    case VN_CHAP_LIGHTS:
+    case VN_CHAP_MATERIALS:
+    case VN_CHAP_TEXTURES3D:
+    case VN_CHAP_WAVES:
         duplicateObject(node);
         break;
-    case VN_GRAF_TEXTURE2D:
+    case VN_CHAP_TEXTURES2D:
         VN_statusDisplayMessage("2D Textures cannot be duplicated..", VN_SEVERITY_MESSAGE);
         break;
-    case VN_GRAF_ANIMATION:
+    case VN_CHAP_ANIMATION:
         VN_statusDisplayMessage("Animation cannot be duplicated..", VN_SEVERITY_MESSAGE);
         break;
     default:
