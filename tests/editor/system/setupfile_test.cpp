@@ -233,7 +233,7 @@ void expectCounted(int first, Fields... fields)
 // field shows.
 TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
 {
-    const char *const path = "tests/system/every_key.sts";
+    const char *const path = "tests/editor/system/every_key.sts";
     const std::string before = save();
     VN_SprdSetup spreadsheet = {};
     spreadsheet.name = "lights";
