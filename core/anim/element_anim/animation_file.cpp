@@ -157,7 +157,8 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
         });
 
     auto *lit = chapter == VN_cid.id[VN_CHAP_LIGHTS] ? static_cast<light *>(elem->data) : nullptr;
-    if (!lit || lit->type != VN_LIGHT_SPOT) {
+    const bool isInterest = elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST;
+    if (!lit || lit->type != VN_LIGHT_SPOT || isInterest) {
         VN_edChapterAnimElemChangeName(elem, chapter, oldName, prefix, name);
         return;
     }
