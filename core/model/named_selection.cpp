@@ -44,7 +44,6 @@ VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type)
 
 __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
 {
-    vn_nselectionSaveHistory(name);
     VN_NamedSelection *selection = VN_nselectionAllocate(name, type);
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = selection ? VN_graflistAddData(list, selection, VN_GRAF_SELECTION, 0) : nullptr;

@@ -43,6 +43,7 @@
 #include "core/matter/users.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/named_selection.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -883,12 +884,20 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     __VN_Model *guest = make("guest"), *follower = make("follower");
     animate(guest, VN_FCV_MODEL_ROTATION_X, 4);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, guest, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    const auto choose = [this](__VN_Model *model) { // both scenes call it the same
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION),
+                                {true, false, false}, 1);
+    };
+    choose(guest);
     nameScene("visit");
     ASSERT_EQ(1, save(db));
     clearScene();
 
     __VN_Model *host = make("host"), *lost = make("lost");
     animate(host, VN_FCV_MODEL_TRANSLATION_X, 5);
+    choose(host);
     nameScene("home");
     evaluate();
     expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), 1); }},
@@ -897,6 +906,28 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
         ;
     VN_historyDispose(); // the guests go with it
     takeModels();
+}
+
+TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
+{
+    VN_selectGrafnode(list, nodeOf(show("box")), VN_SELECT_NODE);
+    const Files before = saved();
+    __VN_GrafNode *node = nullptr;
+    const std::function<void()> steps[] = {[&] {
+                                               node =
+                                                   vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
+                                               vn_nselectionSetContent(node, {true, false, false}, 1);
+                                           },
+                                           [&] { VN_graflistDeleteGrafnode(list, node); }};
+    for (const auto &step : steps) {
+        vn_historyBeginCommand("step");
+        step();
+        vn_historyEndCommand();
+    }
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "chosen");
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    expectSame(saved(), before);
 }
 
 // Commands that save nothing of what they change

@@ -20,6 +20,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/named_selection.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -50,6 +51,8 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name)
         VN_modelChangeName(static_cast<__VN_Model *>(object), name);
     else if (is(VN_CHAP_WAVES))
         VN_strSet(&static_cast<wave_list_struct *>(object)->name, name);
+    else if (is(VN_CHAP_NSELECTIONS))
+        VN_strSet(&static_cast<VN_NamedSelection *>(object)->name, name);
     else if (is(VN_CHAP_LIGHTS)) {
         // The light of an interest has a name of its own.
         auto *lig = static_cast<light *>(object);

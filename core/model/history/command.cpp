@@ -60,6 +60,8 @@ void history::saveMade()
             saveMadeTexture(node);
         else if (node->type == VN_GRAF_WAVE)
             saveMadeWave(node);
+        else if (node->type == VN_GRAF_SELECTION)
+            saveMadeSelection(node);
         else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
             saveExistence(node);
     }

@@ -20,6 +20,7 @@ void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
 void saveMadeMaterial(__VN_GrafNode *node);
 void saveMadeWave(__VN_GrafNode *node);
 void saveMadeTexture(__VN_GrafNode *node);
+void saveMadeSelection(__VN_GrafNode *node); // a named one
 bool isNoted(const void *object); // it is new
 
 // Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step

@@ -30,6 +30,7 @@ class Selection : public State
 {
   public:
     explicit Selection(const char *of) : name(of), saved(read()) {}
+    explicit Selection(VN_NamedSelection *one) : name(one->name), isMade(true), record(one) {}
 
     bool isIdle() const override { return read() == saved; }
 
@@ -44,8 +45,7 @@ class Selection : public State
         std::optional<Content> now = read();
         if (__VN_GrafNode *node = find())
             VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
-        if (saved)
-            make(*saved);
+        record = saved ? make(*saved) : nullptr;
         saved = std::move(now);
         changes.values = true;
         return true;
@@ -67,6 +67,12 @@ class Selection : public State
 
     __VN_GrafNode *find() const
     {
+        if (isMade && !record)
+            return nullptr;
+        if (__VN_GrafNode *own =
+                isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr)
+            return own;
+        // A later step may have brought it back as another record.
         for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
             if (node->type == VN_GRAF_SELECTION && node->data)
                 if (const char *own = static_cast<const VN_NamedSelection *>(node->data)->name;
@@ -94,7 +100,7 @@ class Selection : public State
         return content;
     }
 
-    void make(const Content &content) const
+    void *make(const Content &content) const
     {
         __VN_GrafNode *node = vn_nselectionCreate(strdup(name.c_str()), VN_NselType(content.type));
         const __VN_Elem *elem =
@@ -107,9 +113,12 @@ class Selection : public State
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
                                                  member.chapter, elem->index, member.index, member.relation,
                                                  1, 0, nullptr, 1);
+        return node ? node->data : nullptr;
     }
 
     std::string name;
+    bool isMade = false;          // by the command. One of another scene may have the same name
+    void *record = nullptr;       // of such a one, while it is there
     std::optional<Content> saved; // none: there was no such selection
 };
 
@@ -121,4 +130,11 @@ void vn_nselectionSaveHistory(const char *name)
         return;
     if (auto selection = std::make_unique<Selection>(name); !selection->isNew())
         save(std::move(selection));
+}
+
+// Also those that came with a scene
+void history::saveMadeSelection(__VN_GrafNode *node)
+{
+    if (auto *selection = static_cast<VN_NamedSelection *>(node->data); selection->name)
+        save(std::make_unique<Selection>(selection));
 }
