@@ -159,8 +159,10 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         present.erase(same);
     }
     for (const auto &[relation, curve] : present)
-        if (isOwn(curve, elem))
+        if (isOwn(curve, elem)) {
+            vn_edRemoveSwitch(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
+        }
     giveSwitches(curves, elem, chapter);
 
     // Those of weights are known by their numbers.
