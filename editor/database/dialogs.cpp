@@ -15,6 +15,9 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/textlist.h"
+#include "dialogs/file_contents.h"
+#include "dialogs/name_prompt.h"
+#include "dialogs/scrolling_message_box.h"
 #include "editor/ui/dialog.h"
 
 float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
@@ -33,8 +36,8 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
 
 int vn_dialogGetName(const char *title, char **prefix, char **name)
 {
-    enum Item { OK = 1, CANCEL, PREFIX, NAME };
-    __VN_Dialog *dialog = VN_dialogOpen(10005);
+    using enum dialogs::name_prompt::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setDialogTitle(dialog, title);
@@ -58,7 +61,7 @@ int vn_dialogGetName(const char *title, char **prefix, char **name)
 
 void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, const char *title)
 {
-    enum { CLOSE = 1, LINES, LABEL };
+    using enum dialogs::scrolling_message_box::Item;
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return;
@@ -67,7 +70,7 @@ void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, cons
     VN_setItemTitle(dialog, LABEL, label);
     VN_setTexview(dialog, LINES, list ? list->count : 0, list ? list->entries : nullptr);
     VN_dialDraw(dialog, 1);
-    while (VN_dialogGetEvent(dialog) != CLOSE) {
+    while (VN_dialogGetEvent(dialog) != EXIT) {
     }
     VN_dialogClose(dialog);
     VN_setTexview(dialog, LINES, 0, nullptr); // the list stays the caller's
@@ -75,13 +78,13 @@ void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, cons
 
 void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
 {
-    VN_scrollingMsgBoxId(list, 10004, label, title);
+    VN_scrollingMsgBoxId(list, dialogs::scrolling_message_box::DIALOG, label, title);
 }
 
 void vn_dialogShowMessages()
 {
-    enum { CLOSE = 1, LINES, LABEL };
-    __VN_Dialog *dialog = VN_dialogOpen(10016);
+    using enum dialogs::scrolling_message_box::Item; // that of a file has the same
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::file_contents::DIALOG);
     if (!dialog)
         return;
     std::vector<std::string> texts;
@@ -96,7 +99,7 @@ void vn_dialogShowMessages()
     VN_setTexview(dialog, LINES, lines->count, lines->entries);
     VN_textviewSetTopItem(dialog, LINES, lines->count);
     VN_dialDraw(dialog, 1);
-    while (VN_dialogGetEvent(dialog) != CLOSE) {
+    while (VN_dialogGetEvent(dialog) != EXIT) {
     }
     VN_dialogClose(dialog);
     VN_setTexview(dialog, LINES, 0, nullptr);
@@ -109,7 +112,8 @@ int VN_dialogShowStatus(const char *path)
     VN_dbfileGetContents(path, 0, &lines);
     if (!lines)
         return 1;
-    VN_scrollingMsgBoxId(lines, 10016, (std::string("Contents of ") + path).c_str(), nullptr);
+    VN_scrollingMsgBoxId(lines, dialogs::file_contents::DIALOG, (std::string("Contents of ") + path).c_str(),
+                         nullptr);
     VN_textListDispose(&lines);
     return 0;
 }

@@ -18,6 +18,8 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
+#include "dialogs/export_wavefront.h"
+#include "dialogs/import_wavefront.h"
 #include "editor/database/foreign_model_commands.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/canvas/main_window.h"
@@ -56,14 +58,14 @@ static void addToScene(__VN_Model *root)
 
 void vn_dialogModelReadWavefront()
 {
-    enum : int { BROWSE = 1, NAME, CANCEL, ACCEPT, ORDER_MESHES };
+    using enum dialogs::import_wavefront::Item;
 
-    __VN_Dialog *dialog = VN_dialogOpen(2020);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         if (item == ORDER_MESHES) {
             vn_flipItem(dialog, ORDER_MESHES);
         } else if (item == BROWSE) {
@@ -160,12 +162,12 @@ static void endHighlights()
 // false: given up
 static bool askForOptions(WavefrontOptions *options)
 {
-    enum : int { ACCEPT = 1, PATCHES_AS_MESHES, CURVES_AS_THEY_ARE };
+    using enum dialogs::export_wavefront::Item;
 
     bool isAccepted = true;
-    if (__VN_Dialog *dialog = VN_dialogOpen(2021)) {
+    if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         VN_dialogDraw(dialog);
-        for (int item; (item = VN_dialogGetEvent(dialog)) != ACCEPT;)
+        for (int item; (item = VN_dialogGetEvent(dialog)) != OK;)
             if (item == PATCHES_AS_MESHES || item == CURVES_AS_THEY_ARE)
                 vn_flipItem(dialog, item);
         *options = {vn_itemIsOn(dialog, PATCHES_AS_MESHES) != 0,

@@ -28,6 +28,8 @@
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/cluster_information.h"
+#include "dialogs/set_cluster.h"
 #include "editor/deform/cluster_dialogs.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
@@ -52,7 +54,7 @@ static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const st
 
 namespace
 {
-enum SetItem { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, ACTIVE_NAME = 7, WITH_CENTRE };
+using enum dialogs::set_cluster::Item;
 
 struct SetChoice {
     int item = 0; // CREATE, SET_ACTIVE or CANCEL; 0 there was no dialog
@@ -62,7 +64,7 @@ struct SetChoice {
 
 static SetChoice askForCluster(const __VN_Model *model, const kluster *active, int32_t *withCentre)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(6805);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return {};
 
@@ -168,6 +170,8 @@ namespace
 {
 class ClusterInfo
 {
+    using enum dialogs::cluster_information::Item;
+
   public:
     ClusterInfo(__VN_Dialog *dialog, __VN_Model *model);
     bool run(); // false: cancelled
@@ -175,19 +179,6 @@ class ClusterInfo
     int mode() const { return clusterMode; }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        LIST,
-        NAME = 5,
-        DELETE = 7,
-        SWITCH = 9,
-        DELETE_ANIMATION,
-        MEAN,
-        DISPLACE,
-        ANIMATED // all of the model
-    };
-
     void show();
     void choose(kluster *cluster);
     void rename();
@@ -328,9 +319,9 @@ bool ClusterInfo::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL)
         handle(item);
-    return item == ACCEPT;
+    return item == OK;
 }
 
 void VN_dialogClusterInfo(__VN_GrafNode *node)
@@ -340,7 +331,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
         VN_displayStatusMessage("No cluster found for this item");
         return;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(6801);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::cluster_information::DIALOG);
     if (!dialog)
         return;
 

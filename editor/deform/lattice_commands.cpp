@@ -13,6 +13,8 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "dialogs/lattice.h"
+#include "dialogs/lattice_information.h"
 #include "editor/deform/lattice_commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -57,10 +59,10 @@ struct Interpolations {
 
 static void createLattice(__VN_Model *model, int branch)
 {
-    enum Item { CELLS = 5, INTERPOLATION = 9, CANCEL = 15, CREATE };
+    using enum dialogs::lattice::Item;
     static Interpolations remembered(INTERPOLATION);
     Interpolations interpolations = remembered;
-    __VN_Dialog *dialog = VN_dialogOpen(1532);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     interpolations.show(dialog);
@@ -106,10 +108,10 @@ void vn_dialogGetLattice(int branch)
 
 void vn_dialogInfoLattice(int branch)
 {
-    enum Item { KIND = 2, ACTIVE, CELLS = 9, INTERPOLATION = 13, CANCEL = 19, APPLY };
+    using enum dialogs::lattice_information::Item;
     __VN_Model *model = vn_modelToDeform("To get info on a lattice,");
     VN_Lattice *lattice = model ? headOf(model, branch) : nullptr;
-    __VN_Dialog *dialog = lattice ? VN_dialogOpen(1843) : nullptr;
+    __VN_Dialog *dialog = lattice ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 

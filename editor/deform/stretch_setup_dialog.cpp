@@ -25,31 +25,18 @@
 #include "core/model/scene_valid.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
+#include "dialogs/quick_stretch.h"
 #include "editor/deform/stretch_commands.h"
 #include "editor/deform/stretch_models.h"
 #include "editor/ui/dialog.h"
 
 namespace
 {
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    FIRST_LABEL,
-    EFFECTS = 7, // of the page: flexing, stretching, yielding
-    KEY_PAGE = 28,
-    OWN_SETTINGS,
-    OPTIONS, // popup menus, of the page
-    LOCK_LABEL = 34,
-    LOCKS, // three for each effect of the page
-    PAGE = 44,
-    KEY_ALL,
-    TAGGED_ONLY,
-    ALL_EFFECTS = 54, // all twelve
-    LAST = 67
-};
+using enum dialogs::quick_stretch::Item;
 constexpr int PAGE_MENU = 3, OPTION_MENU = 4;
-constexpr int limits[3] = {10, 13, 16},
-              sensitivities[3] = {19, 22, 25}; // each with arrows and a slider behind
+constexpr int limits[3] = {LIMIT_FLEXING, LIMIT_STRETCHING, LIMIT_YIELDING},
+              sensitivities[3] = {SENSITIVITY_FLEXING, SENSITIVITY_STRETCHING,
+                                  SENSITIVITY_YIELDING}; // each with arrows and a slider behind
 
 class StretchDialog
 {
@@ -186,10 +173,10 @@ bool StretchDialog::run()
     for (;;) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         const int item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
-        if (item == ACCEPT)
+        if (item == OK)
             readFields();
-        if (item == ACCEPT || item == CANCEL || !event)
-            return item == ACCEPT;
+        if (item == OK || item == CANCEL || !event)
+            return item == OK;
         if (item > 0)
             handle(item, event->value);
     }
@@ -252,7 +239,7 @@ void VN_dialogQuickStretchSetup()
 {
     static int remembered = VN_QS_LINEAR_VELOCITY;
     const std::vector<__VN_Model *> models = vn_selectedToStretch();
-    __VN_Dialog *dialog = models.empty() ? nullptr : VN_dialogOpen(6134);
+    __VN_Dialog *dialog = models.empty() ? nullptr : VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -27,6 +27,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "dialogs/wave.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/deform/wave_commands.h"
 #include "editor/deform/wave_pick.h"
@@ -37,6 +38,8 @@
 
 namespace
 {
+using enum dialogs::wave::Item;
+
 class WaveDialog
 {
   public:
@@ -44,24 +47,6 @@ class WaveDialog
     bool run(); // false: cancelled
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        NAME = 4,
-        TYPE = 6, // three buttons
-        REPEATS = 17,
-        PERIODIC,
-        MOVES_UP,
-        VELOCITY,
-        ACCELERATION,
-        START,
-        END,
-        FALLOFF_START,
-        FALLOFF_END,
-        MOVES_ON = 27,
-        MOVES_OUT,
-        PREFIX = 30
-    };
     static constexpr int displacements[] = {MOVES_UP, MOVES_ON, MOVES_OUT};
 
     void showDisplacement();
@@ -161,8 +146,8 @@ bool WaveDialog::run()
     VN_dialogDraw(dialog);
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
-        if (item == CANCEL || (item == ACCEPT && accept()))
-            return item == ACCEPT;
+        if (item == CANCEL || (item == OK && accept()))
+            return item == OK;
         handle(item);
     }
 }
@@ -170,7 +155,7 @@ bool WaveDialog::run()
 static bool askSettings(wave_list_struct *wave, bool isNew)
 {
     __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
-    __VN_Dialog *dialog = elem && elem->listNode ? VN_dialogOpen(2079) : nullptr;
+    __VN_Dialog *dialog = elem && elem->listNode ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return false;
     const bool isAccepted = WaveDialog(dialog, wave, elem, isNew).run();

@@ -19,6 +19,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/channel_connections.h"
 #include "editor/anim/expression.h"
 #include "editor/anim/expression/expression_picker.h"
 #include "editor/devices/dialogs.h"
@@ -112,6 +113,8 @@ enum Mode : int { TO_OBJECT, FROM_OBJECT, BETWEEN_CHANNELS };
 Mode mode = TO_OBJECT; // as the dialog was left
 bool showsFormulas = false;
 
+using enum dialogs::channel_connections::Item;
+
 class ConnectionDialog
 {
   public:
@@ -134,34 +137,16 @@ class ConnectionDialog
         }
         VN_dialogDraw(dialog);
         int item;
-        while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
+        while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
             if (item <= 0)
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             VN_dialDraw(dialog, 0);
         }
-        return item == ACCEPT;
+        return item == OK;
     }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        TITLE,
-        CONNECTIONS,
-        CONNECT,
-        TARGETS = 7,
-        SOURCES = 9,
-        OFFSET = 11,
-        SCALE = 13,
-        ON,
-        AS_FORMULAS,
-        EDIT,
-        FIRST_MODE,
-        REMOVE = 24,
-        MOVE
-    };
-
     std::vector<int> selected(int item) const
     {
         int count = 0, *rows = nullptr;
@@ -503,7 +488,7 @@ class ConnectionDialog
 
 void vn_chnEditConnections(__VN_GrafNode *node, int first)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(6514);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     vn_chnValidate(*vn_vantChn);

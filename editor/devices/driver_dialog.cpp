@@ -16,6 +16,9 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/channel_calibration.h"
+#include "dialogs/channel_driver_settings.h"
+#include "dialogs/channel_drivers.h"
 #include "editor/devices/dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
@@ -39,36 +42,37 @@ void vn_chnShowNumber(__VN_Dialog *dialog, int item, float value, const char *fo
 
 static void showAvailable(__VN_Dialog *dialog, VN_ChnRunMode mode, VN_ChnRemote remote)
 {
-    for (const int item : {5, 6})
+    using enum dialogs::channel_driver_settings::Item;
+    for (const int item : {FREQUENCY, UNIT})
         VN_setStateGhost(dialog, item, mode != VN_CHN_FREQUENCY);
-    for (const int item : {8, 9})
+    for (const int item : {HOST_LABEL, HOST})
         VN_setStateGhost(dialog, item, remote == VN_CHN_LOCAL);
-    for (const int item : {10, 11})
+    for (const int item : {DIRECTORY_LABEL, DIRECTORY})
         VN_setStateGhost(dialog, item, remote != VN_CHN_OTHER_MACHINE);
-    for (const int item : {2, 3, 4})
-        VN_setStateItem(dialog, item, item == 2 + mode);
-    VN_setStateItem(dialog, 7, remote == VN_CHN_OTHER_MACHINE);
-    VN_setStateItem(dialog, 14, remote == VN_CHN_BROADCAST);
+    for (const int item : {SYNCED, FREE, AT_FREQUENCY})
+        VN_setStateItem(dialog, item, item == SYNCED + int(mode));
+    VN_setStateItem(dialog, REMOTE, remote == VN_CHN_OTHER_MACHINE);
+    VN_setStateItem(dialog, BROADCAST, remote == VN_CHN_BROADCAST);
 }
 
 static void editSettings(_vn_ChnDrv *driver)
 {
-    enum { REMOTE = 7, ACCEPT = 12, CANCEL, BROADCAST };
-    __VN_Dialog *dialog = VN_dialogOpen(6511);
+    using enum dialogs::channel_driver_settings::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_ChnRunMode mode = driver->runMode;
     VN_ChnRemote remote = driver->remote;
-    vn_chnShowNumber(dialog, 5, driver->frequency, "%.4f");
-    VN_setTexed(dialog, 9, driver->remoteHost.c_str());
-    VN_setTexed(dialog, 11, driver->remoteDirectory.c_str());
+    vn_chnShowNumber(dialog, FREQUENCY, driver->frequency, "%.4f");
+    VN_setTexed(dialog, HOST, driver->remoteHost.c_str());
+    VN_setTexed(dialog, DIRECTORY, driver->remoteDirectory.c_str());
     showAvailable(dialog, mode, remote);
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
-        if (item >= 2 && item <= 4)
-            mode = VN_ChnRunMode(item - 2);
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+        if (item >= SYNCED && item <= AT_FREQUENCY)
+            mode = VN_ChnRunMode(item - SYNCED);
         else if (item == REMOTE)
             remote = remote == VN_CHN_OTHER_MACHINE ? VN_CHN_LOCAL : VN_CHN_OTHER_MACHINE;
         else if (item == BROADCAST)
@@ -78,37 +82,38 @@ static void editSettings(_vn_ChnDrv *driver)
         showAvailable(dialog, mode, remote);
         VN_dialDraw(dialog, 0);
     }
-    if (item == ACCEPT) {
-        const float frequency = VN_getTexedFloat(dialog, 5);
+    if (item == OK) {
+        const float frequency = VN_getTexedFloat(dialog, FREQUENCY);
         driver->runMode = mode;
         driver->frequency = frequency > 0 ? frequency : 10;
         driver->remote = remote;
-        driver->remoteHost = vn_chnFirstWord(dialog, 9);
-        driver->remoteDirectory = vn_chnFirstWord(dialog, 11);
+        driver->remoteHost = vn_chnFirstWord(dialog, HOST);
+        driver->remoteDirectory = vn_chnFirstWord(dialog, DIRECTORY);
     }
     VN_dialogClose(dialog);
 }
 
 static void calibrate(_vn_ChnDof *dof)
 {
-    enum { ACCEPT = 1, CANCEL, ON };
-    __VN_Dialog *dialog = VN_dialogOpen(6512);
+    using enum dialogs::channel_calibration::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    float *const numbers[] = {&dof->offset, &dof->scale, &dof->min, &dof->max};
-    for (int i = 0; i < 4; ++i)
-        vn_chnShowNumber(dialog, 5 + 2 * i, *numbers[i], "%1.6f");
+    const std::pair<int, float *> numbers[] = {
+        {OFFSET, &dof->offset}, {SCALE, &dof->scale}, {MINIMUM, &dof->min}, {MAXIMUM, &dof->max}};
+    for (const auto &[field, number] : numbers)
+        vn_chnShowNumber(dialog, field, *number, "%1.6f");
     int on = dof->on;
     VN_setStateItem(dialog, ON, on);
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         if (item == ON)
             VN_setStateItem(dialog, ON, on = !on);
-    if (item == ACCEPT) {
-        for (int i = 0; i < 4; ++i)
-            *numbers[i] = VN_getTexedFloat(dialog, 5 + 2 * i);
+    if (item == OK) {
+        for (const auto &[field, number] : numbers)
+            *number = VN_getTexedFloat(dialog, field);
         dof->max = std::max(dof->min, dof->max);
         dof->on = on;
     }
@@ -194,28 +199,18 @@ class DriverDialog
         show();
         VN_dialogDraw(dialog);
         int item;
-        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+        while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
             if (item <= 0)
                 continue;
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             show();
             VN_dialDraw(dialog, 0);
         }
-        return item == ACCEPT;
+        return item == OK;
     }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        ADD,
-        REMOVE,
-        DRIVERS = 6,
-        CHANNELS = 9,
-        CONNECTIONS = 12,
-        REPLACE,
-        SETTINGS
-    };
+    using enum dialogs::channel_drivers::Item;
 
     bool hasDriver() const { return driver >= 0 && driver < int(setup.drivers.size()); }
 
@@ -369,7 +364,7 @@ class DriverDialog
 void VN_dialogChnGlobalSetup()
 {
     VN_chnInitialisation();
-    __VN_Dialog *dialog = VN_dialogOpen(6510);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::channel_drivers::DIALOG);
     if (!dialog)
         return;
     vn_chnValidate(*vn_vantChn);

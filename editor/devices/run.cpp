@@ -39,6 +39,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/blind_recording.h"
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/live_connections.h"
@@ -250,7 +251,7 @@ class ChannelRun
         recordingSince = irix::now();
         drivers.startTimer(time);
         drivers.post(VN_CHN_OP_RUN);
-        if (blind && !VN_standaloneRenderer && (notice = VN_dialogOpen(6515)))
+        if (blind && !VN_standaloneRenderer && (notice = VN_dialogOpen(dialogs::blind_recording::DIALOG)))
             VN_dialDraw(notice, 0);
         showState();
     }

@@ -26,6 +26,8 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
+#include "dialogs/load_a_take.h"
+#include "dialogs/record_takes.h"
 #include "editor/database/scenefile.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/take_load.h"
@@ -157,9 +159,9 @@ vn_TakePlace vn_chnTakePlace(const std::string &path)
 
 void VN_dialogChnTakeRecordSetup()
 {
-    enum { ACCEPT = 1, CANCEL, DIRECTORY = 4, BROWSE, NAME = 7, NUMBER = 9, AS_TEXT, AS_BINARY };
+    using enum dialogs::record_takes::Item;
     VN_chnInitialisation();
-    __VN_Dialog *dialog = VN_dialogOpen(6517);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     const auto show = [=](const vn_TakePlace &place) {
@@ -175,7 +177,7 @@ void VN_dialogChnTakeRecordSetup()
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL &&
-           (item != ACCEPT || !isFolder(vn_chnFirstWord(dialog, DIRECTORY), W_OK))) {
+           (item != OK || !isFolder(vn_chnFirstWord(dialog, DIRECTORY), W_OK))) {
         if (item == BROWSE) {
             if (const std::string path = browse(dialog, DIRECTORY, "Take Directory"); !path.empty())
                 show(vn_chnTakePlace(path));
@@ -186,7 +188,7 @@ void VN_dialogChnTakeRecordSetup()
         }
         VN_dialDraw(dialog, 0);
     }
-    if (item == ACCEPT) {
+    if (item == OK) {
         const std::string directory = vn_chnFirstWord(dialog, DIRECTORY),
                           name = vn_chnFirstWord(dialog, NAME);
         if (directory != vn_vantChn->takeDirectory || name != vn_vantChn->takeName)
@@ -206,17 +208,7 @@ namespace
 class TakeDialog
 {
   public:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        FOLDER = 4,
-        BROWSE,
-        LAST_ONE,
-        LENGTH = 8,
-        START = 10,
-        END = 14,
-        RESCAN = 18
-    };
+    using enum dialogs::load_a_take::Item;
 
     TakeDialog(__VN_Dialog *opened, const _vn_Chns &channels) : dialog(opened), setup(channels)
     {
@@ -291,25 +283,25 @@ class TakeDialog
 void VN_dialogChnLoadTakeData()
 {
     VN_chnInitialisation();
-    __VN_Dialog *dialog = VN_dialogOpen(6518);
+    __VN_Dialog *dialog = VN_dialogOpen(TakeDialog::DIALOG);
     if (!dialog)
         return;
     TakeDialog take(dialog, *vn_vantChn);
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != TakeDialog::CANCEL &&
-           (item != TakeDialog::ACCEPT || !isFolder(take.folder(), R_OK))) {
+           (item != TakeDialog::OK || !isFolder(take.folder(), R_OK))) {
         take.handle(item);
         VN_dialDraw(dialog, 0);
     }
-    if (item == TakeDialog::ACCEPT) {
+    if (item == TakeDialog::OK) {
         vn_vantChn->takePath = take.folder();
         vn_vantChn->loadsLastTake = take.usesLast;
         vn_vantChn->takeFrom = take.from();
         vn_vantChn->takeTo = take.to();
     }
     VN_dialogClose(dialog);
-    if (item != TakeDialog::ACCEPT)
+    if (item != TakeDialog::OK)
         return;
     vn_statusWork("Loading take, please wait...");
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))

@@ -18,6 +18,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/dope_sheet_setup.h"
 #include "editor/dopesheet.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/dopesheet/keys.h"
@@ -277,8 +278,8 @@ void vn_dopeShowButtons()
 
 void VN_dopeSetupDialogue()
 {
-    enum : int { SETUP = 10060, OK = 1, CANCEL = 2, SNAP = 4, NO_SNAP = 5 };
-    __VN_Dialog *dialog = VN_dialogOpen(SETUP);
+    using enum dialogs::dope_sheet_setup::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -22,6 +22,7 @@
 #include "core/system/long_work.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "dialogs/extrusion.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/extrude_command.h"
 #include "editor/geometry/solid_command.h"
@@ -54,34 +55,9 @@ static Settings settings; // of the last time
 
 // ---- The dialog ----
 
-enum Item {
-    STEPS_LABEL = 1,
-    STEPS,
-    DEPTH_LABEL,
-    DEPTH,
-    SUBDIVISION_LABEL = 7,
-    SUBDIVISION,
-    CAPS,
-    BEVELS,
-    RADIUS_LABEL,
-    RADIUS,
-    BEVEL_STEPS = 14,
-    TOP,
-    SIDE,
-    BOTTOM,
-    PATCH_TYPES,
-    CANCEL = 21,
-    OK,
-    AXES = 24, // three, and a path
-    TRANSFORMATIONS = 28,
-    PATH_AT_POLYGONS,
-    DEGREES = 31,
-    REPETITION = 35,
-    SURFACE_STEPS_LABEL = 40,
-    SURFACE_STEPS
-};
+using enum dialogs::extrusion::Item;
 
-static constexpr vn_SolidButtons buttons = {5, 6, 30, PATCH_TYPES, DEGREES};
+static constexpr vn_SolidButtons buttons = {MESH, PATCH, NURBS, PATCH_TYPES, DEGREES};
 
 static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
 {
@@ -149,7 +125,7 @@ static DataPtr dataOf(const Settings &from, __VN_RepetitionData *repetition)
 
 static DataPtr askHow(bool isNurbs)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1130);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
     const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;

@@ -1,9 +1,10 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/four_sided.h"
+#include "dialogs/four_sided_surface.h"
 #include "editor/ui/dialog.h"
 
-enum Item { ACCEPT = 1, CANCEL = 2, FIRST_CHOICE = 4, LAST_CHOICE = 7 };
+using enum dialogs::four_sided_surface::Item;
 
 static void choose(__VN_Dialog *dialog, int choice)
 {
@@ -14,17 +15,17 @@ static void choose(__VN_Dialog *dialog, int choice)
 
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data)
 {
-    if (__VN_Dialog *dialog = VN_dialogOpen(2900)) {
+    if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         const int former = vn_fourSidedParametrization;
         choose(dialog, former);
         VN_dialogDraw(dialog);
 
         int item;
-        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+        while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
             if (item >= FIRST_CHOICE && item <= LAST_CHOICE)
                 choose(dialog, item - FIRST_CHOICE);
 
-        vn_fourSidedAccepted = item == ACCEPT;
+        vn_fourSidedAccepted = item == OK;
         if (!vn_fourSidedAccepted)
             choose(dialog, former);
         VN_dialogClose(dialog);

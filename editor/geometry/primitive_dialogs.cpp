@@ -15,14 +15,26 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/arc.h"
+#include "dialogs/circle.h"
+#include "dialogs/cone.h"
+#include "dialogs/cube.h"
+#include "dialogs/cylinder.h"
+#include "dialogs/dodecahedron.h"
+#include "dialogs/grid.h"
+#include "dialogs/icosahedron.h"
+#include "dialogs/octahedron.h"
+#include "dialogs/sphere.h"
+#include "dialogs/spiral.h"
+#include "dialogs/square.h"
+#include "dialogs/tetrahedron.h"
+#include "dialogs/torus.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
 namespace
 {
-enum { ACCEPT = 1, CANCEL };
-
 // Of what kind the geometry is: each has a button, unless it is 0, and its own choices of types or degrees
 struct Kind {
     int button;
@@ -83,16 +95,24 @@ struct Kinds {
         return (all[current].choices[direction].count == 4 ? four : three)[chosen(direction)];
     }
 };
-enum CurveKind { SPLINE, NURBS_CURVE };
-enum SurfaceKind { MESH, PATCH, NURBS_SURFACE };
+enum CurveKind { IS_SPLINE, IS_NURBS_CURVE };
+enum SurfaceKind { IS_MESH, IS_PATCH, IS_NURBS_SURFACE };
 
-constexpr Kinds curveKinds(int nurbs)
+constexpr Kinds curveKinds(int types, int nurbs, int degrees)
 {
-    return {{{0, {{3, 3}, {}}}, {nurbs, {{nurbs + 1, 3}, {}}}, {}}};
+    return {{{0, {{types, 3}, {}}}, {nurbs, {{degrees, 3}, {}}}, {}}};
 }
-constexpr Kinds surfaceKinds(int types, int nurbs)
+
+// The first of the buttons for each direction
+struct Directions {
+    int u, v;
+};
+constexpr Kinds surfaceKinds(int mesh, int patch, Directions types, int nurbs, Directions degrees)
 {
-    return {{{3, {}}, {4, {{5, types}, {5 + types, types}}}, {nurbs, {{nurbs + 1, 3}, {nurbs + 4, 3}}}}};
+    const int nbTypes = types.v - types.u;
+    return {{{mesh, {}},
+             {patch, {{types.u, nbTypes}, {types.v, nbTypes}}},
+             {nurbs, {{degrees.u, 3}, {degrees.v, 3}}}}};
 }
 
 // The answers are read from the dialog that was closed. Null: cancelled
@@ -101,7 +121,10 @@ __VN_Dialog *ask(int number, Kinds *kinds = nullptr)
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (dialog && kinds)
         kinds->show(dialog);
-    return vn_askDialog(dialog, ACCEPT, CANCEL, kinds ? Kinds::click : nullptr, kinds) ? dialog : nullptr;
+    return vn_askDialog(dialog, dialogs::sphere::OK, dialogs::sphere::CANCEL, kinds ? Kinds::click : nullptr,
+                        kinds)
+               ? dialog
+               : nullptr;
 }
 
 int stepsOf(__VN_Dialog *dialog, int item) // files hold 16 bits
@@ -165,7 +188,7 @@ void addMesh(const char *name, VN_Mesh *mesh)
 
 void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
 {
-    constexpr int SIZE = 3;
+    using enum dialogs::tetrahedron::Item; // all of them have the same
     __VN_Dialog *dialog = ask(number);
     const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
     if (dialog && isSize(size))
@@ -176,7 +199,7 @@ using RoundMaker = VN_Mesh *(*)(float height, float radius, int longitude, int b
 
 void addRound(int number, const char *name, RoundMaker make)
 {
-    enum { RADIUS = 3, HEIGHT, LONGITUDE, LATITUDE, BASE };
+    using enum dialogs::cylinder::Item; // the cone has the same
     __VN_Dialog *dialog = ask(number);
     if (!dialog)
         return;
@@ -201,15 +224,15 @@ void addRound(int number, const char *name, RoundMaker make)
 
 void VN_dialogGetCircle()
 {
-    enum { RADIUS = 6, STEPS };
-    static Kinds kinds = curveKinds(10);
-    __VN_Dialog *dialog = ask(1170, &kinds);
+    using enum dialogs::circle::Item;
+    static Kinds kinds = curveKinds(TYPES, NURBS, DEGREES);
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
     const float radius = VN_getTexedFloat(dialog, RADIUS);
     const int steps = stepsOf(dialog, STEPS);
-    const bool isNurbs = kinds.current == NURBS_CURVE;
+    const bool isNurbs = kinds.current == IS_NURBS_CURVE;
     if (!isRadius(radius) || !isEnough(steps, isNurbs ? kinds.order() : 3))
         return;
     if (isNurbs)
@@ -220,16 +243,16 @@ void VN_dialogGetCircle()
 
 void VN_dialogGetArc()
 {
-    enum { RADIUS = 6, START, END, STEPS };
-    static Kinds kinds = curveKinds(14);
-    __VN_Dialog *dialog = ask(1180, &kinds);
+    using enum dialogs::arc::Item;
+    static Kinds kinds = curveKinds(TYPES, NURBS, DEGREES);
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
     const float radius = VN_getTexedFloat(dialog, RADIUS), start = radiansOf(dialog, START),
                 end = radiansOf(dialog, END);
     const int steps = stepsOf(dialog, STEPS);
-    const bool isNurbs = kinds.current == NURBS_CURVE;
+    const bool isNurbs = kinds.current == IS_NURBS_CURVE;
     if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(radius))
         return;
     if (isNurbs)
@@ -240,9 +263,9 @@ void VN_dialogGetArc()
 
 void VN_dialogGetSpiral()
 {
-    enum { START_RADIUS = 6, END_RADIUS, START, END, HEIGHT, STEPS };
-    static Kinds kinds = curveKinds(18);
-    __VN_Dialog *dialog = ask(1181, &kinds);
+    using enum dialogs::spiral::Item;
+    static Kinds kinds = curveKinds(TYPES, NURBS, DEGREES);
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
@@ -250,7 +273,7 @@ void VN_dialogGetSpiral()
     const float start = radiansOf(dialog, START), end = radiansOf(dialog, END);
     const float height = VN_getTexedFloat(dialog, HEIGHT);
     const int steps = stepsOf(dialog, STEPS);
-    const bool isNurbs = kinds.current == NURBS_CURVE;
+    const bool isNurbs = kinds.current == IS_NURBS_CURVE;
     if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(std::min(from, to)))
         return;
     if (isNurbs)
@@ -263,8 +286,8 @@ void VN_dialogGetSpiral()
 
 void VN_dialogGetSquare()
 {
-    constexpr int SIZE = 3;
-    if (__VN_Dialog *dialog = ask(1160); dialog && isSize(VN_getTexedFloat(dialog, SIZE)))
+    using enum dialogs::square::Item;
+    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isSize(VN_getTexedFloat(dialog, SIZE)))
         add("square", VN_MODELTYPE_SPLINE, VN_splineSquare(VN_getTexedFloat(dialog, SIZE)));
 }
 
@@ -272,8 +295,8 @@ void VN_dialogGetSquare()
 
 void VN_dialogGetCube()
 {
-    constexpr int SIZE = 3;
-    if (__VN_Dialog *dialog = ask(1020); dialog && isSize(VN_getTexedFloat(dialog, SIZE))) {
+    using enum dialogs::cube::Item;
+    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isSize(VN_getTexedFloat(dialog, SIZE))) {
         const float half = VN_getTexedFloat(dialog, SIZE) / 2;
         add("cube", VN_MODELTYPE_MESH, VN_meshCube({half, half, half}, {-half, -half, -half}));
     }
@@ -281,54 +304,54 @@ void VN_dialogGetCube()
 
 void VN_dialogGetCylinder()
 {
-    addRound(1060, "cyl", VN_meshCylinder);
+    addRound(dialogs::cylinder::DIALOG, "cyl", VN_meshCylinder);
 }
 
 void VN_dialogGetCone()
 {
-    addRound(1050, "cone", VN_meshCone);
+    addRound(dialogs::cone::DIALOG, "cone", VN_meshCone);
 }
 
 void VN_dialogGetTetrahedron()
 {
-    addSolid(7060, "tetra", VN_meshTetrahedron);
+    addSolid(dialogs::tetrahedron::DIALOG, "tetra", VN_meshTetrahedron);
 }
 
 void VN_dialogGetOctahedron()
 {
-    addSolid(7070, "octa", VN_meshOctahedron);
+    addSolid(dialogs::octahedron::DIALOG, "octa", VN_meshOctahedron);
 }
 
 void VN_dialogGetIcosahedron()
 {
-    addSolid(7080, "icosa", VN_meshIcosahedron);
+    addSolid(dialogs::icosahedron::DIALOG, "icosa", VN_meshIcosahedron);
 }
 
 void VN_dialogGetDodecahedron()
 {
-    addSolid(1025, "dodeca", VN_meshDodecahedron);
+    addSolid(dialogs::dodecahedron::DIALOG, "dodeca", VN_meshDodecahedron);
 }
 
 // ---- Surfaces
 
 void VN_dialogGetSphere()
 {
-    enum { RADIUS = 11, U_STEPS, V_STEPS };
-    static Kinds kinds = surfaceKinds(3, 19);
-    __VN_Dialog *dialog = ask(1030, &kinds);
+    using enum dialogs::sphere::Item;
+    static Kinds kinds = surfaceKinds(MESH, PATCH, {U_TYPES, V_TYPES}, NURBS, {U_DEGREES, V_DEGREES});
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
     const float radius = VN_getTexedFloat(dialog, RADIUS);
     const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
-    const bool isNurbs = kinds.current == NURBS_SURFACE;
+    const bool isNurbs = kinds.current == IS_NURBS_SURFACE;
     if (!areEnough(u, v, isNurbs ? kinds.order(0) - 1 : 3, isNurbs ? kinds.order(1) - 1 : 2) ||
         !isRadius(radius))
         return;
     if (isNurbs)
         add("sphere", VN_MODELTYPE_NURBS_SURFACE,
             VN_nurbsSphere(radius, v, u, kinds.order(0), kinds.order(1)));
-    else if (kinds.current == PATCH)
+    else if (kinds.current == IS_PATCH)
         add("sphere", VN_MODELTYPE_PATCH, VN_patchSphere(radius, v, u, kinds.type(0), kinds.type(1)));
     else
         addMesh("sphere", VN_meshSphere(radius, v, u));
@@ -336,22 +359,22 @@ void VN_dialogGetSphere()
 
 void VN_dialogGetTorus()
 {
-    enum { SECTION = 11, RING, U_STEPS, V_STEPS };
-    static Kinds kinds = surfaceKinds(3, 21);
-    __VN_Dialog *dialog = ask(1040, &kinds);
+    using enum dialogs::torus::Item;
+    static Kinds kinds = surfaceKinds(MESH, PATCH, {U_TYPES, V_TYPES}, NURBS, {U_DEGREES, V_DEGREES});
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
     const float section = VN_getTexedFloat(dialog, SECTION), ring = VN_getTexedFloat(dialog, RING);
     const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
-    const bool isNurbs = kinds.current == NURBS_SURFACE;
+    const bool isNurbs = kinds.current == IS_NURBS_SURFACE;
     if (!areEnough(u, v, isNurbs ? kinds.order(0) : 3, isNurbs ? kinds.order(1) : 3) ||
         !isRadius(std::min(section, ring)))
         return;
     if (isNurbs)
         add("torus", VN_MODELTYPE_NURBS_SURFACE,
             VN_nurbsTorus(section, ring, v, u, kinds.order(0), kinds.order(1)));
-    else if (kinds.current == PATCH)
+    else if (kinds.current == IS_PATCH)
         add("torus", VN_MODELTYPE_PATCH, VN_patchTorus(section, ring, v, u, kinds.type(0), kinds.type(1)));
     else
         addMesh("torus", VN_meshTorus(section, ring, v, u));
@@ -359,9 +382,9 @@ void VN_dialogGetTorus()
 
 void VN_dialogGetRectGrid()
 {
-    enum { SIZE_X = 13, SIZE_Z, U_COUNT, V_COUNT };
-    static Kinds kinds = surfaceKinds(4, 23);
-    __VN_Dialog *dialog = ask(7090, &kinds);
+    using enum dialogs::grid::Item;
+    static Kinds kinds = surfaceKinds(MESH, PATCH, {U_TYPES, V_TYPES}, NURBS, {U_DEGREES, V_DEGREES});
+    __VN_Dialog *dialog = ask(DIALOG, &kinds);
     if (!dialog)
         return;
 
@@ -372,9 +395,9 @@ void VN_dialogGetRectGrid()
         refuse("Cell Size values must be greater than %.4f", double(least));
     else if (!areEnough(u, v, 1, 1))
         return;
-    else if (kinds.current == NURBS_SURFACE)
+    else if (kinds.current == IS_NURBS_SURFACE)
         add("grid", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(u, v, x, z, kinds.order(0), kinds.order(1)));
-    else if (kinds.current == PATCH)
+    else if (kinds.current == IS_PATCH)
         add("grid", VN_MODELTYPE_PATCH, VN_patchGrid(u, v, x, z, kinds.type(0), kinds.type(1)));
     else
         addMesh("grid", VN_meshGrid(u, v, x, z));

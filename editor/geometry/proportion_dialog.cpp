@@ -9,6 +9,7 @@
 #include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/question.h"
+#include "dialogs/proportional_modelling.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/dialog.h"
@@ -35,7 +36,7 @@ void vn_proportionalToggle()
 
 namespace
 {
-enum Item { PRESETS = 3, LIMIT = 9, GRAPH, GRID = 16, HALF_U, HALF_V = 20 };
+using enum dialogs::proportional_modelling::Item;
 
 struct Place {
     int x, y;
@@ -174,26 +175,27 @@ static void takeLimit(__VN_Dialog *dialog)
 
 static void greyGrid(__VN_Dialog *dialog)
 {
-    for (const int item : {6, 7, 15, 17, 18, 19, 20, 21, 22, 23, 24})
+    for (const int item : {RECTANGLE, ELLIPSE, HALF_LABEL, HALF_U, HALF_U_ARROWS, U_LABEL, HALF_V,
+                           HALF_V_ARROWS, V_LABEL, U_POINTS, V_POINTS})
         VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, GRID));
 }
 
 void vn_dialogProportional()
 {
-    enum { OK = 1, CANCEL };
+    using enum dialogs::proportional_modelling::Item;
     static constexpr float presets[][4] = {
         {0.333f, 0.666f, 0.666f, 0.333f}, {0.13f, 0.5f, 0.15f, 0}, {0.29f, 1, 0.36f, 0}};
     edited = vn_proportion;
-    const vn_RecordField fields[] = {{6, &edited.elliptic, VN_CHOICE, 0},
-                                     {7, &edited.elliptic, VN_CHOICE, 1},
-                                     {8, &edited.connected},
-                                     {12, &edited.inWorld, VN_CHOICE, 1},
-                                     {13, &edited.inWorld, VN_CHOICE, 0},
+    const vn_RecordField fields[] = {{RECTANGLE, &edited.elliptic, VN_CHOICE, 0},
+                                     {ELLIPSE, &edited.elliptic, VN_CHOICE, 1},
+                                     {CONNECTED, &edited.connected},
+                                     {WORLD, &edited.inWorld, VN_CHOICE, 1},
+                                     {MODEL, &edited.inWorld, VN_CHOICE, 0},
                                      {GRID, &edited.byRows},
                                      {HALF_U, &edited.nbU},
                                      {HALF_V, &edited.nbV},
-                                     {25, &edited.taggedOnly}};
-    __VN_Dialog *dialog = VN_dialogOpen(1222);
+                                     {TAGGED_ONLY, &edited.taggedOnly}};
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     vn_recordShow(dialog, fields);

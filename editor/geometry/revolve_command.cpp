@@ -25,6 +25,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "dialogs/revolution.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/solid_command.h"
 #include "editor/ui/dialog.h"
@@ -52,20 +53,9 @@ static Settings settings; // of the last time
 
 // ---- The dialog ----
 
-enum Item {
-    OK = 1,
-    CANCEL,
-    CAPS = 5,
-    SUBDIVISION = 9,
-    ANGLE,
-    STEPS,
-    AXES = 15, // five
-    SUBDIVISION_LABEL = 25,
-    SURFACE_STEPS_LABEL = 28,
-    SURFACE_STEPS
-};
+using enum dialogs::revolution::Item;
 
-static constexpr vn_SolidButtons buttons = {3, 4, 21, 6, 22};
+static constexpr vn_SolidButtons buttons = {MESH, PATCH, NURBS, PATCH_TYPES, DEGREES};
 
 static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
 {
@@ -84,7 +74,7 @@ static void show(__VN_Dialog *dialog, const vn_SolidChoice &what, bool isNurbs)
 
 static DataPtr askHow(bool isNurbs)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1100);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
     Settings now = settings;

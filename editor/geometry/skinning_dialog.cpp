@@ -4,24 +4,11 @@
 #include "core/editor_calls.h"
 #include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
+#include "dialogs/skinning.h"
 #include "editor/geometry/skinning_dialog.h"
 #include "editor/ui/dialog.h"
 
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    MESH,
-    PATCH,
-    SUBDIVISION = 6,
-    CAP,
-    SPLINE_TYPES, // 8 to 10
-    CLOSE = 11,
-    NURBS,
-    NURBS_TYPES,           // 13 to 15
-    PARAMETRISATIONS = 16, // to 19
-    STEPS_LABEL = 22,
-    STEPS
-};
+using enum dialogs::skinning::Item;
 
 namespace
 {
@@ -114,7 +101,7 @@ static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool nurbs)
 
 int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1230);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
@@ -122,13 +109,13 @@ int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
     show(dialog, nurbs);
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         if (item > 0) {
             hit(item, nurbs);
             show(dialog, nurbs);
         }
 
-    __VN_SkinningData *data = item == ACCEPT ? chosenData(dialog, nurbs) : nullptr;
+    __VN_SkinningData *data = item == OK ? chosenData(dialog, nurbs) : nullptr;
     VN_dialogClose(dialog);
     if (!data) {
         choices = former;

@@ -19,6 +19,8 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/zip_direction.h"
+#include "dialogs/zip_extents.h"
 #include "draw/overlay.h"
 #include "editor/geometry/zip_command.h"
 #include "editor/model/commands.h"
@@ -28,7 +30,7 @@
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 
-enum { ACCEPT = 1, CANCEL };
+using enum dialogs::zip_extents::Item;
 
 // ---- The direction of a row
 
@@ -62,9 +64,9 @@ static void hideRow(const __VN_GrafNode *node)
 // False: given up
 static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
 {
-    enum { ROWS = 3 };
+    using enum dialogs::zip_direction::Item;
     static int across = 0; // as it was chosen last
-    __VN_Dialog *dialog = VN_dialogOpen(6663);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
@@ -81,7 +83,7 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
     choose(across);
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         if (item == ROWS || item == ROWS + 1)
             choose(item - ROWS);
     VN_dialogClose(dialog);
@@ -89,7 +91,7 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
     node->selected = selected;
     vn_refreshAll();
     *flag = !across;
-    return item == ACCEPT;
+    return item == OK;
 }
 
 // ---- How far the band reaches
@@ -142,10 +144,10 @@ struct Extent {
     int item;
     int32_t VN_RelZipData::*value, VN_RelZipData::*opposite;
 };
-constexpr Extent extents[] = {{3, &VN_RelZipData::rwDown, &VN_RelZipData::rwUp},
-                              {6, &VN_RelZipData::rwUp, &VN_RelZipData::rwDown},
-                              {9, &VN_RelZipData::ptDown, &VN_RelZipData::ptUp},
-                              {12, &VN_RelZipData::ptUp, &VN_RelZipData::ptDown}};
+constexpr Extent extents[] = {{ROWS_BEFORE, &VN_RelZipData::rwDown, &VN_RelZipData::rwUp},
+                              {ROWS_AFTER, &VN_RelZipData::rwUp, &VN_RelZipData::rwDown},
+                              {POINTS_BEFORE, &VN_RelZipData::ptDown, &VN_RelZipData::ptUp},
+                              {POINTS_AFTER, &VN_RelZipData::ptUp, &VN_RelZipData::ptDown}};
 } // namespace
 
 static void showExtents(__VN_Dialog *dialog, const VN_RelZipData &band)
@@ -175,7 +177,7 @@ static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_Re
                                 const VN_RelZipData &limits, const __VN_Model *zipped)
 {
     band.*extent.value = std::clamp(VN_getTexedLong(dialog, extent.item), 0, int(limits.*extent.value));
-    if (const int count = roundOf(zipped, band, extent.item < 9))
+    if (const int count = roundOf(zipped, band, extent.item < POINTS_BEFORE))
         band.*extent.opposite = std::min(band.*extent.opposite, count - 1 - band.*extent.value);
     return band;
 }
@@ -184,7 +186,7 @@ static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_Re
 static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *band)
 {
     VN_RelZipData limits;
-    __VN_Dialog *dialog = vn_zipLimits(support, zipped, *band, &limits) ? VN_dialogOpen(6366) : nullptr;
+    __VN_Dialog *dialog = vn_zipLimits(support, zipped, *band, &limits) ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return false;
 
@@ -196,7 +198,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
     bool lies = vn_zipMove(support, zipped, *band, 1);
 
     int item;
-    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
         if (item < extents[0].item || item > extents[3].item + 2)
             continue;
         const VN_RelZipData wanted = readExtent(dialog, extents[item / 3 - 1], *band, limits, zipped);
@@ -213,7 +215,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
     }
     VN_dialogClose(dialog);
     former.restore();
-    return item == ACCEPT && lies;
+    return item == OK && lies;
 }
 
 // ---- The command

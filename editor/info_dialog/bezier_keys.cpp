@@ -15,6 +15,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/bezier_keys.h"
 #include "draw/overlay.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
@@ -22,27 +23,10 @@
 
 namespace
 {
-enum : int {
-    STEPS = 7,
-    NEW_HANDLES = 10,
-    NEW_SEGMENT = 15,
-    KEY = 19,
-    PREVIOUS,
-    NEXT,
-    IN_HANDLE = 23,
-    POSITION = 27,
-    OUT_HANDLE = 31,
-    HANDLES = 35,
-    SEGMENT = 40,
-    APPLY = 42,
-    CLOSED,
-    COUNT = 47,
-    LOCAL,
-    GLOBAL,
-    TYPE = 55
-};
-constexpr int newHandles[] = {10, 11, 13}, handles[] = {35, 36, 38}, newSegments[] = {15, 16},
-              segments[] = {40, 41}, spaces[] = {LOCAL, GLOBAL}, points[] = {IN_HANDLE, POSITION, OUT_HANDLE};
+using enum dialogs::bezier_keys::Item;
+constexpr int newHandles[] = {NEW_FREE, NEW_SYMMETRIC, NEW_ALIGNED}, handles[] = {FREE, SYMMETRIC, ALIGNED},
+              newSegments[] = {NEW_CURVE, NEW_LINE}, segments[] = {CURVE, LINE}, spaces[] = {LOCAL, GLOBAL},
+              points[] = {IN_HANDLE, POSITION, OUT_HANDLE};
 constexpr VN_HandleConstraint constraints[] = {VN_HANDLES_FREE, VN_HANDLES_SYMMETRIC, VN_HANDLES_ALIGNED};
 
 class KeyEditor
@@ -259,14 +243,14 @@ static void settle(__VN_GrafNode *node, void *before, bool accepted)
 
 void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
 {
-    static constexpr vn_InfoItems items = {.dialog = 1534,
-                                           .name = 5,
-                                           .prefix = 3,
-                                           .selectedAs = 51,
-                                           .triangles = 53,
-                                           .trianglesLabel = 52,
-                                           .ok = 1,
-                                           .cancel = 37};
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .selectedAs = SELECTED_AS,
+                                           .triangles = TRIANGLES,
+                                           .trianglesLabel = TRIANGLES_LABEL,
+                                           .ok = OK,
+                                           .cancel = CANCEL};
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model || !model->data || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE))
         return;

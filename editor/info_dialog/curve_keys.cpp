@@ -8,8 +8,12 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "dialogs/point_list.h"
 #include "editor/info_dialog/point_list.h"
 #include "editor/ui/dialog/run_dialog.h"
+
+using enum dialogs::point_list::Item;
+static constexpr int spaces[] = {LOCAL, GLOBAL};
 
 void vn_dialogCurveKeys(__VN_GrafNode *node)
 {
@@ -21,9 +25,9 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
             {{double(fcv->keys[i].time), double(fcv->keys[i].value), double(fcv->keys[i].leftSlope), 0},
              false});
     const auto fill = [&](__VN_Dialog *dialog) {
-        VN_setItemTitle(dialog, VN_POINTS_KIND, "FCURVE");
-        VN_setItemTitle(dialog, VN_POINTS_NAME, fcv->name);
-        for (const int item : vn_pointSpaces) {
+        VN_setItemTitle(dialog, KIND, "FCURVE");
+        VN_setItemTitle(dialog, NAME, fcv->name);
+        for (const int item : spaces) {
             VN_setStateItem(dialog, item, 0);
             VN_setStateGhost(dialog, item, 1);
         }
@@ -52,8 +56,8 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
         VN_dopeFlagsSet(1, 0, 0, 1);
         VN_sceneFrameUpdate(VN_frameCurrent);
     };
-    vn_runDialog(VN_POINTS_DIALOG, fill, clicked, accept);
-    if (__VN_Dialog *dialog = VN_dialogGet(VN_POINTS_DIALOG))
-        VN_setTexview(dialog, VN_POINTS_LIST, 0, nullptr);
+    vn_runDialog(DIALOG, fill, clicked, accept);
+    if (__VN_Dialog *dialog = VN_dialogGet(DIALOG))
+        VN_setTexview(dialog, LIST, 0, nullptr);
     vn_refreshAll();
 }

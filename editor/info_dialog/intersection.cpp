@@ -18,6 +18,8 @@
 #include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/intersection_points.h"
+#include "dialogs/plane_intersection.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
@@ -45,10 +47,10 @@ static float place;
 
 static int askForPlane()
 {
-    enum : int { FIRST_VALUE = 3, FIRST_PLANE = 6 };
+    using enum dialogs::plane_intersection::Item;
     static constexpr int planes[] = {FIRST_PLANE, FIRST_PLANE + 1, FIRST_PLANE + 2};
     return vn_runDialog(
-        1275, [](__VN_Dialog *dialog) { vn_chooseRadio(dialog, planes, FIRST_PLANE + plane); },
+        DIALOG, [](__VN_Dialog *dialog) { vn_chooseRadio(dialog, planes, FIRST_PLANE + plane); },
         [](__VN_Dialog *dialog, int item) {
             if (item < FIRST_PLANE || item > FIRST_PLANE + 2)
                 return;
@@ -60,8 +62,8 @@ static int askForPlane()
 
 static void showList(VN_IntersectionList *found)
 {
-    enum : int { LIST = 2 };
-    if (__VN_Dialog *dialog = VN_dialogOpen(1518)) {
+    using enum dialogs::intersection_points::Item;
+    if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         VN_setTexview(dialog, LIST, found->count, found->entries);
         VN_dialDraw(dialog, 1);
         while (VN_dialogGetEvent(dialog) != 1) {

@@ -14,23 +14,11 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "dialogs/polygon_mesh_information.h"
 #include "editor/info_dialog/page.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-enum : int {
-    POLYGONS = 15,
-    EDGES,
-    VERTICES,
-    VOLUME,
-    SURFACE,
-    CLOSED,
-    FACETED = 29,
-    PROCESS = 32,
-    HOW,
-    AVERAGED,
-    ANGLE,
-    EXACT = 42
-};
+using enum dialogs::polygon_mesh_information::Item;
 static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
 
 enum : uint16_t { FLAG_FACETED = 0x2, FLAG_PROCESS = 0x4, FLAG_AVERAGED = 0x8 };
@@ -79,19 +67,19 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
 
 void vn_dialogMeshInfo(__VN_GrafNode *node)
 {
-    static constexpr vn_InfoItems items = {.dialog = 1070,
-                                           .name = 31,
-                                           .prefix = 3,
-                                           .relatives = 4,
-                                           .changes = 7,
-                                           .selectedAs = 8,
-                                           .triangles = 27,
-                                           .matte = 40,
-                                           .matteLabel = 39,
-                                           .holdOut = 41,
-                                           .clusters = 36,
-                                           .shapes = 37,
-                                           .renderSetup = 38};
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
+                                           .triangles = TRIANGLES,
+                                           .matte = MATTE,
+                                           .matteLabel = MATTE_LABEL,
+                                           .holdOut = HOLD_OUT,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES,
+                                           .renderSetup = RENDER_SETUP};
     __VN_Model *model = vn_grafnodeModel(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_InfoPage page(items, node, VN_meshNbTriangles(mesh));

@@ -16,6 +16,8 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "dialogs/metaball.h"
+#include "dialogs/metaball_system.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -31,17 +33,9 @@ static std::string textOf(const char *format, double value)
 
 void VN_dialogMetaballSettings(VN_MetaSystem *system)
 {
-    enum : int {
-        CELLS = 6,
-        FINE_CELLS = 8,
-        SHOWN,
-        BALLS = 11,
-        TRIANGLES = 13,
-        VERTICES = 15,
-        VOLUME = 17,
-        SURFACE = 19
-    };
-    static constexpr vn_InfoItems items = {.dialog = 1766, .name = 4, .prefix = 2, .ok = 21, .cancel = 20};
+    using enum dialogs::metaball_system::Item;
+    static constexpr vn_InfoItems items = {
+        .dialog = DIALOG, .name = NAME, .prefix = PREFIX, .ok = OK, .cancel = CANCEL};
     __VN_GrafNode *node =
         system && system->owner ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
     if (!node)
@@ -97,7 +91,8 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
 
 namespace
 {
-enum : int { WEIGHT = 14, RATIO = 17, SIZE = 21, FIELD = 26, FIELD_STEP = 4, LIVE = 37, APPLY };
+using enum dialogs::metaball::Item;
+constexpr int FIELD_STEP = 4; // from a text over its arrows and its slider
 
 struct Shape {
     double weight, ratio;
@@ -201,14 +196,14 @@ class BallItems
 void vn_dialogMetaballInfo(__VN_Model *model)
 {
     static int isLive = 0;
-    static constexpr vn_InfoItems items = {.dialog = 1765,
-                                           .name = 4,
-                                           .prefix = 2,
-                                           .relatives = 6,
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
                                            .relativesStep = 2,
-                                           .renderSetup = 41,
-                                           .ok = 40,
-                                           .cancel = 39};
+                                           .renderSetup = RENDER_SETUP,
+                                           .ok = OK,
+                                           .cancel = CANCEL};
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     if (!node)
         return;

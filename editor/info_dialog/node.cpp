@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/node_information.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/scenefile.h"
 #include "editor/deform/wave_commands.h"
@@ -63,15 +64,15 @@ static const char *kindOf(__VN_Model *model)
 
 void vn_dialogNodeInfo(__VN_GrafNode *node)
 {
-    enum : int { KIND = 18 };
-    static constexpr vn_InfoItems items = {.dialog = 1320,
-                                           .name = 16,
-                                           .prefix = 3,
-                                           .relatives = 4,
-                                           .changes = 7,
-                                           .selectedAs = 8,
-                                           .triangles = 20,
-                                           .trianglesLabel = 19};
+    using enum dialogs::node_information::Item;
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
+                                           .triangles = TRIANGLES,
+                                           .trianglesLabel = TRIANGLES_LABEL};
     vn_InfoPage page(items, node, -1);
     if (!page.dialog)
         return;

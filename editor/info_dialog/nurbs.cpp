@@ -14,6 +14,9 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "dialogs/nurbs_curve_information.h"
+#include "dialogs/nurbs_surface_information.h"
+#include "dialogs/trimmed_nurbs_surface_information.h"
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/info_dialog/capping.h"
 #include "editor/info_dialog/page.h"
@@ -34,16 +37,16 @@ static const char *knotsName(int uniformity)
 
 void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
 {
-    enum : int { TYPE = 8, POINTS = 10, CLOSED = 12, STEPS = 17, ORDER = 20, KNOTS = 22 };
-    static constexpr vn_InfoItems items = {.dialog = 1113,
-                                           .name = 15,
-                                           .prefix = 4,
-                                           .changes = 6,
-                                           .selectedAs = 24,
-                                           .triangles = 26,
-                                           .trianglesLabel = 25,
-                                           .clusters = 18,
-                                           .shapes = 19};
+    using enum dialogs::nurbs_curve_information::Item;
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .changes = CHANGES,
+                                           .selectedAs = HIERARCHY,
+                                           .triangles = TRIANGLES,
+                                           .trianglesLabel = TRIANGLES_LABEL,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES};
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
     vn_InfoPage page(items, node, -1);
@@ -74,19 +77,9 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
 
 // ---- Surfaces
 
-enum : int {
-    SURFACE_POINTS = 15,
-    SURFACE_CLOSED = 17,
-    LINES = 19,
-    STEPS = 21,
-    TRIANGLES = 29,
-    ORDERS = 36,
-    PARAMETRISATION = 39,
-    CAPPING = 40,
-    RENDER_SETUP = 45,
-    CURVES = 49,
-    EDIT_CURVE
-};
+using enum dialogs::nurbs_surface_information::Item;
+using dialogs::trimmed_nurbs_surface_information::CURVES,
+    dialogs::trimmed_nurbs_surface_information::EDIT_CURVE;
 
 static void showSteps(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
 {
@@ -215,22 +208,22 @@ class DrawnCurves
 
 void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
 {
-    static constexpr vn_InfoItems plain = {.dialog = 1085,
-                                           .name = 7,
-                                           .prefix = 3,
-                                           .relatives = 4,
-                                           .changes = 32,
-                                           .selectedAs = 8,
+    static constexpr vn_InfoItems plain = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
                                            .triangles = TRIANGLES,
-                                           .matte = 47,
-                                           .matteLabel = 46,
-                                           .holdOut = 48,
-                                           .clusters = 33,
-                                           .shapes = 34,
+                                           .matte = MATTE,
+                                           .matteLabel = MATTE_LABEL,
+                                           .holdOut = HOLD_OUT,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES,
                                            .renderSetup = RENDER_SETUP};
     static constexpr vn_InfoItems withCurves = [] {
         vn_InfoItems items = plain;
-        items.dialog = 1090;
+        items.dialog = dialogs::trimmed_nurbs_surface_information::DIALOG;
         return items;
     }();
     __VN_Model *model = vn_grafnodeModel(node);

@@ -9,20 +9,11 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "dialogs/patch_information.h"
 #include "editor/info_dialog/capping.h"
 #include "editor/info_dialog/page.h"
 
-enum : int {
-    TYPES = 15,
-    POINTS = 17,
-    CLOSED = 19,
-    LINE_STEPS = 21,
-    STEPS = 23,
-    TENSIONS = 25,
-    TRIANGLES = 35,
-    CAPPING = 37,
-    RENDER_SETUP = 47
-};
+using enum dialogs::patch_information::Item;
 
 namespace
 {
@@ -97,18 +88,18 @@ static void apply(VN_Patch *patch, const Settings &settings, const vn_CappingIte
 
 void vn_dialogPatchInfo(__VN_GrafNode *node)
 {
-    static constexpr vn_InfoItems items = {.dialog = 1080,
-                                           .name = 7,
-                                           .prefix = 3,
-                                           .relatives = 4,
-                                           .changes = 44,
-                                           .selectedAs = 8,
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
                                            .triangles = TRIANGLES,
-                                           .matte = 49,
-                                           .matteLabel = 48,
-                                           .holdOut = 50,
-                                           .clusters = 45,
-                                           .shapes = 46,
+                                           .matte = MATTE,
+                                           .matteLabel = MATTE_LABEL,
+                                           .holdOut = HOLD_OUT,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES,
                                            .renderSetup = RENDER_SETUP};
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *patch = static_cast<const VN_Patch *>(model->definition);

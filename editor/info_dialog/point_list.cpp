@@ -6,7 +6,10 @@
 #include <string>
 
 #include "core/system/matrix.h"
+#include "dialogs/point_list.h"
 #include "editor/ui/dialog/run_dialog.h"
+
+using enum dialogs::point_list::Item;
 
 static vn_PointRow through(const vn_PointRow &row, const float matrix[4][4])
 {
@@ -26,18 +29,18 @@ void vn_PointList::show(__VN_Dialog *dialog, int row)
         entries.back().text = texts.back().data();
         entries.back().selected = int(i) == current;
     }
-    const int top = std::max(VN_textviewGetTopItem(dialog, VN_POINTS_LIST), 0);
-    VN_setTexView(dialog, VN_POINTS_LIST, int(entries.size()), entries.data(), std::min(top, current));
-    VN_setItemTitle(dialog, VN_POINTS_COUNT, std::to_string(rows.size()).c_str());
-    VN_setStateGhost(dialog, VN_POINTS_WEIGHT, !weighted);
+    const int top = std::max(VN_textviewGetTopItem(dialog, LIST), 0);
+    VN_setTexView(dialog, LIST, int(entries.size()), entries.data(), std::min(top, current));
+    VN_setItemTitle(dialog, COUNT, std::to_string(rows.size()).c_str());
+    VN_setStateGhost(dialog, WEIGHT, !weighted);
     showFields(dialog);
 }
 
 void vn_PointList::click(__VN_Dialog *dialog, int item)
 {
-    if (item == VN_POINTS_LIST)
-        choose(dialog, VN_getTexviewSel(dialog, VN_POINTS_LIST));
-    else if (item == VN_POINTS_APPLY)
+    if (item == LIST)
+        choose(dialog, VN_getTexviewSel(dialog, LIST));
+    else if (item == APPLY)
         apply(dialog);
 }
 
@@ -61,7 +64,7 @@ void vn_PointList::apply(__VN_Dialog *dialog)
     vn_PointRow shown = seen(current);
     bool typed = false;
     for (int i = 0; i < (weighted ? 4 : 3); ++i) {
-        const auto now = double(VN_getTexedFloat(dialog, VN_POINTS_VALUES + i));
+        const auto now = double(VN_getTexedFloat(dialog, VALUES + i));
         if (fabs(now - shown.values[i]) <= 0.000006 * (1 + fabs(now)))
             continue;
         shown.values[i] = now;
@@ -95,13 +98,13 @@ std::string vn_PointList::textOf(int row) const
 
 void vn_PointList::showFields(__VN_Dialog *dialog) const
 {
-    VN_setItemTitle(dialog, VN_POINTS_CURRENT, rows.empty() ? "-" : std::to_string(current + first).c_str());
+    VN_setItemTitle(dialog, CURRENT, rows.empty() ? "-" : std::to_string(current + first).c_str());
     vn_PointRow shown = {};
     if (!rows.empty())
         shown = seen(current);
     for (int i = 0; i < 4; ++i) {
         char text[64];
         snprintf(text, sizeof text, "%7.5f", shown.values[i]);
-        VN_setTexed(dialog, VN_POINTS_VALUES + i, text);
+        VN_setTexed(dialog, VALUES + i, text);
     }
 }

@@ -11,26 +11,6 @@ struct __VN_GrafNode;
 
 // The dialogs in which points and keys are changed as numbers: a list of them all, and the fields of one row.
 
-enum : int {
-    VN_POINTS_DIALOG = 1290,
-    VN_TRIMMED_POINTS_DIALOG // with a list of the surface's trims
-};
-
-enum vn_PointsItem {
-    VN_POINTS_APPLY = 3,
-    VN_POINTS_LOCAL,
-    VN_POINTS_GLOBAL,
-    VN_POINTS_KIND = 7,
-    VN_POINTS_NAME,
-    VN_POINTS_COUNT,
-    VN_POINTS_LIST,
-    VN_POINTS_CURRENT = 12,
-    VN_POINTS_VALUES,
-    VN_POINTS_WEIGHT = 16,
-    VN_POINTS_TRIMS = 22
-};
-inline constexpr int vn_pointSpaces[] = {VN_POINTS_LOCAL, VN_POINTS_GLOBAL};
-
 struct vn_PointRow {
     double values[4]; // of a point x, y, z, w; of a key frame time, value and slope
     bool changed;

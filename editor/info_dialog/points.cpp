@@ -17,11 +17,17 @@
 #include "core/model/transform/edited_points.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "dialogs/point_list.h"
+#include "dialogs/point_list_with_trim_curves.h"
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/info_dialog/point_list.h"
 #include "editor/ui/dialog/run_dialog.h"
+
+using enum dialogs::point_list::Item;
+using dialogs::point_list_with_trim_curves::TRIMS;
+static constexpr int spaces[] = {LOCAL, GLOBAL};
 
 static bool acceptsWeight(double w)
 {
@@ -164,20 +170,20 @@ class PointsDialog
     {
         if (list.rows.empty())
             return;
-        const int number = surface ? VN_TRIMMED_POINTS_DIALOG : VN_POINTS_DIALOG;
+        const int number = surface ? int(dialogs::point_list_with_trim_curves::DIALOG) : DIALOG;
         vn_runDialog(
             number,
             [this](__VN_Dialog *dialog) {
                 if (surface)
-                    trims.show(dialog, VN_POINTS_TRIMS);
+                    trims.show(dialog, TRIMS);
                 show(dialog);
             },
             [this](__VN_Dialog *dialog, int item) { click(dialog, item); },
             [this](__VN_Dialog *) { accept(); });
         if (__VN_Dialog *dialog = VN_dialogGet(number)) {
-            VN_setTexview(dialog, VN_POINTS_LIST, 0, nullptr);
+            VN_setTexview(dialog, LIST, 0, nullptr);
             if (surface)
-                trims.clear(dialog, VN_POINTS_TRIMS);
+                trims.clear(dialog, TRIMS);
         }
     }
 
@@ -187,22 +193,22 @@ class PointsDialog
     void show(__VN_Dialog *dialog)
     {
         const bool isTrim = trim >= 0;
-        VN_setItemTitle(dialog, VN_POINTS_KIND, isTrim ? "NURBS Curve" : kindOf(*model));
-        VN_setItemTitle(dialog, VN_POINTS_NAME, model->name);
-        vn_chooseRadio(dialog, vn_pointSpaces, list.global && !isTrim ? VN_POINTS_GLOBAL : VN_POINTS_LOCAL);
-        VN_setStateGhost(dialog, VN_POINTS_LOCAL, isTrim);
-        VN_setStateGhost(dialog, VN_POINTS_GLOBAL, isTrim || !hasWorld);
+        VN_setItemTitle(dialog, KIND, isTrim ? "NURBS Curve" : kindOf(*model));
+        VN_setItemTitle(dialog, NAME, model->name);
+        vn_chooseRadio(dialog, spaces, list.global && !isTrim ? GLOBAL : LOCAL);
+        VN_setStateGhost(dialog, LOCAL, isTrim);
+        VN_setStateGhost(dialog, GLOBAL, isTrim || !hasWorld);
         shownList().show(dialog, 0);
     }
 
     void click(__VN_Dialog *dialog, int item)
     {
-        if (item == VN_POINTS_LOCAL || item == VN_POINTS_GLOBAL) {
-            list.global = item == VN_POINTS_GLOBAL;
-            vn_chooseRadio(dialog, vn_pointSpaces, item);
+        if (item == LOCAL || item == GLOBAL) {
+            list.global = item == GLOBAL;
+            vn_chooseRadio(dialog, spaces, item);
             list.show(dialog, 0);
-        } else if (surface && item == VN_POINTS_TRIMS) {
-            chooseTrim(dialog, VN_getTexviewSel(dialog, VN_POINTS_TRIMS));
+        } else if (surface && item == TRIMS) {
+            chooseTrim(dialog, VN_getTexviewSel(dialog, TRIMS));
         } else {
             shownList().click(dialog, item);
         }

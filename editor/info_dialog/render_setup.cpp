@@ -20,6 +20,8 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "dialogs/render_properties.h"
+#include "dialogs/render_setup_of_model.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
@@ -138,25 +140,7 @@ static void takeRenderFlag(__VN_Dialog *dialog, int item, __VN_Model *model, int
 
 namespace one
 {
-enum : int {
-    PARAMETRIC = 3,
-    SPATIAL,
-    LENGTH,
-    CURVATURE,
-    DISTANCE,
-    ANGLE,
-    LIMITS,
-    MIN,
-    MAX,
-    STEPS,
-    PRIMARY = 22,
-    SHADOWS = 24,
-    NO_BLUR = 26,
-    WHOLE_BLUR,
-    POINT_BLUR,
-    VIEW_NO = 31,
-    VIEW_YES
-};
+using enum dialogs::render_setup_of_model::Item;
 static constexpr int methods[] = {PARAMETRIC, SPATIAL, CURVATURE},
                      blurs[] = {NO_BLUR, WHOLE_BLUR, POINT_BLUR}, views[] = {VIEW_NO, VIEW_YES};
 } // namespace one
@@ -164,8 +148,10 @@ static constexpr int methods[] = {PARAMETRIC, SPATIAL, CURVATURE},
 static void greyByMethod(__VN_Dialog *dialog)
 {
     const bool parametric = vn_itemIsOn(dialog, one::PARAMETRIC);
-    grey(dialog, {one::LIMITS, one::VIEW_NO, one::VIEW_YES, 33, 36}, parametric);
-    grey(dialog, {one::MIN, one::MAX, 14, 15}, parametric || !vn_itemIsOn(dialog, one::LIMITS));
+    grey(dialog, {one::LIMITS, one::VIEW_NO, one::VIEW_YES, one::VIEW_LABEL, one::SUBDIVISION_LABEL},
+         parametric);
+    grey(dialog, {one::MIN, one::MAX, one::MIN_LABEL, one::MAX_LABEL},
+         parametric || !vn_itemIsOn(dialog, one::LIMITS));
 }
 
 // Its first material makes what receives shadows only; then its own setting stays as it is.
@@ -178,8 +164,9 @@ static bool isSeenByItsMaterial(const __VN_Model &model)
 static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
 {
     const bool isSurface = hasApproximation(model);
-    for (int item = one::PARAMETRIC; item <= 36; ++item)
-        if (item <= 15 || (item >= 17 && item <= 20) || item >= 29)
+    for (int item = one::PARAMETRIC; item <= one::SUBDIVISION_LABEL; ++item)
+        if (item <= one::MAX_LABEL || (item >= one::U_STEPS_LABEL && item <= one::DISTANCE_LABEL) ||
+            item >= one::ANGLE_LABEL)
             VN_setStateGhost(dialog, item, !isSurface);
     if (isSurface) {
         const Approximation a = approximationOf(model);
@@ -246,7 +233,7 @@ void VN_dialogRenderSetup(__VN_Model *model)
     if (!model)
         return;
     vn_runDialog(
-        1650, [=](__VN_Dialog *dialog) { fillOne(dialog, *model); }, clickOne,
+        one::DIALOG, [=](__VN_Dialog *dialog) { fillOne(dialog, *model); }, clickOne,
         [=](__VN_Dialog *dialog) { acceptOne(dialog, model); });
 }
 
@@ -254,32 +241,7 @@ void VN_dialogRenderSetup(__VN_Model *model)
 
 namespace all
 {
-enum : int {
-    CLOSE = 1,
-    CANCEL,
-    APPLY,
-    COUNT = 5,
-    VALUES = 7,
-    CHOICE,
-    PRIMARY,
-    SHADOWS = 11,
-    NO_BLUR,
-    WHOLE_BLUR,
-    POINT_BLUR,
-    PARAMETRIC,
-    STEPS,
-    SPATIAL = 18,
-    LENGTH,
-    CURVATURE,
-    DISTANCE,
-    ANGLE,
-    VIEW_NO,
-    VIEW_YES,
-    LIMITS,
-    MIN,
-    MAX,
-    LAST = 36
-};
+using enum dialogs::render_properties::Item;
 } // namespace all
 
 // Settings that are chosen together; only chosen ones are applied. The texts that belong to them go along.
@@ -308,7 +270,7 @@ static bool isApplied(__VN_Dialog *dialog, int item)
 static void markLimits(__VN_Dialog *dialog)
 {
     using namespace all;
-    setMark(dialog, {MIN, MAX, 34, 35},
+    setMark(dialog, {MIN, MAX, MIN_LABEL, MAX_LABEL},
             isApplied(dialog, LIMITS) && vn_itemIsOn(dialog, LIMITS) ? VN_STATE_ACTIVE : VN_STATE_GHOSTED);
 }
 
@@ -320,14 +282,14 @@ static void markByMethod(__VN_Dialog *dialog)
     const auto mark = [&](int method, std::initializer_list<int> items) {
         setMark(dialog, items, chosen && vn_itemIsOn(dialog, method) ? VN_STATE_ACTIVE : VN_STATE_GHOSTED);
     };
-    mark(PARAMETRIC, {STEPS, STEPS + 1, 29, 30});
-    mark(SPATIAL, {LENGTH, 31});
-    mark(CURVATURE, {DISTANCE, ANGLE, 32, 33});
+    mark(PARAMETRIC, {STEPS, STEPS + 1, U_STEPS_LABEL, V_STEPS_LABEL});
+    mark(SPATIAL, {LENGTH, LENGTH_LABEL});
+    mark(CURVATURE, {DISTANCE, ANGLE, DISTANCE_LABEL, ANGLE_LABEL});
 
     // How finely it may be divided can be chosen without the method.
     const VN_StateControl method = VN_getStateControl(dialog, PARAMETRIC);
     const bool divides = method != VN_STATE_GHOSTED && !vn_itemIsOn(dialog, PARAMETRIC);
-    setMark(dialog, {VIEW_NO, VIEW_YES, LIMITS, 36}, divides ? method : VN_STATE_GHOSTED);
+    setMark(dialog, {VIEW_NO, VIEW_YES, LIMITS, LAST}, divides ? method : VN_STATE_GHOSTED);
     markLimits(dialog);
 }
 
@@ -395,7 +357,7 @@ void VN_dialPropDoModal()
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (models.empty())
         return VN_displayStatusError("No selected model");
-    __VN_Dialog *dialog = VN_dialogOpen(1651);
+    __VN_Dialog *dialog = VN_dialogOpen(all::DIALOG);
     if (!dialog)
         return;
 
@@ -410,7 +372,7 @@ void VN_dialPropDoModal()
     markByMethod(dialog);
     VN_setItemTitle(dialog, all::COUNT, std::to_string(models.size()).c_str());
     VN_dialDraw(dialog, 1);
-    for (int item = 0; item != all::CLOSE && item != all::CANCEL;) {
+    for (int item = 0; item != all::EXIT && item != all::CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item == all::VALUES || item == all::CHOICE) {
             VN_setStateItem(dialog, all::VALUES, item == all::VALUES);

@@ -17,11 +17,12 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "dialogs/shapes.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
 
-enum : int { OK = 1, CANCEL, LIST, REMOVE = 5, NORMALISED = 7, AS_THEY_ARE };
+using enum dialogs::shapes::Item;
 static constexpr int weights[] = {NORMALISED, AS_THEY_ARE};
 
 static std::string nameOf(int row)
@@ -59,7 +60,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         VN_displayStatusMessage("No shapes found for this model");
         return -1;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(6802);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return -1;
 

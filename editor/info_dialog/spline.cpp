@@ -16,6 +16,9 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/textlist.h"
+#include "dialogs/face_contours.h"
+#include "dialogs/face_information.h"
+#include "dialogs/spline_information.h"
 #include "editor/info_dialog.h"
 #include "editor/info_dialog/page.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -24,16 +27,16 @@
 
 void vn_dialogSplineInfo(__VN_GrafNode *node)
 {
-    enum : int { TYPE = 8, KEYS = 10, CLOSED = 12, TENSION = 14, STEPS = 16, PHANTOM };
-    static constexpr vn_InfoItems items = {.dialog = 1110,
-                                           .name = 19,
-                                           .prefix = 4,
-                                           .changes = 6,
-                                           .selectedAs = 23,
-                                           .triangles = 25,
-                                           .trianglesLabel = 24,
-                                           .clusters = 20,
-                                           .shapes = 21};
+    using enum dialogs::spline_information::Item;
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
+                                           .triangles = TRIANGLES,
+                                           .trianglesLabel = TRIANGLES_LABEL,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES};
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *spline = static_cast<const VN_Spline *>(model->definition);
     vn_InfoPage page(items, node, -1);
@@ -118,18 +121,18 @@ static void showContour(__VN_Dialog *dialog, const ContourItems &items, VN_Face 
 
 void vn_dialogFaceInfo(__VN_GrafNode *node)
 {
-    enum : int { LIST = 17, TENSION = 24, STEPS = 26 };
-    static constexpr ContourItems shownContour = {18, 20, 22};
-    static constexpr vn_InfoItems items = {.dialog = 1330,
-                                           .name = 28,
-                                           .prefix = 3,
-                                           .relatives = 4,
-                                           .changes = 7,
-                                           .selectedAs = 8,
-                                           .triangles = 15,
-                                           .clusters = 29,
-                                           .shapes = 30,
-                                           .renderSetup = 31};
+    using enum dialogs::face_information::Item;
+    static constexpr ContourItems shownContour = {CONTOUR_TITLE, CONTOUR_TYPE, CONTOUR_POINTS};
+    static constexpr vn_InfoItems items = {.dialog = DIALOG,
+                                           .name = NAME,
+                                           .prefix = PREFIX,
+                                           .relatives = PARENT,
+                                           .changes = CHANGES,
+                                           .selectedAs = SELECTED_AS,
+                                           .triangles = TRIANGLES,
+                                           .clusters = CLUSTERS,
+                                           .shapes = SHAPES,
+                                           .renderSetup = RENDER_SETUP};
     __VN_Model *model = vn_grafnodeModel(node);
     auto *face = static_cast<VN_Face *>(model->definition);
     vn_InfoPage page(items, node, VN_faceNbTriangles(face));
@@ -202,8 +205,8 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
 // The contour whose points are to be edited
 void vn_dialogFaceContours(__VN_GrafNode *node)
 {
-    enum : int { EDIT = 3, LIST };
-    static constexpr ContourItems shownContour = {5, 7, 9};
+    using enum dialogs::face_contours::Item;
+    static constexpr ContourItems shownContour = {CONTOUR_TITLE, CONTOUR_TYPE, CONTOUR_POINTS};
     __VN_Model *model = vn_grafnodeModel(node);
     auto *face = static_cast<VN_Face *>(model->definition);
     ContourList list(*face);
@@ -229,8 +232,8 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
             VN_dialDraw(dialog, 0);
         }
     };
-    vn_runDialog(1295, fill, clicked, [](__VN_Dialog *) {});
-    if (__VN_Dialog *dialog = VN_dialogGet(1295))
+    vn_runDialog(DIALOG, fill, clicked, [](__VN_Dialog *) {});
+    if (__VN_Dialog *dialog = VN_dialogGet(DIALOG))
         VN_setTexview(dialog, LIST, 0, nullptr);
     vn_refreshAll();
 }

@@ -29,6 +29,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/texture_coordinates.h"
 #include "draw/overlay.h"
 #include "editor/database/scenefile.h"
 #include "editor/info_dialog.h"
@@ -37,18 +38,7 @@
 
 namespace
 {
-enum : int {
-    OK = 1,
-    CANCEL,
-    APPLY,
-    PICTURE = 5,
-    U = 10,
-    V,
-    LIST = 13,
-    BY_POLYGON = 15,
-    BY_VERTEX,
-    APPLY_TO_VERTEX = 18
-};
+using enum dialogs::texture_coordinates::Item;
 constexpr int orders[] = {BY_POLYGON, BY_VERTEX};
 
 struct Corner {
@@ -318,7 +308,7 @@ void DIALOGMeshUVTxtCoord(int global)
     std::vector<Corner> corners = cornersOf(model, texture, global);
     if (corners.empty())
         return displayStatusWarning("None of the selected polygons use the current material");
-    __VN_Dialog *dialog = VN_dialogOpen(4243);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -16,6 +16,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+#include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/text_rows.h"
 
@@ -97,17 +98,7 @@ static std::vector<Texture> texturesOfScene()
 
 namespace
 {
-enum Item : int {
-    EXIT = 1,
-    EDIT,
-    USERS,
-    ANIMATED_COUNT = 6,
-    COUNT_2D = 13,
-    TEXTURES,
-    IS_ANIMATED,
-    PICTURE,
-    COUNT_3D = 18
-};
+using enum dialogs::texture_information::Item;
 } // namespace
 
 // The end of a long one tells more.
@@ -152,8 +143,7 @@ static void edit(const Texture &texture, const Texture::User &user)
 // True: it is to open again, after an edit
 static bool showTextures()
 {
-    constexpr int TEXTURE_INFORMATION = 7120;
-    __VN_Dialog *dialog = VN_dialogOpen(TEXTURE_INFORMATION);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 

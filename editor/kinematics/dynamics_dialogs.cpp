@@ -20,6 +20,9 @@
 #include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/chain_settings.h"
+#include "dialogs/joint.h"
+#include "dialogs/matter.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -58,14 +61,21 @@ struct Page {
 
 static void greyChain(__VN_Dialog *dialog)
 {
+    using enum dialogs::chain_settings::Item;
     static constexpr struct {
         int check, first, last; // off it greys these
-    } groups[] = {{6, 14, 14},  {7, 11, 13},  {7, 15, 15}, {18, 19, 22},
-                  {23, 24, 25}, {23, 30, 31}, {23, 33, 33}};
+    } groups[] = {{ATTACHED, FOLLOW_TRANSLATION, FOLLOW_TRANSLATION},
+                  {FIXED_ROTATION, FIXED_X, FIXED_Z},
+                  {FIXED_ROTATION, FOLLOW_ROTATION, FOLLOW_ROTATION},
+                  {COLLISIONS, CONTACT, GEOMETRY},
+                  {WIND, PER_FACE, PER_BODY},
+                  {WIND, FAN_DEPTH, FAN_DEPTH_ARROWS},
+                  {WIND, FAN_DEPTH_LABEL, FAN_DEPTH_LABEL}};
     for (const auto &[check, first, last] : groups)
         for (int item = first; item <= last; ++item)
             VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, check));
-    for (const int item : {8, 9, 10, 30, 31, 33}) // nothing reads them
+    for (const int item : {ATTACHED_X, ATTACHED_Y, ATTACHED_Z, FAN_DEPTH, FAN_DEPTH_ARROWS,
+                           FAN_DEPTH_LABEL}) // nothing reads them
         VN_setStateGhost(dialog, item, 1);
 }
 
@@ -83,10 +93,11 @@ static constexpr float SMALLEST_DENSITY = 0.005f;
 
 static void weigh(__VN_Dialog *dialog)
 {
-    for (const int item : {24, 25})
+    using enum dialogs::matter::Item;
+    for (const int item : {VOLUME, MASS})
         VN_setStateGhost(dialog, item, 1);
-    const float density = std::max(VN_getTexedFloat(dialog, 4), SMALLEST_DENSITY);
-    VN_setTexed(dialog, 25, std::to_string(density * matter.volume).c_str());
+    const float density = std::max(VN_getTexedFloat(dialog, DENSITY), SMALLEST_DENSITY);
+    VN_setTexed(dialog, MASS, std::to_string(density * matter.volume).c_str());
 }
 
 // A joint is made of what its body is made of.
@@ -109,68 +120,85 @@ static void showMatter(const __VN_Model *model)
 
 // ---- All three
 
+static Page chainPage()
+{
+    using enum dialogs::chain_settings::Item;
+    return {DIALOG,
+            {OK, CANCEL, OK_FOR_ALL, 0, DEFAULT, KEY},
+            {{ATTACHED, &chain.posLock},
+             {FIXED_ROTATION, &chain.rotLock},
+             {ATTACHED_X, &chain.posLockX},
+             {ATTACHED_Y, &chain.posLockY},
+             {ATTACHED_Z, &chain.posLockZ},
+             {FIXED_X, &chain.rotLockX},
+             {FIXED_Y, &chain.rotLockY},
+             {FIXED_Z, &chain.rotLockZ},
+             {FOLLOW_TRANSLATION, &chain.followTrans},
+             {FOLLOW_ROTATION, &chain.followRot},
+             {GRAVITY, &chain.gravityActive},
+             {COLLISIONS, &chain.collisionActive},
+             {SINGLE_POINT, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
+             {BOUNDING_BOX, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
+             {GEOMETRY, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
+             {WIND, &chain.windActive},
+             {PER_FACE, &chain.windType, VN_CHOICE, 2},
+             {PER_BODY, &chain.windType, VN_CHOICE, 1},
+             {UPDATE_GEOMETRY, &chain.geomUpdate},
+             {FAN_DEPTH, &chain.fanDepth}},
+            [](const __VN_Model *model) { return model->chnVars && !vn_isMovedByChain(model); },
+            [](const __VN_Model *model) { VN_dynachnvarCopy(model->chnVars, &chain, 0); },
+            giveChain,
+            [] { VN_dynachnvarSetDefault(&chain, chain.posLock); },
+            VN_savekeyDynamicSetup,
+            greyChain};
+}
+
+static Page matterPage()
+{
+    using enum dialogs::matter::Item;
+    return {DIALOG,
+            {OK, CANCEL, OK_FOR_ALL, CANCEL_ALL, DEFAULT, KEY},
+            {{DENSITY, &matter.density},
+             {ELASTICITY, &matter.elast},
+             {STATIC_FRICTION, &matter.mu_s},
+             {KINETIC_FRICTION, &matter.mu_k},
+             {VOLUME, &matter.volume},
+             {MASS, &matter.mass},
+             {GEOMETRY, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
+             {BOUNDING_BOX, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
+             {SINGLE_POINT, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
+             {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
+            [](const __VN_Model *model) { return model->phyProps != nullptr; },
+            showMatter,
+            giveMatter,
+            [] { VN_dynamatterSetDefault(&matter); },
+            VN_savekeyPhysicalProps,
+            weigh};
+}
+
+static Page jointPage()
+{
+    using enum dialogs::joint::Item;
+    return {DIALOG,
+            {OK, CANCEL, OK_FOR_ALL, CANCEL_ALL, 0, 0},
+            {{FRICTION_X, &joint.friction[0]},
+             {FRICTION_Y, &joint.friction[1]},
+             {FRICTION_Z, &joint.friction[2]}},
+            [](const __VN_Model *model) { return model->jntInfo && !vn_isMovedByChain(model); },
+            [](const __VN_Model *model) { joint = *model->jntInfo; },
+            [](__VN_Model *model) {
+                *model->jntInfo = joint;
+                model->changed |= VN_CHANGED_DYNAMICS;
+            },
+            [] { VN_dynajntpropSetDefault(&joint); },
+            nullptr,
+            [](__VN_Dialog *) {}};
+}
+
 static const Page &pageOf(int number)
 {
-    static const Page pages[] = {
-        {6100,
-         {1, 2, 3, 0, 4, 32},
-         {{6, &chain.posLock},
-          {7, &chain.rotLock},
-          {8, &chain.posLockX},
-          {9, &chain.posLockY},
-          {10, &chain.posLockZ},
-          {11, &chain.rotLockX},
-          {12, &chain.rotLockY},
-          {13, &chain.rotLockZ},
-          {14, &chain.followTrans},
-          {15, &chain.followRot},
-          {17, &chain.gravityActive},
-          {18, &chain.collisionActive},
-          {20, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
-          {21, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
-          {22, &chain.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
-          {23, &chain.windActive},
-          {24, &chain.windType, VN_CHOICE, 2},
-          {25, &chain.windType, VN_CHOICE, 1},
-          {27, &chain.geomUpdate},
-          {30, &chain.fanDepth}},
-         [](const __VN_Model *model) { return model->chnVars && !vn_isMovedByChain(model); },
-         [](const __VN_Model *model) { VN_dynachnvarCopy(model->chnVars, &chain, 0); },
-         giveChain,
-         [] { VN_dynachnvarSetDefault(&chain, chain.posLock); },
-         VN_savekeyDynamicSetup,
-         greyChain},
-        {6110,
-         {22, 23, 21, 28, 19, 20},
-         {{4, &matter.density},
-          {8, &matter.elast},
-          {12, &matter.mu_s},
-          {16, &matter.mu_k},
-          {24, &matter.volume},
-          {25, &matter.mass},
-          {29, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
-          {30, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
-          {31, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
-          {32, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
-         [](const __VN_Model *model) { return model->phyProps != nullptr; },
-         showMatter,
-         giveMatter,
-         [] { VN_dynamatterSetDefault(&matter); },
-         VN_savekeyPhysicalProps,
-         weigh},
-        {6120,
-         {1, 2, 16, 17, 0, 0},
-         {{5, &joint.friction[0]}, {9, &joint.friction[1]}, {13, &joint.friction[2]}},
-         [](const __VN_Model *model) { return model->jntInfo && !vn_isMovedByChain(model); },
-         [](const __VN_Model *model) { joint = *model->jntInfo; },
-         [](__VN_Model *model) {
-             *model->jntInfo = joint;
-             model->changed |= VN_CHANGED_DYNAMICS;
-         },
-         [] { VN_dynajntpropSetDefault(&joint); },
-         nullptr,
-         [](__VN_Dialog *) {}}};
-    return number == 6100 ? pages[0] : number == 6110 ? pages[1] : pages[2];
+    static const Page pages[] = {chainPage(), matterPage(), jointPage()};
+    return *std::ranges::find(pages, number, &Page::number);
 }
 
 // What is attached to a selected joint belongs to it.
@@ -210,7 +238,7 @@ static std::vector<Item> itemsFor(const Page &page)
     };
     for (__VN_GrafNode *node : selectedNodes()) {
         const __VN_Model *model = vn_grafnodeModel(node);
-        if (page.number == 6110 && vn_modelIsChainRoot(model))
+        if (page.number == dialogs::matter::DIALOG && vn_modelIsChainRoot(model))
             vn_eachBody(model, [&](__VN_Model *joint) {
                 add(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL), node);
             });
@@ -281,7 +309,7 @@ static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
     page.show(model);
     std::vector<float> values = shownValues(page);
-    if (page.number == 6110)
+    if (page.number == dialogs::matter::DIALOG)
         values[4] = values[5] = 0; // volume and mass are no matter of choice
     return values;
 }
@@ -295,7 +323,7 @@ static const char *whyNothingFits(const Page &page)
             continue;
         if (model->type == VN_MODELTYPE_JOINT)
             return "Not physical yet: use \"Matter...\" on the chain's root.";
-        if (page.number != 6110 && !vn_isMovedByChain(model))
+        if (page.number != dialogs::matter::DIALOG && !vn_isMovedByChain(model))
             return "Not physical yet: use \"Matter...\" on it first.";
     }
     return "No valid item among those selected.";
@@ -308,7 +336,7 @@ static int checkValidity(int number)
         displayStatusWarning("An item must be selected.");
         return 0;
     }
-    if (number == 6110) {
+    if (number == dialogs::matter::DIALOG) {
         if (!prepare(selectedNodes()))
             return 0;
         vn_eachChain([](__VN_GrafNode *, __VN_Model *each) { VN_dynachnSetChnListPtrs(each); });
@@ -386,7 +414,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
     const char *name = VN_grafnodeGetName(named);
     VN_setTitle(dialog, (title + ": " + (name ? name : "")).c_str());
 
-    if (page.number == 6110) {
+    if (page.number == dialogs::matter::DIALOG) {
         VN_dynaGeometryUpdate(model);
         matter.volume = model->phyProps->volume;
         matter.mass = matter.density * matter.volume;

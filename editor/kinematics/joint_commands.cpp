@@ -24,6 +24,7 @@
 #include "core/system/told.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/joints.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/model/transform/step.h"
@@ -257,7 +258,7 @@ void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch)
 
 __VN_Model *vn_dialogJointSelected()
 {
-    enum Item { ACCEPT = 1, LIST };
+    using enum dialogs::joints::Item;
     std::vector<__VN_GrafNode *> nodes;
     std::vector<std::string> names;
     const VN_GrafList *list = vn_currentGrafList();
@@ -271,7 +272,7 @@ __VN_Model *vn_dialogJointSelected()
         displayStatusWarning("A joint must be selected.");
         return nullptr;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(6900);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
 
@@ -280,10 +281,10 @@ __VN_Model *vn_dialogJointSelected()
         vn_TextRows rows(dialog, LIST);
         rows.set(names);
         VN_dialogDraw(dialog);
-        for (int item = 0; item != ACCEPT;) {
+        for (int item = 0; item != OK;) {
             rows.mark([&](int row) { return size_t(row) == chosen; });
             const Highlight highlight(nodes[chosen]);
-            while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != LIST) {
+            while ((item = VN_dialogGetEvent(dialog)) != OK && item != LIST) {
             }
             if (item == LIST && rows.clicked() >= 0)
                 chosen = size_t(rows.clicked());

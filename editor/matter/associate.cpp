@@ -13,6 +13,7 @@
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "dialogs/uv_projection.h"
 #include "editor/matter/associate.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog.h"
@@ -103,26 +104,30 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
 // The projection that the user chooses to make coordinates from; 0 none.
 int vn_askProjection()
 {
+    using enum dialogs::uv_projection::Item;
     static constexpr struct {
         int item, method;
-    } choices[] = {
-        {3, VN_T2D_XY}, {4, VN_T2D_XZ}, {5, VN_T2D_YZ}, {6, VN_T2D_CYLINDRICAL}, {7, VN_T2D_SPHERICAL}};
+    } choices[] = {{XY, VN_T2D_XY},
+                   {XZ, VN_T2D_XZ},
+                   {YZ, VN_T2D_YZ},
+                   {CYLINDRICAL, VN_T2D_CYLINDRICAL},
+                   {SPHERICAL, VN_T2D_SPHERICAL}};
 
-    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(9087);
+    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
-    int chosen = 3, event = chosen;
+    int chosen = XY, event = chosen;
     VN_dialogDraw(dialog);
     do {
-        if (event >= 3 && event <= 7) {
+        if (event >= XY && event <= SPHERICAL) {
             chosen = event;
             for (const auto &choice : choices)
                 VN_setStateItem(dialog, choice.item, choice.item == chosen);
         }
         event = VN_dialogGetEvent(dialog);
-    } while (event != 1 && event != 2);
+    } while (event != CANCEL && event != OK);
     VN_dialogClose(dialog);
 
-    return event == 2 ? choices[chosen - 3].method : 0;
+    return event == OK ? choices[chosen - XY].method : 0;
 }

@@ -13,6 +13,7 @@
 #include "core/model/view.h"
 #include "core/render/subregion.h"
 #include "core/system/thread.h"
+#include "dialogs/preview_settings.h"
 #include "editor/matter/preview_settings.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -23,26 +24,7 @@ int32_t vn_prevRenderer = 1;
 
 namespace
 {
-enum Item {
-    WIDTH = 2,
-    HEIGHT = 4,
-    AUTOMATIC_HEIGHT,
-    OWN_HEIGHT,
-    FORMAT,
-    RAY_DEPTH = 9,
-    LEAF = 11,
-    TREE_DEPTH = 13,
-    EXIT,
-    ONE_SIDED,
-    RATIO,
-    MATERIALS = 19,
-    FIRST_RENDERER = 25,
-    PIXELS = 30,
-    PERCENT = 35,
-    DRAG_REGION = 43,
-    DRAG_BEFORE
-};
-enum : int { SETTINGS_DIALOG = 9030 };
+using enum dialogs::preview_settings::Item;
 
 struct Switch {
     int item;
@@ -57,10 +39,10 @@ static const std::vector<Switch> &switches()
 {
     static VN_RenControl &control = VN_defaultControl;
     static VN_RenSwitches &preview = control.prv;
-    static const std::vector<Switch> all = {{MATERIALS, &preview.dotxt},    {20, &preview.do2dtxt},
-                                            {21, &preview.do3dtxt},         {22, &preview.doreflct},
-                                            {23, &preview.dorefrct},        {24, &preview.doshadow},
-                                            {ONE_SIDED, &control.dobkcull}, {DRAG_BEFORE, &control.prvdwsub}};
+    static const std::vector<Switch> all = {
+        {MATERIALS, &preview.dotxt},      {TEXTURES_2D, &preview.do2dtxt},  {TEXTURES_3D, &preview.do3dtxt},
+        {REFLECTIONS, &preview.doreflct}, {REFRACTIONS, &preview.dorefrct}, {SHADOWS, &preview.doshadow},
+        {ONE_SIDED, &control.dobkcull},   {DRAG_BEFORE, &control.prvdwsub}};
     return all;
 }
 
@@ -119,7 +101,7 @@ static void dragRegion(__VN_Dialog *dialog)
     vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
     VN_dialogClose(dialog);
     const int isChanged = VN_doSubregion(size.width, size.height);
-    VN_dialogOpen(SETTINGS_DIALOG);
+    VN_dialogOpen(DIALOG);
     if (isChanged)
         showRegion(dialog);
     VN_dialogDraw(dialog);
@@ -171,7 +153,7 @@ static void relightViews()
 
 void vn_mtrPreviewSetupDialog()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(SETTINGS_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_RenControl &control = VN_defaultControl;

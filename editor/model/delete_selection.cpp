@@ -28,6 +28,8 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/delete_one.h"
+#include "dialogs/delete_several.h"
 #include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/draw_list.h"
@@ -201,21 +203,24 @@ static void deleteOneByOne(std::span<const Selected> selected)
 
 enum class Manner { ALL, ONE_BY_ONE };
 
-// What dialogs 1351, for one node, and 1350 answer; nothing: the user has thought better of it
+// What the dialog for one node, or for several, answers; nothing: the user has thought better of it
 static std::optional<Manner> confirm(bool several)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(several ? 1350 : 1351);
+    __VN_Dialog *dialog =
+        VN_dialogOpen(several ? int(dialogs::delete_several::DIALOG) : dialogs::delete_one::DIALOG);
     if (!dialog)
         return Manner::ALL;
 
     VN_dialogDraw(dialog);
-    const int cancel = several ? 3 : 2;
+    const int cancel = several ? int(dialogs::delete_several::CANCEL) : dialogs::delete_one::CANCEL;
     int item;
     do
         item = VN_dialogGetEvent(dialog);
     while (item < 1 || item > cancel);
     VN_dialogClose(dialog);
-    return item == cancel ? std::nullopt : std::optional(item == 1 ? Manner::ALL : Manner::ONE_BY_ONE);
+    return item == cancel ? std::nullopt
+                          : std::optional(item == dialogs::delete_several::DELETE_ALL ? Manner::ALL
+                                                                                      : Manner::ONE_BY_ONE);
 }
 
 static std::optional<Manner> howToDelete(std::vector<Selected> &selected)

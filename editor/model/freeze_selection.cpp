@@ -29,6 +29,7 @@
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/freeze_construction.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
@@ -159,13 +160,13 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
 
 // ---- Constructions
 
-enum : int { CONSTRUCTION = 2603, OK = 1, CANCEL, DELETE_GENERATORS, PLOT_SHAPES = 6 };
+using enum dialogs::freeze_construction::Item;
 
 static int deletesGenerators = 0; // as the user left it
 
 static bool askForConstruction()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(CONSTRUCTION);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 

@@ -2,10 +2,11 @@
 
 #include "core/dialog/dialog.h"
 #include "core/model/history.h"
+#include "dialogs/undo_setup.h"
 #include "editor/model/history_dialog.h"
 #include "editor/ui/dialog.h"
 
-enum : int { DIALOG = 2002, OK = 1, CANCEL, ACTIVE, LEVELS = 5 };
+using enum dialogs::undo_setup::Item;
 
 static void show(__VN_Dialog *dialog, int active, int levels)
 {

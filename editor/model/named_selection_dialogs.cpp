@@ -16,6 +16,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
+#include "dialogs/named_selection.h"
+#include "dialogs/set_named_selection.h"
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
@@ -23,7 +25,7 @@
 
 // ---- Setting one
 
-enum : int { SET = 6809, OK = 1, CANCEL, NAME, UPDATE = 5, NODES, CLUSTERS, CURVES, SELECTION, USER_TAG };
+using enum dialogs::set_named_selection::Item;
 
 static __VN_GrafNode *selectedSelection()
 {
@@ -63,7 +65,7 @@ static int state(__VN_Dialog *dialog, int item)
 
 void VN_dialogSetNamedSelection()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(SET);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -118,8 +120,6 @@ void VN_dialogSetNamedSelection()
 
 // ---- Showing one
 
-enum : int { SHOW = 6800, LIST = 3, SHOWN_NAME = 5 };
-
 static std::vector<std::string> rowsOf(const __VN_Elem *elem)
 {
     std::vector<std::string> rows;
@@ -140,31 +140,33 @@ static std::vector<std::string> rowsOf(const __VN_Elem *elem)
 
 static bool rename(__VN_Dialog *dialog, VN_NamedSelection *selection, __VN_Elem *elem)
 {
+    using enum dialogs::named_selection::Item;
     char *name = nullptr;
-    VN_getTexed(dialog, SHOWN_NAME, &name);
+    VN_getTexed(dialog, NAME, &name);
     const bool accepted =
         VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_NSELECTIONS], elem->listNode->prefix, &name);
     if (accepted)
         VN_strSet(&selection->name, name);
     else
-        VN_setTexed(dialog, SHOWN_NAME, selection->name);
+        VN_setTexed(dialog, NAME, selection->name);
     free(name);
     return accepted;
 }
 
 void VN_dialogNamedSelections(__VN_GrafNode *node)
 {
+    using enum dialogs::named_selection::Item;
     auto *selection =
         node && node->type == VN_GRAF_SELECTION ? static_cast<VN_NamedSelection *>(node->data) : nullptr;
     __VN_Elem *elem = selection ? VN_edGetElemFromNSelection(selection, nullptr) : nullptr;
-    __VN_Dialog *dialog = elem ? VN_dialogOpen(SHOW) : nullptr;
+    __VN_Dialog *dialog = elem ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 
     {
         vn_TextRows rows(dialog, LIST);
         rows.set(rowsOf(elem));
-        VN_setTexed(dialog, SHOWN_NAME, selection->name);
+        VN_setTexed(dialog, NAME, selection->name);
         VN_dialogDraw(dialog);
         int item;
         do

@@ -11,8 +11,8 @@
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "core/system/check.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/history.h"
-#include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
 #include "editor/paint/strokes.h"
@@ -21,6 +21,8 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
+
+using enum dialogs::texture_paint::Item;
 
 // ---- One pixel
 
@@ -242,10 +244,10 @@ void vn_paintSprayStroke()
 void vn_paintTakeBrushSize()
 {
     __VN_Dialog *dialog = vn_paintSession->dialog;
-    const int typed = VN_getTexedLong(dialog, VN_PITEM_BRUSH), size = std::clamp(typed, 1, 31);
+    const int typed = VN_getTexedLong(dialog, BRUSH), size = std::clamp(typed, 1, 31);
     vn_paintSession->radius = size - 1;
     if (size != typed)
-        VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(size).c_str());
+        VN_setTexed(dialog, BRUSH, std::to_string(size).c_str());
 }
 
 void vn_paintBrushPreview()
@@ -254,7 +256,7 @@ void vn_paintBrushPreview()
         return;
     __VN_Dialog *dialog = vn_paintSession->dialog;
     vn_paintTakeBrushSize();
-    const VN_Scroll *item = vn_dialogItem(dialog, VN_PITEM_BRUSH_PREVIEW);
+    const VN_Scroll *item = vn_dialogItem(dialog, BRUSH_PREVIEW);
     if (!item || !vn_isOpen(dialog))
         return;
     const vn_DialogDrawing drawing(dialog);

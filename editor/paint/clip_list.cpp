@@ -18,10 +18,10 @@
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/texture_paint.h"
 #include "editor/database/icons.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
-#include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
 #include "editor/paint/tools.h"
@@ -29,6 +29,8 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+
+using enum dialogs::texture_paint::Item;
 
 // ---- The rows
 
@@ -69,7 +71,7 @@ struct Rows {
             entries[i].selected = int(i) == chosen;
         }
         list = {int32_t(rows.size()), entries.data()};
-        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, VN_PITEM_CLIPS, 16);
+        VN_dbListPrepareIcons(nullptr, nullptr, -1, &list, dialog, CLIPS, 16);
     }
 };
 } // namespace
@@ -79,7 +81,7 @@ static Rows shown;
 void vn_paintClipListRefresh()
 {
     vn_PaintSession &session = *vn_paintSession;
-    vn_dbListTurnOffIcons(session.dialog, VN_PITEM_CLIPS);
+    vn_dbListTurnOffIcons(session.dialog, CLIPS);
     shown = {};
     int chosen = -1;
     for (auto clip = std::next(session.clips.begin()); clip != session.clips.end(); ++clip) {
@@ -92,7 +94,7 @@ void vn_paintClipListRefresh()
 
 void vn_paintClipListDraw()
 {
-    VN_dbListIconsDraw(vn_paintSession->dialog, VN_PITEM_CLIPS, 1);
+    VN_dbListIconsDraw(vn_paintSession->dialog, CLIPS, 1);
 }
 
 // ---- Between list and picture
@@ -102,8 +104,8 @@ static void exchangeViews(bool showsPicture)
     vn_PaintSession &session = *vn_paintSession;
     session.showsPicture = showsPicture;
     session.hasSelection = false;
-    VN_scrollSetVisible(session.dialog, VN_PITEM_PICTURE, showsPicture);
-    VN_scrollSetVisible(session.dialog, VN_PITEM_CLIPS, !showsPicture);
+    VN_scrollSetVisible(session.dialog, PICTURE, showsPicture);
+    VN_scrollSetVisible(session.dialog, CLIPS, !showsPicture);
 }
 
 void vn_paintClipListShow()
@@ -118,7 +120,7 @@ void vn_paintShowPicture()
     vn_PaintSession &session = *vn_paintSession;
     if (session.showsPicture)
         return;
-    vn_dbListTurnOffIcons(session.dialog, VN_PITEM_CLIPS);
+    vn_dbListTurnOffIcons(session.dialog, CLIPS);
     shown = {};
     exchangeViews(true);
     vn_paintViewFit();
@@ -146,11 +148,11 @@ static void deleteClip(int row)
 void vn_paintClipListClick(bool isDouble)
 {
     vn_PaintSession &session = *vn_paintSession;
-    const int former = VN_dbListIconGetSel(session.dialog, VN_PITEM_CLIPS);
-    VN_dbListHandleIconEvent(session.dialog, nullptr, nullptr, &shown.list, VN_PITEM_CLIPS);
-    const int chosen = VN_dbListIconGetSel(session.dialog, VN_PITEM_CLIPS);
+    const int former = VN_dbListIconGetSel(session.dialog, CLIPS);
+    VN_dbListHandleIconEvent(session.dialog, nullptr, nullptr, &shown.list, CLIPS);
+    const int chosen = VN_dbListIconGetSel(session.dialog, CLIPS);
     if (chosen < 0) {
-        VN_dbListIconSetSel(session.dialog, VN_PITEM_CLIPS, former, 1);
+        VN_dbListIconSetSel(session.dialog, CLIPS, former, 1);
         return;
     }
     if (session.heldMode == VN_KEYMODE_DELETE)

@@ -13,6 +13,8 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/new_clip.h"
+#include "dialogs/resize_clip.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"
 #include "editor/paint/session.h"
@@ -113,7 +115,7 @@ static bool isPossible(int width, int height)
 
 bool vn_paintNewClipSize(int *width, int *height)
 {
-    constexpr int DIALOG = 6118, WIDTH = 3, HEIGHT = 9;
+    using enum dialogs::new_clip::Item;
     const auto nothing = [](auto...) {};
     while (vn_runDialog(DIALOG, nothing, nothing, [&](__VN_Dialog *dialog) {
         *width = VN_getTexedLong(dialog, WIDTH);
@@ -129,7 +131,7 @@ bool vn_paintNewClipSize(int *width, int *height)
 
 static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *filters)
 {
-    enum Item { NAME = 4, OLD_WIDTH = 6, OLD_HEIGHT = 8, WIDTH = 10, HEIGHT = 13, FILTER = 18 };
+    using enum dialogs::resize_clip::Item;
     const auto fill = [&](__VN_Dialog *dialog) {
         VN_setItemTitle(dialog, NAME, clip.name.c_str());
         VN_setItemTitle(dialog, OLD_WIDTH, std::to_string(clip.picture.width).c_str());
@@ -142,7 +144,7 @@ static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *fil
         if (item == FILTER)
             vn_flipItem(dialog, item);
     };
-    while (vn_runDialog(6119, fill, clicked, [&](__VN_Dialog *dialog) {
+    while (vn_runDialog(DIALOG, fill, clicked, [&](__VN_Dialog *dialog) {
         *width = VN_getTexedLong(dialog, WIDTH);
         *height = VN_getTexedLong(dialog, HEIGHT);
         *filters = vn_itemIsOn(dialog, FILTER);

@@ -5,13 +5,15 @@
 
 #include "core/dialog/items.h"
 #include "core/model/graflist/colour.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"
-#include "editor/paint/items.h"
 #include "editor/paint/tools.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
+
+using enum dialogs::texture_paint::Item;
 
 // A piece of a picture in memory: corners in any order, what lies outside is left out.
 template <class Picture>
@@ -104,7 +106,7 @@ vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int
 void vn_paintClipboardPreviewDraw()
 {
     const vn_PaintSession &session = *vn_paintSession;
-    const VN_Scroll *item = vn_dialogItem(session.dialog, VN_PITEM_CLIPBOARD);
+    const VN_Scroll *item = vn_dialogItem(session.dialog, CLIPBOARD);
     if (!item)
         return;
     const int x0 = item->x1 + 1, y0 = item->y1 + 1, x1 = item->x2 - 1, y1 = item->y2 - 1;

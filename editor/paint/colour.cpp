@@ -8,7 +8,7 @@
 #include "core/model/graflist/display_record.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
-#include "editor/paint/items.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
 #include "editor/paint/tools.h"
@@ -16,6 +16,8 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
+
+using enum dialogs::texture_paint::Item;
 
 bool vn_paintCurColSet(int button)
 {
@@ -176,7 +178,7 @@ void vn_paintPickColor2D(int button)
 
 void vn_paintPickColor3D(int button)
 {
-    const VN_Scroll *view = vn_dialogItem(vn_paintSession->dialog, VN_PITEM_MODEL);
+    const VN_Scroll *view = vn_dialogItem(vn_paintSession->dialog, MODEL);
     if (button == VN_buttonRight || !view)
         return;
     pickWhileHeld(button, [=](int x, int y, uint32_t *colour) {

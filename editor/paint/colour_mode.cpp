@@ -8,6 +8,7 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/dithering.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/effects.h"
 #include "editor/paint/history.h"
@@ -22,13 +23,13 @@
 
 bool vn_paintDitherChoice()
 {
-    enum { DITHERED = 3, PLAIN };
+    using enum dialogs::dithering::Item;
     static bool dithers = true; // as it was chosen last
     const auto choose = [](__VN_Dialog *dialog, int item) {
         vn_chooseRadio(dialog, std::initializer_list<int>{DITHERED, PLAIN}, item);
     };
     vn_runDialog(
-        9099, [&](__VN_Dialog *dialog) { choose(dialog, dithers ? DITHERED : PLAIN); }, choose,
+        DIALOG, [&](__VN_Dialog *dialog) { choose(dialog, dithers ? DITHERED : PLAIN); }, choose,
         [](__VN_Dialog *dialog) {
             if (!vn_dialogEscaped)
                 dithers = vn_itemIsOn(dialog, DITHERED);

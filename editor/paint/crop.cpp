@@ -8,8 +8,10 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
-#include "editor/paint/items.h"
+
+using enum dialogs::texture_paint::Item;
 
 // Rows of a texture count from the top.
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
@@ -79,9 +81,9 @@ void vn_paintMapInfo()
     char size[64];
     snprintf(size, sizeof size, "(%d by %d pixels)", clip ? clip->picture.width : 0,
              clip ? clip->picture.height : 0);
-    VN_setItemTitle(session.dialog, VN_PITEM_SIZE, size);
+    VN_setItemTitle(session.dialog, SIZE, size);
     const __VN_LclMap *texture = clip ? clip->texture : nullptr;
     const bool isKnown = texture && texture->method >= VN_T2D_XY && texture->method <= VN_T2D_REFLECTION;
     const std::string method = std::string("Map: ") + (isKnown ? methods[texture->method] : "User Clip");
-    VN_setItemTitle(session.dialog, VN_PITEM_MAPPING, method.c_str());
+    VN_setItemTitle(session.dialog, MAPPING, method.c_str());
 }

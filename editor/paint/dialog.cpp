@@ -13,6 +13,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
@@ -28,16 +29,37 @@
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl.h"
 
+using enum dialogs::texture_paint::Item;
+
 namespace
 {
-// By part of the palette editor
-constexpr vn_PaletteItems paletteItems = {0,   70,  71,  72,  73,  74,  75,  VN_PITEM_PALETTE_MENU,
-                                          77,  78,  79,  80,  81,  0,   0,   82,
-                                          83,  84,  85,  86,  87,  88,  89,  90,
-                                          91,  92,  93,  94,  95,  96,  97,  98,
-                                          99,  100, 101, 102, 103, 104, 105, 0,
-                                          0,   106, 107, 108, 109, 110, 111, 112,
-                                          113, 114, 115};
+constexpr vn_PaletteItems paletteItems = vn_paletteItems({{VN_PAL_GRID, PALETTE_GRID},
+                                                          {VN_PAL_SCROLL, SCROLL},
+                                                          {VN_PAL_COLOURS, COLOURS},
+                                                          {VN_PAL_COLOURS_KIND, COLOURS_KIND},
+                                                          {VN_PAL_RAMP, RAMP},
+                                                          {VN_PAL_EDIT, EDIT},
+                                                          {VN_PAL_OPERATIONS, PALETTE_MENU},
+                                                          {VN_PAL_FOLLOW, FOLLOW},
+                                                          {VN_PAL_REVERSE, REVERSE},
+                                                          {VN_PAL_SORT, SORT},
+                                                          {VN_PAL_SWAP, SWAP},
+                                                          {VN_PAL_GRADATE, GRADATE},
+                                                          {VN_PAL_MODEL, PALETTE_MODEL},
+                                                          {VN_PAL_LABELS, CHANNEL_LABELS, 4},
+                                                          {VN_PAL_FIELDS, PALETTE_FIELDS, 4},
+                                                          {VN_PAL_FOREGROUND, FOREGROUND},
+                                                          {VN_PAL_BACKGROUND, BACKGROUND},
+                                                          {VN_PAL_USE, USE_COUNTS, 7},
+                                                          {VN_PAL_SIZE, PALETTE_SIZE},
+                                                          {VN_PAL_IN_CLIPBOARD, IN_CLIPBOARD},
+                                                          {VN_PAL_SELECTED, SELECTED},
+                                                          {VN_PAL_LIGHTNESS, LIGHTNESS},
+                                                          {VN_PAL_RAMP_KEYS, RAMP_KEYS},
+                                                          {VN_PAL_LIGHTNESS_ARROWS, LIGHTNESS_ARROWS},
+                                                          {VN_PAL_LIGHTNESS_SLIDER, LIGHTNESS_SLIDER},
+                                                          {VN_PAL_ARROWS, CHANNEL_ARROWS, 4},
+                                                          {VN_PAL_SLIDERS, CHANNEL_SLIDERS, 4}});
 
 struct Command {
     int first, last; // items
@@ -78,7 +100,7 @@ static void set(const VN_Event &)
 
 static void flipChannel(const VN_Event &click)
 {
-    bool &channel = session().channels[size_t(click.code - VN_PITEM_CHANNELS)];
+    bool &channel = session().channels[size_t(click.code - CHANNELS)];
     channel = !channel;
 }
 
@@ -102,14 +124,14 @@ static void clickClips(const VN_Event &click)
 void vn_paintChooseTool(vn_PaintTool tool)
 {
     session().tool = session().toolBefore = tool;
-    for (int item = VN_PITEM_TOOLS; item <= VN_PITEM_LAST_TOOL; ++item)
-        VN_setStateItem(session().dialog, item, item == vn_paintToolItem(tool));
+    for (int item = TOOLS; item <= LAST_TOOL; ++item)
+        VN_setStateItem(session().dialog, item, item == TOOLS + int(tool));
     vn_paintShowToolHelp(true);
 }
 
 static void chooseTool(const VN_Event &click)
 {
-    vn_paintChooseTool(vn_PaintTool(click.code - VN_PITEM_TOOLS));
+    vn_paintChooseTool(vn_PaintTool(click.code - TOOLS));
 }
 
 static void pasteAttributes(const VN_Event &)
@@ -235,43 +257,43 @@ static void undoCommand(const VN_Event &)
 using Session = vn_PaintSession;
 
 static constexpr Command commands[] = {
-    {VN_PITEM_PICTURE, VN_PITEM_PICTURE, pressPicture},
-    {VN_PITEM_MODEL, VN_PITEM_MODEL, pressModel},
-    {VN_PITEM_CLIPS, VN_PITEM_CLIPS, clickClips},
-    {VN_PITEM_TOOLS, VN_PITEM_LAST_TOOL, chooseTool},
-    {VN_PITEM_SHOW_HANDLES, VN_PITEM_SHOW_HANDLES, flip<&Session::showsHandles>},
-    {VN_PITEM_PASTE_PLACES, VN_PITEM_PASTE_PLACES, flip<&Session::pastesPlaces>},
-    {VN_PITEM_PASTE_COLOURS, VN_PITEM_PASTE_COLOURS, flip<&Session::pastesColours>},
-    {VN_PITEM_MIRROR, VN_PITEM_MIRROR, withButton<vn_paintPolygonAttribMirror>},
-    {VN_PITEM_ROTATE, VN_PITEM_ROTATE, withButton<vn_paintPolygonAttribRotate>},
-    {VN_PITEM_COPY, VN_PITEM_COPY, call<vn_paintPolygonAttribCopy>},
-    {VN_PITEM_PASTE, VN_PITEM_PASTE, pasteAttributes},
-    {VN_PITEM_GRID, VN_PITEM_GRID, call<vn_paintGridDialog>},
-    {VN_PITEM_CROP, VN_PITEM_CROP, flipCrop},
-    {VN_PITEM_SHOW_GRID, VN_PITEM_SHOW_GRID, flipGrid},
-    {VN_PITEM_SNAP, VN_PITEM_SNAP, flipSnap},
-    {VN_PITEM_FEATHERED, VN_PITEM_FEATHERED, flip<&Session::isFeathered>},
-    {VN_PITEM_UNDO_POLYGONS, VN_PITEM_UNDO_POLYGONS, undoCommand<false, true>},
-    {VN_PITEM_REDO_POLYGONS, VN_PITEM_REDO_POLYGONS, undoCommand<true, true>},
-    {VN_PITEM_SAVE_PICTURE, VN_PITEM_SAVE_PICTURE, call<vn_paintPictureSave>},
-    {VN_PITEM_LOAD_PICTURE, VN_PITEM_LOAD_PICTURE, call<vn_paintPictureLoad>},
-    {VN_PITEM_NEW_CLIP, VN_PITEM_NEW_CLIP, newClip},
-    {VN_PITEM_UNDO, VN_PITEM_UNDO, undoCommand<false, false>},
-    {VN_PITEM_REDO, VN_PITEM_REDO, undoCommand<true, false>},
-    {VN_PITEM_CLIP_LIST, VN_PITEM_CLIP_LIST, exchangeList},
-    {VN_PITEM_SHADING, VN_PITEM_SHADING, call<vn_paintShadingDialog>},
-    {VN_PITEM_CHANNELS, VN_PITEM_LAST_CHANNEL, flipChannel},
-    {VN_PITEM_COINCIDENT, VN_PITEM_COINCIDENT, flip<&Session::takesCoincident>},
-    {VN_PITEM_ALL_POLYGONS, VN_PITEM_ALL_POLYGONS, set<&Session::takesAllPolygons, true>},
-    {VN_PITEM_FLAGGED_POLYGONS, VN_PITEM_FLAGGED_POLYGONS, set<&Session::takesAllPolygons, false>},
-    {VN_PITEM_PAINT_PICTURE, VN_PITEM_PAINT_PICTURE, set<&Session::paintsVertices, false>},
-    {VN_PITEM_PAINT_VERTICES, VN_PITEM_PAINT_VERTICES, set<&Session::paintsVertices, true>},
-    {VN_PITEM_PREVIEW, VN_PITEM_PREVIEW, flipPreview},
-    {VN_PITEM_KEEP_PREVIEW, VN_PITEM_KEEP_PREVIEW, call<vn_paintVertexPreviewApply>},
-    {VN_PITEM_LIVE, VN_PITEM_LIVE, flip<&Session::updatesModel>},
-    {VN_PITEM_MODE, VN_PITEM_MODE, chooseMode},
-    {VN_PITEM_EFFECTS, VN_PITEM_EFFECTS, applyEffect},
-    {VN_PITEM_CLIPBOARD_MENU, VN_PITEM_CLIPBOARD_MENU, useClipboard},
+    {PICTURE, PICTURE, pressPicture},
+    {MODEL, MODEL, pressModel},
+    {CLIPS, CLIPS, clickClips},
+    {TOOLS, LAST_TOOL, chooseTool},
+    {SHOW_HANDLES, SHOW_HANDLES, flip<&Session::showsHandles>},
+    {PASTE_PLACES, PASTE_PLACES, flip<&Session::pastesPlaces>},
+    {PASTE_COLOURS, PASTE_COLOURS, flip<&Session::pastesColours>},
+    {MIRROR, MIRROR, withButton<vn_paintPolygonAttribMirror>},
+    {ROTATE, ROTATE, withButton<vn_paintPolygonAttribRotate>},
+    {COPY, COPY, call<vn_paintPolygonAttribCopy>},
+    {PASTE, PASTE, pasteAttributes},
+    {GRID, GRID, call<vn_paintGridDialog>},
+    {CROP, CROP, flipCrop},
+    {SHOW_GRID, SHOW_GRID, flipGrid},
+    {SNAP, SNAP, flipSnap},
+    {FEATHERED, FEATHERED, flip<&Session::isFeathered>},
+    {UNDO_POLYGONS, UNDO_POLYGONS, undoCommand<false, true>},
+    {REDO_POLYGONS, REDO_POLYGONS, undoCommand<true, true>},
+    {SAVE_PICTURE, SAVE_PICTURE, call<vn_paintPictureSave>},
+    {LOAD_PICTURE, LOAD_PICTURE, call<vn_paintPictureLoad>},
+    {NEW_CLIP, NEW_CLIP, newClip},
+    {UNDO, UNDO, undoCommand<false, false>},
+    {REDO, REDO, undoCommand<true, false>},
+    {CLIP_LIST, CLIP_LIST, exchangeList},
+    {SHADING, SHADING, call<vn_paintShadingDialog>},
+    {CHANNELS, LAST_CHANNEL, flipChannel},
+    {COINCIDENT, COINCIDENT, flip<&Session::takesCoincident>},
+    {ALL_POLYGONS, ALL_POLYGONS, set<&Session::takesAllPolygons, true>},
+    {FLAGGED_POLYGONS, FLAGGED_POLYGONS, set<&Session::takesAllPolygons, false>},
+    {PAINT_PICTURE, PAINT_PICTURE, set<&Session::paintsVertices, false>},
+    {PAINT_VERTICES, PAINT_VERTICES, set<&Session::paintsVertices, true>},
+    {PREVIEW, PREVIEW, flipPreview},
+    {KEEP_PREVIEW, KEEP_PREVIEW, call<vn_paintVertexPreviewApply>},
+    {LIVE, LIVE, flip<&Session::updatesModel>},
+    {MODE, MODE, chooseMode},
+    {EFFECTS, EFFECTS, applyEffect},
+    {CLIPBOARD_MENU, CLIPBOARD_MENU, useClipboard},
 };
 
 // ---- The loop
@@ -295,9 +317,9 @@ class PaintDialog
             return vn_makePalette(clip.colours, vn_paintLent(clip.picture), true);
         };
         editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
-        VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(session().radius + 1).c_str());
-        VN_scrollSetVisible(dialog, VN_PITEM_PICTURE, 1);
-        VN_scrollSetVisible(dialog, VN_PITEM_CLIPS, 0);
+        VN_setTexed(dialog, BRUSH, std::to_string(session().radius + 1).c_str());
+        VN_scrollSetVisible(dialog, PICTURE, 1);
+        VN_scrollSetVisible(dialog, CLIPS, 0);
         if (session().model)
             openModel();
         vn_paintClipActivate(session().clip);
@@ -320,10 +342,9 @@ class PaintDialog
     {
         for (;;) {
             const int end = editor.run(
-                {VN_PITEM_OK, VN_PITEM_DISCARD}, [this] { showState(); },
-                [this](const VN_Event &click) { handle(click); });
-            if (end == VN_PITEM_DISCARD || vn_paintClipsSave())
-                return end == VN_PITEM_OK;
+                {OK, DISCARD}, [this] { showState(); }, [this](const VN_Event &click) { handle(click); });
+            if (end == DISCARD || vn_paintClipsSave())
+                return end == OK;
         }
     }
 
@@ -340,7 +361,7 @@ class PaintDialog
     vn_PaintTool toolOfItems() const
     {
         int tool = VN_PAINT_COLUMN_FILL;
-        while (tool > VN_PAINT_PEN && !vn_itemIsOn(dialog, vn_paintToolItem(tool)))
+        while (tool > VN_PAINT_PEN && !vn_itemIsOn(dialog, TOOLS + tool))
             --tool;
         return vn_PaintTool(tool);
     }
@@ -350,7 +371,7 @@ class PaintDialog
     {
         VN_dialogDraw(dialog);
         const vn_DialogDrawing drawing(dialog);
-        const VN_Scroll &area = dialog->items[VN_PITEM_MODEL - 1];
+        const VN_Scroll &area = dialog->items[MODEL - 1];
         const auto along = [this](int x) { return int16_t(x - dialog->x1); };
         const auto up = [this](int y) { return int16_t(y - dialog->y1); };
         session().showsModel =
@@ -380,8 +401,7 @@ class PaintDialog
         vn_paintClipboardPreviewDraw();
         if (session().showsModel)
             vn_paintElemDraw();
-        for (const auto &[item, title] :
-             {std::pair(VN_PITEM_EFFECTS, "Effects"), {VN_PITEM_CLIPBOARD_MENU, "Clipboard"}})
+        for (const auto &[item, title] : {std::pair(EFFECTS, "Effects"), {CLIPBOARD_MENU, "Clipboard"}})
             vn_dialogPopupDraw(&dialog->items[item - 1], title);
         editor.draw();
     }
@@ -422,10 +442,10 @@ class PaintDialog
     void frame()
     {
         const vn_DialogDrawing drawing(dialog);
-        if (session().showsModel && isPointerIn(VN_PITEM_MODEL)) {
+        if (session().showsModel && isPointerIn(MODEL)) {
             vn_paintFrameModel();
             vn_paintElemDraw();
-        } else if (session().showsPicture && isPointerIn(VN_PITEM_PICTURE)) {
+        } else if (session().showsPicture && isPointerIn(PICTURE)) {
             vn_paintViewFit();
             vn_paintViewRedraw();
             vn_paintOverlaysRedraw();

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/paint_effects.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/effects.h"
 #include "editor/ui/dialog/colour_fields.h"
@@ -23,27 +24,7 @@
 
 namespace
 {
-
-enum Item {
-    OK = 1,
-    CANCEL,
-    SOURCE,
-    FIRST = 4,
-    TITLE = 7,
-    SECOND,
-    THIRD = 12,
-    DEFAULT = 16,
-    LIST,
-    LIST_LABEL,
-    LOAD,
-    SAVE,
-    FIRST_LABEL,
-    PREVIEW_VIEW,
-    EFFECT = 24,
-    APPLY,
-    UNDO,
-    PREVIEW = 29
-};
+using enum dialogs::paint_effects::Item;
 
 // As they were before the user set them
 const std::vector<vn_PainterlyEffect> &originals()
@@ -345,7 +326,7 @@ bool vn_paintEffectsDialog(vn_PaintPicture *picture)
         return false;
     originals();
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(9474);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
     const bool isChanged = EffectsDialog(dialog, *picture).run();

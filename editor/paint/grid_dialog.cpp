@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/dialog/typed_text.h"
+#include "dialogs/paint_grid.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/draw.h"
@@ -9,12 +10,12 @@
 // The grid changes while the numbers do, and stays so after Cancel, too.
 void vn_paintGridDialog()
 {
-    enum Item { ORIGIN = 2, COLUMNS = 4, ROWS = 8, X_OFFSET = 12, Y_OFFSET = 16, ACCEPT = 21, CANCEL = 22 };
+    using enum dialogs::paint_grid::Item;
     constexpr int right = 145, up = -247; // over a part of the paint dialog that isn't needed now
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintGrid &grid = session.grid;
     const vn_PaintPicture &picture = session.clip->picture;
-    __VN_Dialog *dialog = VN_dialogOpen(6117);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     vn_dialogMoveBy(dialog, right, up);
@@ -40,7 +41,7 @@ void vn_paintGridDialog()
         VN_setTexed(dialog, item, "0");
     show();
     VN_dialDraw(dialog, 1);
-    for (int item = 0; item != ACCEPT && item != CANCEL;) {
+    for (int item = 0; item != OK && item != CANCEL;) {
         item = VN_dialogGetEvent(dialog);
         if (item <= 0 || item == CANCEL)
             continue;

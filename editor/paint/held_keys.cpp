@@ -11,12 +11,14 @@
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/dialog.h"
-#include "editor/paint/items.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl.h"
+
+using enum dialogs::texture_paint::Item;
 
 // ---- What the mouse does
 
@@ -115,8 +117,8 @@ void vn_paintFunctionKeys()
     if (vn_shiftHeld() || isControlHeld() || gl::getbutton(gl::LEFTALTKEY) || gl::getbutton(gl::RIGHTALTKEY))
         return;
     vn_PaintSession &session = *vn_paintSession;
-    for (int i = 0; i <= VN_PITEM_LAST_TOOL - VN_PITEM_TOOLS; ++i)
-        if (gl::getbutton(gl::F1KEY + i) && !VN_getStateGhost(session.dialog, VN_PITEM_TOOLS + i))
+    for (int i = 0; i <= LAST_TOOL - TOOLS; ++i)
+        if (gl::getbutton(gl::F1KEY + i) && !VN_getStateGhost(session.dialog, TOOLS + i))
             vn_paintChooseTool(vn_PaintTool(i));
 }
 

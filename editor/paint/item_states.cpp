@@ -10,39 +10,42 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/dialog.h"
 #include "editor/paint/effects.h"
 #include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
+
+using enum dialogs::texture_paint::Item;
 
 static void showMarks(const vn_PaintSession &session)
 {
     const struct {
         int item;
         bool isOn;
-    } marks[] = {{VN_PITEM_LIVE, session.updatesModel},
-                 {VN_PITEM_PAINT_PICTURE, !session.paintsVertices},
-                 {VN_PITEM_PAINT_VERTICES, session.paintsVertices},
-                 {VN_PITEM_PREVIEW, session.previewsVertices},
-                 {VN_PITEM_COINCIDENT, session.takesCoincident},
-                 {VN_PITEM_ALL_POLYGONS, session.takesAllPolygons},
-                 {VN_PITEM_FLAGGED_POLYGONS, !session.takesAllPolygons},
-                 {VN_PITEM_PASTE_PLACES, session.pastesPlaces},
-                 {VN_PITEM_PASTE_COLOURS, session.pastesColours},
-                 {VN_PITEM_SHOW_HANDLES, session.showsHandles},
-                 {VN_PITEM_FEATHERED, session.isFeathered},
-                 {VN_PITEM_SHOW_GRID, session.grid.isShown},
-                 {VN_PITEM_SNAP, session.grid.snaps},
-                 {VN_PITEM_CROP, session.isCropping}};
+    } marks[] = {{LIVE, session.updatesModel},
+                 {PAINT_PICTURE, !session.paintsVertices},
+                 {PAINT_VERTICES, session.paintsVertices},
+                 {PREVIEW, session.previewsVertices},
+                 {COINCIDENT, session.takesCoincident},
+                 {ALL_POLYGONS, session.takesAllPolygons},
+                 {FLAGGED_POLYGONS, !session.takesAllPolygons},
+                 {PASTE_PLACES, session.pastesPlaces},
+                 {PASTE_COLOURS, session.pastesColours},
+                 {SHOW_HANDLES, session.showsHandles},
+                 {FEATHERED, session.isFeathered},
+                 {SHOW_GRID, session.grid.isShown},
+                 {SNAP, session.grid.snaps},
+                 {CROP, session.isCropping}};
     for (const auto &[item, isOn] : marks)
         VN_setStateItem(session.dialog, item, isOn);
     for (int i = 0; i < 4; ++i)
-        VN_setStateItem(session.dialog, VN_PITEM_CHANNELS + i, session.channels[size_t(i)]);
-    VN_setPopMenuSel(session.dialog, VN_PITEM_MODE, 1, session.clip->mode);
+        VN_setStateItem(session.dialog, CHANNELS + i, session.channels[size_t(i)]);
+    VN_setPopMenuSel(session.dialog, MODE, 1, session.clip->mode);
 
     char title[40];
     snprintf(title, sizeof title, "Grid: %dx%d", session.grid.columns, session.grid.rows);
-    VN_setItemTitle(session.dialog, VN_PITEM_GRID, title);
+    VN_setItemTitle(session.dialog, GRID, title);
 }
 
 static bool hasUV(const __VN_LclMap *texture)
@@ -76,27 +79,26 @@ static void greyItems(const vn_PaintSession &session)
         for (const int item : items)
             VN_setStateGhost(session.dialog, item, !isAllowed);
     };
-    allow({VN_PITEM_PAINT_PICTURE}, session.showsModel && hasMaterial && hasTexture);
-    allow({VN_PITEM_PAINT_VERTICES, VN_PITEM_COINCIDENT, VN_PITEM_ALL_POLYGONS, VN_PITEM_FLAGGED_POLYGONS},
-          editsMesh);
-    allow({VN_PITEM_PREVIEW}, editsMesh && (session.previewsVertices || !vn_listTagged.vertices.empty()));
-    allow({VN_PITEM_KEEP_PREVIEW}, editsMesh && session.previewsVertices);
-    allow({VN_PITEM_PASTE_PLACES, VN_PITEM_PASTE_COLOURS}, editsMesh && hasSelected);
-    allow({VN_PITEM_ROTATE, VN_PITEM_MIRROR}, editsMesh && hasSelected && pastes);
-    allow({VN_PITEM_PASTE}, editsMesh && hasSelected &&
-                                vn_paintPolygonAttribCanPaste(session.pastesPlaces, session.pastesColours));
-    allow({VN_PITEM_COPY}, editsMesh && canCopyAttributes(*model));
-    allow({VN_PITEM_LIVE, VN_PITEM_SHADING}, session.showsModel);
-    allow({VN_PITEM_SHOW_HANDLES}, hasMaterial && hasTexture);
+    allow({PAINT_PICTURE}, session.showsModel && hasMaterial && hasTexture);
+    allow({PAINT_VERTICES, COINCIDENT, ALL_POLYGONS, FLAGGED_POLYGONS}, editsMesh);
+    allow({PREVIEW}, editsMesh && (session.previewsVertices || !vn_listTagged.vertices.empty()));
+    allow({KEEP_PREVIEW}, editsMesh && session.previewsVertices);
+    allow({PASTE_PLACES, PASTE_COLOURS}, editsMesh && hasSelected);
+    allow({ROTATE, MIRROR}, editsMesh && hasSelected && pastes);
+    allow({PASTE}, editsMesh && hasSelected &&
+                       vn_paintPolygonAttribCanPaste(session.pastesPlaces, session.pastesColours));
+    allow({COPY}, editsMesh && canCopyAttributes(*model));
+    allow({LIVE, SHADING}, session.showsModel);
+    allow({SHOW_HANDLES}, hasMaterial && hasTexture);
 
-    allow({VN_PITEM_FEATHERED}, !clip.isDummy && !hasIndexes);
-    allow({VN_PITEM_CROP}, hasTexture && session.showsPicture);
-    allow({VN_PITEM_SHOW_GRID, VN_PITEM_EFFECTS, VN_PITEM_MODE}, showsPicture);
-    allow({VN_PITEM_SNAP, VN_PITEM_SAVE_PICTURE, VN_PITEM_CLIPBOARD_MENU, VN_PITEM_GRID}, !clip.isDummy);
-    allow({VN_PITEM_BRUSH, VN_PITEM_BRUSH_ARROWS, VN_PITEM_BRUSH_SLIDER}, !clip.isDummy || isMesh);
+    allow({FEATHERED}, !clip.isDummy && !hasIndexes);
+    allow({CROP}, hasTexture && session.showsPicture);
+    allow({SHOW_GRID, EFFECTS, MODE}, showsPicture);
+    allow({SNAP, SAVE_PICTURE, CLIPBOARD_MENU, GRID}, !clip.isDummy);
+    allow({BRUSH, BRUSH_ARROWS, BRUSH_SLIDER}, !clip.isDummy || isMesh);
 
     const auto allowTool = [&](int tool, bool isAllowed) {
-        allow({vn_paintToolItem(tool), VN_PITEM_TOOL_KEYS + tool}, isAllowed);
+        allow({TOOLS + tool, TOOL_KEYS + tool}, isAllowed);
     };
     const bool worksOnColours = !hasIndexes || session.paintsVertices;
     allowTool(VN_PAINT_PEN, isMesh || showsPicture);
@@ -112,10 +114,10 @@ static void greyItems(const vn_PaintSession &session)
 static void greySteps(vn_PaintSession &session)
 {
     const auto allow = [&](int item, bool isAllowed) { VN_setStateGhost(session.dialog, item, !isAllowed); };
-    allow(VN_PITEM_UNDO, VN_isUndo(&session.clip->history));
-    allow(VN_PITEM_REDO, VN_isRedo(&session.clip->history));
-    allow(VN_PITEM_UNDO_POLYGONS, !session.previewsVertices && VN_isUndo(&session.modelHistory));
-    allow(VN_PITEM_REDO_POLYGONS, !session.previewsVertices && VN_isRedo(&session.modelHistory));
+    allow(UNDO, VN_isUndo(&session.clip->history));
+    allow(REDO, VN_isRedo(&session.clip->history));
+    allow(UNDO_POLYGONS, !session.previewsVertices && VN_isUndo(&session.modelHistory));
+    allow(REDO_POLYGONS, !session.previewsVertices && VN_isRedo(&session.modelHistory));
 }
 
 static void greyEntries(const vn_PaintSession &session)
@@ -128,14 +130,14 @@ static void greyEntries(const vn_PaintSession &session)
     const bool hasIndexes = clip.mode == VN_PAINT_INDEXES,
                isMesh = session.model && session.model->type == VN_MODELTYPE_MESH;
     for (const int entry : {PASTE, NEW_CLIP})
-        allow(VN_PITEM_CLIPBOARD_MENU, entry, bool(session.clipboard));
-    allow(VN_PITEM_PALETTE_MENU, APPLY_DITHERED, hasIndexes);
-    allow(VN_PITEM_PALETTE_MENU, APPLY, hasIndexes);
-    allow(VN_PITEM_PALETTE_MENU, REDUCE, !hasIndexes && !clip.isDummy);
+        allow(CLIPBOARD_MENU, entry, bool(session.clipboard));
+    allow(PALETTE_MENU, APPLY_DITHERED, hasIndexes);
+    allow(PALETTE_MENU, APPLY, hasIndexes);
+    allow(PALETTE_MENU, REDUCE, !hasIndexes && !clip.isDummy);
     const auto isThere = [](const vn_PainterlyEffect &effect) { return !effect.path().empty(); };
-    allow(VN_PITEM_EFFECTS, VN_PEFFECT_PAINTERLY, std::ranges::any_of(vn_paintEffectList(), isThere));
-    allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_RGBA, hasIndexes);
-    allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_UV, isMesh && clip.texture && !hasUV(clip.texture));
+    allow(EFFECTS, VN_PEFFECT_PAINTERLY, std::ranges::any_of(vn_paintEffectList(), isThere));
+    allow(EFFECTS, VN_PEFFECT_TO_RGBA, hasIndexes);
+    allow(EFFECTS, VN_PEFFECT_TO_UV, isMesh && clip.texture && !hasUV(clip.texture));
 }
 
 void vn_paintGhostItems()

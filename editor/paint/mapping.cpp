@@ -16,6 +16,7 @@
 #include "core/picture/picture.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/convert_to_uv_mapping.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/session.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -167,13 +168,12 @@ static bool showTwice(vn_PaintClip &clip)
 
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
 {
-    constexpr int DIALOG = 6115;
     vn_PaintClip *clip = vn_paintClipWith(texture);
     if (!clip || texture->method < VN_T2D_XY || texture->method > VN_T2D_SPHERICAL ||
         texture->method == VN_T2D_UV)
         return false;
     const auto nothing = [](auto...) {};
-    if (!vn_runDialog(DIALOG, nothing, nothing, nothing))
+    if (!vn_runDialog(dialogs::convert_to_uv_mapping::DIALOG, nothing, nothing, nothing))
         return false;
 
     if (clip != vn_paintSession->clip)

@@ -8,12 +8,14 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/system/vector.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
-#include "editor/paint/items.h"
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
+
+using enum dialogs::texture_paint::Item;
 
 // Colours of the overlay planes that nothing else draws with: the two kinds don't disturb each other.
 static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
@@ -177,7 +179,7 @@ static void showGrid(bool isShown)
     if (!vn_paintSession || std::exchange(vn_paintSession->grid.isShown, isShown) == isShown)
         return;
     drawGrid();
-    VN_setStateItem(vn_paintSession->dialog, VN_PITEM_SHOW_GRID, isShown);
+    VN_setStateItem(vn_paintSession->dialog, SHOW_GRID, isShown);
 }
 
 void vn_paintGridShow()

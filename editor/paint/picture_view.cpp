@@ -1,5 +1,4 @@
 #include "editor/paint/picture_view.h"
-#include "editor/paint/items.h"
 
 #include <math.h>
 
@@ -12,11 +11,14 @@
 #include "core/dialog/items.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
+
+using enum dialogs::texture_paint::Item;
 
 vn_PaintView vn_paintView;
 
@@ -32,8 +34,7 @@ static int floorDivided(int a, int b)
 
 VN_Irect vn_paintViewArea()
 {
-    const VN_Scroll *item =
-        vn_paintSession ? vn_dialogItem(vn_paintSession->dialog, VN_PITEM_PICTURE) : nullptr;
+    const VN_Scroll *item = vn_paintSession ? vn_dialogItem(vn_paintSession->dialog, PICTURE) : nullptr;
     return item ? VN_Irect{item->x1 + 1, item->x2 - 1, item->y1 + 1, item->y2 - 1} : VN_Irect{0, -1, 0, -1};
 }
 
@@ -248,11 +249,11 @@ void vn_paintShowPosition()
         screenX >= view.xmin && screenX <= view.xmax && screenY >= view.ymin && screenY <= view.ymax;
     const bool isIn = session.showsPicture && !clip.isDummy && isInView && clip.picture.area().holds(x, y) &&
                       (!session.hasSelection || session.selection.holds(x, y));
-    showField(VN_PITEM_XY_LABELS, VN_PITEM_XY, isIn, "%.0f", x);
-    showField(VN_PITEM_XY_LABELS + 1, VN_PITEM_XY + 1, isIn, "%.0f", y);
+    showField(XY_LABELS, XY, isIn, "%.0f", x);
+    showField(XY_LABELS + 1, XY + 1, isIn, "%.0f", y);
 
     const bool hasUV = isIn && clip.texture && clip.texture->method == VN_T2D_UV;
     const vn_PaintArea shown = hasUV ? vn_paintClipCropped(clip) : vn_PaintArea{0, 0, 0, 0};
-    showField(VN_PITEM_UV_LABELS, VN_PITEM_UV, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
-    showField(VN_PITEM_UV_LABELS + 1, VN_PITEM_UV + 1, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
+    showField(UV_LABELS, UV, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
+    showField(UV_LABELS + 1, UV + 1, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
 }

@@ -10,6 +10,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
 #include "editor/paint/model_view.h"
@@ -94,9 +95,8 @@ static void takeBack(__VN_Elem *element, const Looks &looks)
 
 bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
 {
-    constexpr int NUMBER = 6105;
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(NUMBER);
+    __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(dialogs::texture_paint::DIALOG);
     if (!dialog)
         return false;
 

@@ -4,6 +4,7 @@
 
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
+#include "dialogs/colour_palette.h"
 #include "editor/palette/palette_dialog.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/ui/dialog/colour_fields.h"
@@ -12,22 +13,35 @@
 
 namespace
 {
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    UNDO,
-    REDO,
-    NUMBERS = 52,
-    TO_FOREGROUND = 56,
-    TO_BACKGROUND,
-    CURRENT,
-    FRACTIONS
-};
+using enum dialogs::colour_palette::Item;
 
-// By part of the editor
-constexpr vn_PaletteItems items = {
-    0, 5, 6, 7, 8, 9, 10, 0,  0,  11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27,       0,
-    0, 0, 0, 0, 0, 0, 28, 29, 30, 31, 32, 33, 0,  0,  34, 35, 36, 37, 38, 39, 40, 41, 42, 43, 0,  FRACTIONS};
+constexpr vn_PaletteItems items = vn_paletteItems({{VN_PAL_GRID, GRID},
+                                                   {VN_PAL_SCROLL, SCROLL},
+                                                   {VN_PAL_COLOURS, COLOURS},
+                                                   {VN_PAL_COLOURS_KIND, COLOURS_KIND},
+                                                   {VN_PAL_RAMP, RAMP},
+                                                   {VN_PAL_EDIT, EDIT},
+                                                   {VN_PAL_REVERSE, REVERSE},
+                                                   {VN_PAL_SORT, SORT},
+                                                   {VN_PAL_SWAP, SWAP},
+                                                   {VN_PAL_GRADATE, GRADATE},
+                                                   {VN_PAL_LOAD, LOAD},
+                                                   {VN_PAL_SAVE, SAVE},
+                                                   {VN_PAL_MODEL, MODEL},
+                                                   {VN_PAL_LABELS, CHANNEL_LABELS, 4},
+                                                   {VN_PAL_FIELDS, CHANNELS, 4},
+                                                   {VN_PAL_FOREGROUND, FOREGROUND},
+                                                   {VN_PAL_BACKGROUND, BACKGROUND},
+                                                   {VN_PAL_SIZE, SIZE},
+                                                   {VN_PAL_IN_CLIPBOARD, IN_CLIPBOARD},
+                                                   {VN_PAL_SELECTED, SELECTED},
+                                                   {VN_PAL_LIGHTNESS, LIGHTNESS},
+                                                   {VN_PAL_RAMP_KEYS, RAMP_KEYS},
+                                                   {VN_PAL_LIGHTNESS_ARROWS, LIGHTNESS_ARROWS},
+                                                   {VN_PAL_LIGHTNESS_SLIDER, LIGHTNESS_SLIDER},
+                                                   {VN_PAL_ARROWS, CHANNEL_ARROWS, 4},
+                                                   {VN_PAL_SLIDERS, CHANNEL_SLIDERS, 4},
+                                                   {VN_PAL_FRACTIONS, FRACTIONS}});
 
 class PaletteDialog
 {
@@ -48,8 +62,8 @@ class PaletteDialog
     bool run()
     {
         return editor.run(
-                   {ACCEPT, CANCEL}, [this] { showState(); },
-                   [this](const VN_Event &event) { handle(event.code); }) == ACCEPT;
+                   {OK, CANCEL}, [this] { showState(); },
+                   [this](const VN_Event &event) { handle(event.code); }) == OK;
     }
 
   private:
@@ -116,7 +130,7 @@ VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
         work.palette = vn_defaultPalette();
 
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(9005);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return colour;
     VN_RGBA passed = colour;

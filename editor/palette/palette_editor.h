@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <optional>
 
@@ -47,6 +48,20 @@ enum vn_PalettePart {
     VN_PAL_PARTS
 };
 using vn_PaletteItems = std::array<uint8_t, VN_PAL_PARTS>; // by part; 0: the host has none
+
+// Where parts have several items, these follow each other
+struct vn_PartItems {
+    vn_PalettePart part;
+    int first, count = 1;
+};
+constexpr vn_PaletteItems vn_paletteItems(std::initializer_list<vn_PartItems> hostItems)
+{
+    vn_PaletteItems items = {};
+    for (const auto &[part, first, count] : hostItems)
+        for (int i = 0; i < count; ++i)
+            items[size_t(part + i)] = uint8_t(first + i);
+    return items;
+}
 
 class vn_PaletteEditor
 {

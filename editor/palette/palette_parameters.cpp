@@ -6,17 +6,18 @@
 #include <vector>
 
 #include "core/system/question.h"
+#include "dialogs/palette_parameters.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/shown_progress.h"
 #include "editor/ui/dialog/run_dialog.h"
 
 bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
 {
-    enum { COLOURS = 4, FIRST_KIND = 8, BITS = 12 };
+    using enum dialogs::palette_parameters::Item;
     const auto fill = [&](__VN_Dialog *dialog) {
         VN_setTexed(dialog, COLOURS, std::to_string(chosen->colours).c_str());
         VN_setTexed(dialog, BITS, std::to_string(chosen->bits).c_str());
-        for (const int item : {3, 4, 5, 6, 11, 12, 13, 14})
+        for (const int item : {COLOURS_LABEL, COLOURS, COLOURS_ARROWS, BITS_LABEL, BITS, BITS_ARROWS})
             VN_setStateGhost(dialog, item, isFixed);
     };
     const auto clicked = [](__VN_Dialog *dialog, int item) {
@@ -33,7 +34,7 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
             chosen->bits = VN_getTexedLong(dialog, BITS);
         }
     };
-    while (vn_runDialog(9484, fill, clicked, accept)) {
+    while (vn_runDialog(DIALOG, fill, clicked, accept)) {
         if (isFixed || (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries &&
                         chosen->bits >= 2 && chosen->bits <= 8))
             return true;

@@ -11,6 +11,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/textlist.h"
+#include "dialogs/image_choice.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
@@ -41,8 +42,8 @@ int vn_askImage(const std::string &path)
         titles.push_back(isNamed ? file->description : "Untitled");
     }
 
-    enum { OK = 1, CANCEL, IMAGES };
-    __VN_Dialog *dialog = VN_dialogOpen(9483);
+    using enum dialogs::image_choice::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return -1;
     int chosen = -1;

@@ -18,6 +18,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/colour_reduction.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/palette_parameters.h"
 #include "editor/palette/picture_files.h"
@@ -33,34 +34,37 @@
 
 namespace
 {
+using enum dialogs::colour_reduction::Item;
 
-enum Item {
-    CLOSE = 1,
-    ORIGINAL_TITLE,
-    ORIGINAL,
-    LOAD,
-    LOADED,
-    RESULT_TITLE,
-    RESULT,
-    SAVED,
-    SAVE = 14,
-    SEQUENCE,
-    NEW_EACH = 17,
-    AS_IT_IS,
-    FIRST_FRAME = 20,
-    LAST_FRAME = 24,
-    STEP = 28,
-    UNDO = 34,
-    REDO,
-    PALETTE_TITLE = 53,
-    BEST = 90,
-    ALPHA = 92
-};
-
-// By part of the editor
-constexpr vn_PaletteItems items = {0,  54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 64, 65, 66, 67, 68, 69, 70,
-                                   71, 72, 73, 74, 75, 76, 77, 78, 79, 80, 81, 82, 83, 84, 85, 86, 87, 88,
-                                   89, 36, 37, 0,  0,  38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 0,  0};
+constexpr vn_PaletteItems items = vn_paletteItems({{VN_PAL_GRID, GRID},
+                                                   {VN_PAL_SCROLL, SCROLL},
+                                                   {VN_PAL_COLOURS, COLOURS},
+                                                   {VN_PAL_COLOURS_KIND, COLOURS_KIND},
+                                                   {VN_PAL_RAMP, RAMP},
+                                                   {VN_PAL_EDIT, EDIT},
+                                                   {VN_PAL_OPERATIONS, OPERATIONS},
+                                                   {VN_PAL_FOLLOW, FOLLOW},
+                                                   {VN_PAL_REVERSE, REVERSE},
+                                                   {VN_PAL_SORT, SORT},
+                                                   {VN_PAL_SWAP, SWAP},
+                                                   {VN_PAL_GRADATE, GRADATE},
+                                                   {VN_PAL_LOAD, LOAD_PALETTE},
+                                                   {VN_PAL_SAVE, SAVE_PALETTE},
+                                                   {VN_PAL_MODEL, MODEL},
+                                                   {VN_PAL_LABELS, CHANNEL_LABELS, 4},
+                                                   {VN_PAL_FIELDS, CHANNELS, 4},
+                                                   {VN_PAL_FOREGROUND, FOREGROUND},
+                                                   {VN_PAL_BACKGROUND, BACKGROUND},
+                                                   {VN_PAL_USE, USE_COUNTS, 7},
+                                                   {VN_PAL_SIZE, SIZE},
+                                                   {VN_PAL_IN_CLIPBOARD, IN_CLIPBOARD},
+                                                   {VN_PAL_SELECTED, SELECTED},
+                                                   {VN_PAL_LIGHTNESS, LIGHTNESS},
+                                                   {VN_PAL_RAMP_KEYS, RAMP_KEYS},
+                                                   {VN_PAL_LIGHTNESS_ARROWS, LIGHTNESS_ARROWS},
+                                                   {VN_PAL_LIGHTNESS_SLIDER, LIGHTNESS_SLIDER},
+                                                   {VN_PAL_ARROWS, CHANNEL_ARROWS, 4},
+                                                   {VN_PAL_SLIDERS, CHANNEL_SLIDERS, 4}});
 
 class ReductionDialog
 {
@@ -133,7 +137,8 @@ class ReductionDialog
         };
         grey({ORIGINAL, SEQUENCE, ALPHA}, !original);
         grey({RESULT, SAVE}, !hasResult());
-        grey({16, NEW_EACH, AS_IT_IS, 19, FIRST_FRAME, 21, 23, LAST_FRAME, 25, 27, STEP, 29, BEST},
+        grey({SEQUENCE_LABEL, NEW_EACH, AS_IT_IS, FIRST_LABEL, FIRST_FRAME, FIRST_ARROWS, LAST_LABEL,
+              LAST_FRAME, LAST_ARROWS, STEP_LABEL, STEP, STEP_ARROWS, BEST},
              !vn_itemIsOn(dialog, SEQUENCE));
         grey({UNDO}, !VN_isUndo(work.steps()));
         grey({REDO}, !VN_isRedo(work.steps()));
@@ -496,7 +501,7 @@ int VN_colReductDialog()
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(9480);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     try {

@@ -18,6 +18,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/crop_picture.h"
 #include "editor/database/scenefile.h"
 #include "editor/picture/crop_view.h"
 #include "editor/picture/picture_dialogs.h"
@@ -30,24 +31,8 @@
 namespace
 {
 
-constexpr int CROP_DIALOG = 9467, FILE_OF_EDITOR = 5;
-enum Item {
-    FIRST_NUMBER = 4,
-    ACCEPT = 8,
-    CANCEL,
-    VIEW,
-    WHOLE = 14,
-    CROPPED,
-    SAVE,
-    NAVIGATOR,
-    RESET = 20,
-    VERTICAL,
-    HORIZONTAL,
-    ACTUAL,
-    LIGHT = 25,
-    DARK,
-    INFORMATION = 28
-};
+constexpr int FILE_OF_EDITOR = 5;
+using enum dialogs::crop_picture::Item;
 
 // A scroll bar along its longer side: an arrow at each end, and between them the thumb
 struct Bar {
@@ -108,8 +93,8 @@ class CropDialog
             if (item <= 0)
                 continue;
             bind(texture);
-            if (item == ACCEPT || item == CANCEL)
-                return item == ACCEPT;
+            if (item == OK || item == CANCEL)
+                return item == OK;
             if (item == INFORMATION) {
                 VN_dialPictureInfo(file.c_str());
             } else if (item == SAVE) {
@@ -165,7 +150,7 @@ class CropDialog
         VN_setStateItem(dialog, WHOLE, !isActual && !isCropped);
         VN_setStateItem(dialog, CROPPED, isCropped);
         VN_setStateItem(dialog, ACTUAL, isActual);
-        for (const int item : {4, 5, 6, 7, int(RESET)})
+        for (const int item : {X_MIN, X_MAX, Y_MIN, Y_MAX, RESET})
             VN_setStateGhost(dialog, item, isCropped);
         const bool scrollsX = isActual && bar(HORIZONTAL).isUseful(),
                    scrollsY = isActual && bar(VERTICAL).isUseful();
@@ -336,7 +321,7 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
     if (!view->picture)
         return;
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(CROP_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     const VN_Irect former = view->crop;

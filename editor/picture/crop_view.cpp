@@ -18,6 +18,8 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/crop_picture.h"
+#include "dialogs/texture_file_2d.h"
 #include "editor/matter/editors/ball.h"
 #include "platform/gl/gl.h"
 
@@ -449,7 +451,11 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
 // ---- The user
 
 // In the crop dialog, else in the texture editor: x, then y, minimum and maximum. Rows count from below.
-static constexpr int fields[2][4] = {{78, 79, 82, 83}, {4, 5, 6, 7}};
+static constexpr int fields[2][4] = {
+    {dialogs::texture_file_2d::CROP_U_MIN, dialogs::texture_file_2d::CROP_U_MAX,
+     dialogs::texture_file_2d::CROP_V_MIN, dialogs::texture_file_2d::CROP_V_MAX},
+    {dialogs::crop_picture::X_MIN, dialogs::crop_picture::X_MAX, dialogs::crop_picture::Y_MIN,
+     dialogs::crop_picture::Y_MAX}};
 
 void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCropDialog)
 {

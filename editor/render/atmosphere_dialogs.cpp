@@ -16,6 +16,9 @@
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/vector.h"
+#include "dialogs/ambience.h"
+#include "dialogs/depth_fading.h"
+#include "dialogs/layered_fog.h"
 #include "editor/matter/udf.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
@@ -30,7 +33,7 @@ struct Atmosphere {
     vn_ColourFields fields;
     std::array<float *, 3> colour;
     int *model;
-    int16_t *active; // item 1; null: always is
+    int16_t *active; // null: always is
     std::vector<vn_NumberField> numbers;
     void (*saveKey)() = nullptr;
 
@@ -43,7 +46,7 @@ struct Atmosphere {
     }
 };
 
-enum : int { ACTIVE = 1 };
+using dialogs::depth_fading::ACTIVE; // layered fog has it there, too
 } // namespace
 
 // Colour models, kept from one opening to the next
@@ -57,37 +60,44 @@ int VN_depGetColMode()
 static const Atmosphere &fading()
 {
     VN_Fade &fade = VN_defaultControl.fade;
-    static const Atmosphere dialog = {9060,
-                                      34,
-                                      33,
-                                      32,
-                                      12,
-                                      {{13, 17, 21}, {14, 18, 22}, 11, 25},
-                                      {&fade.fdred, &fade.fdgreen, &fade.fdblue},
-                                      &atmosphereModel,
-                                      &fade.fadactiv,
-                                      {{3, &fade.fdstrt},
-                                       {5, &fade.fdstop},
-                                       {8, &fade.fdtransp},
-                                       {10, &VN_defaultControl.tracer.mrrefrr, "%1.6f"}},
-                                      VN_depthFadingSaveKey};
+    using enum dialogs::depth_fading::Item;
+    static const Atmosphere dialog = {
+        DIALOG,
+        OK,
+        CANCEL,
+        KEY,
+        PALETTE,
+        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
+        {&fade.fdred, &fade.fdgreen, &fade.fdblue},
+        &atmosphereModel,
+        &fade.fadactiv,
+        {{START, &fade.fdstrt},
+         {END, &fade.fdstop},
+         {TRANSPARENCY, &fade.fdtransp},
+         {REFRACTION, &VN_defaultControl.tracer.mrrefrr, "%1.6f"}},
+        VN_depthFadingSaveKey};
     return dialog;
 }
 
 static const Atmosphere &layeredFog()
 {
     VN_Fog &fog = VN_defaultControl.fog;
+    using enum dialogs::layered_fog::Item;
     static const Atmosphere dialog = {
-        9070,
-        30,
-        29,
-        28,
-        15,
-        {{16, 20, 24}, {17, 21, 25}, 14, 13},
+        DIALOG,
+        OK,
+        CANCEL,
+        KEY,
+        PALETTE,
+        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
         {&fog.fored, &fog.fogreen, &fog.foblue},
         &atmosphereModel,
         &fog.fogactiv,
-        {{3, &fog.fostrt}, {5, &fog.fostop}, {7, &fog.fodens}, {9, &fog.fobase}, {11, &fog.fothick}},
+        {{START, &fog.fostrt},
+         {END, &fog.fostop},
+         {DENSITY, &fog.fodens},
+         {BASE, &fog.fobase},
+         {THICKNESS, &fog.fothick}},
         VN_layerFogSaveKey};
     return dialog;
 }
@@ -95,16 +105,18 @@ static const Atmosphere &layeredFog()
 static const Atmosphere &ambience()
 {
     VN_RenControl &control = VN_defaultControl;
-    static const Atmosphere dialog = {9025,
-                                      4,
-                                      5,
-                                      0,
-                                      15,
-                                      {{1, 2, 3}, {6, 9, 12}, 18, 16},
-                                      {&control.ambiencr, &control.ambiencg, &control.ambiencb},
-                                      &ambienceModel,
-                                      nullptr,
-                                      {}};
+    using enum dialogs::ambience::Item;
+    static const Atmosphere dialog = {
+        DIALOG,
+        OK,
+        CANCEL,
+        0,
+        PALETTE,
+        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
+        {&control.ambiencr, &control.ambiencg, &control.ambiencb},
+        &ambienceModel,
+        nullptr,
+        {}};
     return dialog;
 }
 
@@ -190,11 +202,18 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
 
 void vn_dialogFading()
 {
+    using enum dialogs::depth_fading::Item;
     VN_MentalRay &tracer = VN_defaultControl.tracer;
     __VN_UDF *former = tracer.mratmshd;
     const float refraction = tracer.mrrefrr;
     tracer.mratmshd = VN_udfCopy(former);
-    VN_UdfUiControls shader = {26,     27, 28, 29, -1, &tracer.mratmshd, &VN_cid.id[VN_CHAP_VOLUME_SHADERS],
+    VN_UdfUiControls shader = {SHADER,
+                               SHADER_NAME,
+                               SELECT_SHADER,
+                               EDIT_SHADER,
+                               -1,
+                               &tracer.mratmshd,
+                               &VN_cid.id[VN_CHAP_VOLUME_SHADERS],
                                nullptr};
     if (run(fading(), &shader) == 1) {
         vn_udfSettle(nullptr, VN_cid.id[VN_CHAP_SCENES], former, tracer.mratmshd);

@@ -13,6 +13,7 @@
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
+#include "dialogs/schematic_layout.h"
 #include "editor/info_dialog.h"
 #include "editor/schematic.h"
 #include "editor/ui/dialog.h"
@@ -64,7 +65,7 @@ void VN_schemSetDefaultColors()
 
 // ---- The layout dialog
 
-enum : int { LAYOUT_DIALOG = 10022, OK = 1, CANCEL = 2, FORGET_USER_PLACES = 11 };
+using enum dialogs::schematic_layout::Item;
 
 using Setting = int32_t VN_SchemSettings::*;
 
@@ -72,20 +73,29 @@ static constexpr struct {
     int item;
     Setting setting;
     int value;
-} choices[] = {{25, &VN_SchemSettings::organisation, 0}, {26, &VN_SchemSettings::organisation, 1},
-               {28, &VN_SchemSettings::repartition, 0},  {29, &VN_SchemSettings::repartition, 1},
-               {4, &VN_SchemSettings::relDisplay, 0},    {5, &VN_SchemSettings::relDisplay, 1},
-               {6, &VN_SchemSettings::relDisplay, 2},    {14, &VN_SchemSettings::sortType, 0},
-               {15, &VN_SchemSettings::sortType, 1},     {16, &VN_SchemSettings::sortType, 2},
-               {21, &VN_SchemSettings::prefixOption, 0}, {22, &VN_SchemSettings::prefixOption, 1},
-               {23, &VN_SchemSettings::prefixOption, 2}};
+} choices[] = {{DOWNWARDS, &VN_SchemSettings::organisation, 0},
+               {TO_THE_RIGHT, &VN_SchemSettings::organisation, 1},
+               {IN_ONE_ROW, &VN_SchemSettings::repartition, 0},
+               {IN_SEVERAL_ROWS, &VN_SchemSettings::repartition, 1},
+               {ALL, &VN_SchemSettings::relDisplay, 0},
+               {OF_SELECTED, &VN_SchemSettings::relDisplay, 1},
+               {SELECTED_AND_IN_VIEW, &VN_SchemSettings::relDisplay, 2},
+               {CURRENT_ORDER, &VN_SchemSettings::sortType, 0},
+               {BY_HEIGHT, &VN_SchemSettings::sortType, 1},
+               {BY_WIDTH, &VN_SchemSettings::sortType, 2},
+               {PREFIX_NEVER, &VN_SchemSettings::prefixOption, 0},
+               {PREFIX_ALWAYS, &VN_SchemSettings::prefixOption, 1},
+               {PREFIX_WHEN_DIFFERENT, &VN_SchemSettings::prefixOption, 2}};
 
 static constexpr struct {
     int item;
     Setting setting;
-} switches[] = {{8, &VN_SchemSettings::update},         {9, &VN_SchemSettings::autoScroll},
-                {10, &VN_SchemSettings::parallelLinks}, {30, &VN_SchemSettings::useDefColours},
-                {31, &VN_SchemSettings::autoClean},     {32, &VN_SchemSettings::recoverEmpties}};
+} switches[] = {{UPDATE, &VN_SchemSettings::update},
+                {AUTOMATIC_SCROLLING, &VN_SchemSettings::autoScroll},
+                {PARALLEL_LINKS, &VN_SchemSettings::parallelLinks},
+                {DEFAULT_COLOURS, &VN_SchemSettings::useDefColours},
+                {AUTOMATIC_CLEANING, &VN_SchemSettings::autoClean},
+                {RECOVER_EMPTY_PLACES, &VN_SchemSettings::recoverEmpties}};
 
 static void forgetUserPlaces(VN_ElemDict *dict)
 {
@@ -123,7 +133,7 @@ static bool differs(const VN_SchemSettings &a, const VN_SchemSettings &b,
 
 void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
 {
-    __VN_Dialog *dialog = view && dict ? VN_dialogOpen(LAYOUT_DIALOG) : nullptr;
+    __VN_Dialog *dialog = view && dict ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 

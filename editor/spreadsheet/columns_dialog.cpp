@@ -6,6 +6,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
+#include "dialogs/spreadsheet_options.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/ui/dialog.h"
@@ -15,22 +16,13 @@
 
 void VN_sprdSetupDialogue(VN_SprdSetup *setup)
 {
-    enum : int {
-        OPTIONS_DIALOG = 10054,
-        OK = 1,
-        CANCEL,
-        SCENE_YES = 4,
-        SCENE_NO,
-        ALL_CELLS = 7,
-        SELECTED,
-        ON_REQUEST
-    };
+    using enum dialogs::spreadsheet_options::Item;
     static constexpr struct {
         int item, mode;
     } modes[] = {
         {ALL_CELLS, VN_SPRD_ALL_CELLS}, {SELECTED, VN_SPRD_SELECTED_CELLS}, {ON_REQUEST, VN_SPRD_ON_REQUEST}};
 
-    __VN_Dialog *dialog = setup ? VN_dialogOpen(OPTIONS_DIALOG) : nullptr;
+    __VN_Dialog *dialog = setup ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
     int refreshScene = setup->refreshScene, mode = setup->updateMode, item = 0;

@@ -18,6 +18,7 @@
 #include "core/dialog/items.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
+#include "dialogs/spreadsheet_query.h"
 #include "editor/anim/expression.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
@@ -25,36 +26,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-enum : int {
-    QUERY_DIALOG = 10052,
-    OK = 1,
-    SAVE,
-    LOAD,
-    REMOVE_QUERY,
-    QUERIES = 6,
-    CLAUSES = 8,
-    MESSAGE,
-    NAME = 11,
-    ADD_SUBQUERY,
-    FIELDS = 14,
-    FIELD,
-    OPERATORS = 17,
-    OPERATOR,
-    VALUES = 20,
-    VALUE,
-    ADD_PARENTHESES,
-    REMOVE_PARENTHESES,
-    INSERT,
-    CUT,
-    COLUMNS,
-    SORT,
-    AND_OR,
-    COPY,
-    PASTE,
-    ACCEPT,
-    EDIT_TEXT = 34,
-    CANCEL
-};
+using enum dialogs::spreadsheet_query::Item;
 
 static constexpr struct {
     int oper;
@@ -539,7 +511,7 @@ class QueryDialog
 
 void VN_sprdQueryDialogue(VN_SprdSetup **setup)
 {
-    __VN_Dialog *dialog = setup && *setup ? VN_dialogOpen(QUERY_DIALOG) : nullptr;
+    __VN_Dialog *dialog = setup && *setup ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
     VN_SprdSetup accepted;

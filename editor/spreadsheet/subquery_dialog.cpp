@@ -13,11 +13,12 @@
 #include "core/database/reldict.h"
 #include "core/database/spreadsheet/query.h"
 #include "core/dialog/dialog.h"
+#include "dialogs/new_subquery.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-enum : int { SUBQUERY_DIALOG = 10053, OK = 1, CANCEL, RELATIONS, NAME, FORWARD = 7, BACKWARD, MESSAGE = 10 };
+using enum dialogs::new_subquery::Item;
 
 static bool meets(int a, int b)
 {
@@ -79,7 +80,7 @@ static std::string typedName(__VN_Dialog *dialog)
 
 bool vn_sprdAddSubquery(__VN_SprdSetupGroup *group)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(SUBQUERY_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 

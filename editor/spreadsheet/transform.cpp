@@ -14,27 +14,11 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/dialog.h"
 
-enum : int {
-    TRANSFORM_DIALOG = 1141,
-    ADD = 1,
-    SET,
-    RELOAD,
-    CANCEL,
-    VALUES,
-    LOCAL = 11,
-    GLOBAL,
-    BRANCH,
-    NODE,
-    OBJECT,
-    CENTRE,
-    DIFFERENCES,
-    REFERENCE = 20,
-    HIERARCHY,
-    MANIPULATION
-};
+using enum dialogs::spreadsheet_transformation::Item;
 
 static VN_Vector valuesOf(__VN_Model *model, int kind, bool local)
 {
@@ -120,7 +104,7 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
         showError(error);
         return false;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(TRANSFORM_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 

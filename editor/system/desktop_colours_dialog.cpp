@@ -18,6 +18,7 @@
 #include "core/system/process.h"
 #include "core/system/textlist.h"
 #include "core/system/vector.h"
+#include "dialogs/desktop_colours.h"
 #include "draw/colour_map.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
@@ -31,30 +32,15 @@
 
 namespace
 {
-enum : int { COLOUR_DIALOG = 1980 };
-enum Item {
-    OK = 1,
-    CANCEL,
-    SAVE,
-    READ,
-    DEFAULT,
-    PREVIEW = 15,
-    VIEW_COLOUR = 16,
-    LAST_PART = 26,
-    USER_COLOURS = 38,
-    LAST_USER_COLOUR = 49,
-    USER_TITLE,
-    FILE_NAME = 56,
-    PALETTE = 64,
-    MODEL
-};
+using enum dialogs::desktop_colours::Item;
 
 struct Colour {
     short red, green, blue; // 0 to 255
 };
 } // namespace
 
-static constexpr vn_ColourFields FIELDS = {{61, 62, 63}, {6, 9, 12}, MODEL, PREVIEW};
+static constexpr vn_ColourFields FIELDS = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, PREVIEW};
 
 // Kept from one opening to the next
 static int model = VN_COLOUR_RGB, current = VIEW_COLOUR, framed = 0;
@@ -72,7 +58,7 @@ static int indexOf(int item)
 
 static bool isOfDialogs(int item)
 {
-    return item >= 20 && item <= 22; // in the pop-up planes
+    return item >= DIALOG_LIGHT && item <= DIALOG_GREY; // in the pop-up planes
 }
 
 // The colour map as the main window has it.
@@ -254,7 +240,7 @@ static void takeDefaults(__VN_Dialog *dialog)
 void vn_dialogBackgroundColor()
 {
     const int rgbActive = VN_rgbActive, rgbmode = VN_rgbmode;
-    __VN_Dialog *dialog = VN_dialogOpen(COLOUR_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -3,6 +3,7 @@
 #include "editor/system/settings_dialogs.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <string>
 #include <time.h>
@@ -18,6 +19,9 @@
 #include "core/system/hardware.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/animation_preferences.h"
+#include "dialogs/auto_save.h"
+#include "dialogs/mouse_preferences.h"
 #include "editor/system/mouse_speed.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -26,21 +30,23 @@
 
 // ---- Mouse ----
 
-static constexpr int MOUSE_DIALOG = 1860;
-
-static const vn_RecordField mouseFields[] = {{6, &vn_mouse.threshold},
-                                             {9, &vn_mouse.factor},
-                                             {13, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_STAYS},
-                                             {14, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_BUTTON},
-                                             {15, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_CENTRE},
-                                             {16, &vn_mouse.bell},
-                                             {18, &vn_mouse.largeArrow, VN_CHOICE, 0},
-                                             {19, &vn_mouse.largeArrow, VN_CHOICE, 1}};
+static const auto mouseFields = [] {
+    using enum dialogs::mouse_preferences::Item;
+    return std::to_array<vn_RecordField>(
+        {{THRESHOLD, &vn_mouse.threshold},
+         {MULTIPLIER, &vn_mouse.factor},
+         {LEAVE_POINTER, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_STAYS},
+         {TO_DEFAULT_BUTTON, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_BUTTON},
+         {TO_DIALOG_CENTRE, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_CENTRE},
+         {BELL, &vn_mouse.bell},
+         {ARROW, &vn_mouse.largeArrow, VN_CHOICE, 0},
+         {LARGE_ARROW, &vn_mouse.largeArrow, VN_CHOICE, 1}});
+}();
 
 void vn_mouseInit()
 {
     VN_mouseWarpGet(&VN_oldmouse1, &VN_oldmouse2);
-    __VN_Dialog *dialog = VN_dialogGet(MOUSE_DIALOG);
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::mouse_preferences::DIALOG);
     if (!dialog)
         return;
     vn_recordStore(dialog, mouseFields);
@@ -51,7 +57,7 @@ void vn_mouseInit()
 
 void vn_dialogMouseWarp()
 {
-    if (!vn_runRecordDialog(MOUSE_DIALOG, mouseFields))
+    if (!vn_runRecordDialog(dialogs::mouse_preferences::DIALOG, mouseFields))
         return;
     vn_useMouseSettings(true);
     VN_cursorChange(VN_CURSOR_NORMAL);
@@ -59,17 +65,9 @@ void vn_dialogMouseWarp()
 
 // ---- Automatic save ----
 
-enum : int {
-    SAVE_DIALOG = 1970,
-    OK = 1,
-    PLACE = 2,
-    ACTIVE = 4,
-    OTHER = 9,
-    MINUTES = 10,
-    UNIT = 11,
-    EVERY = 13
-};
-static constexpr int periods[] = {5, 6, 7, 8, OTHER}, minutesOf[] = {5, 15, 30, 60};
+using enum dialogs::auto_save::Item;
+static constexpr int periods[] = {EVERY_5, EVERY_15, EVERY_30, EVERY_60, OTHER},
+                     minutesOf[] = {5, 15, 30, 60};
 
 // The place of the first period that is on, 0 when none is
 static int chosenPeriod(__VN_Dialog *dialog)
@@ -81,7 +79,7 @@ static int chosenPeriod(__VN_Dialog *dialog)
 
 void vn_autosaveInit()
 {
-    __VN_Dialog *dialog = VN_dialogGet(SAVE_DIALOG);
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::auto_save::DIALOG);
     if (!dialog)
         return;
     VN_backupActive = vn_itemIsOn(dialog, ACTIVE);
@@ -145,7 +143,7 @@ static int applyAutosave(__VN_Dialog *dialog)
 
 void VN_dialogAutoSave()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(SAVE_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::auto_save::DIALOG);
     if (!dialog)
         return;
     showAutosave(dialog);
@@ -165,17 +163,18 @@ void VN_dialogAutoSave()
 
 void VN_dialogAnimationPref()
 {
+    using enum dialogs::animation_preferences::Item;
     VN_AnimSettings &settings = VN_glbAnim;
-    const vn_RecordField fields[] = {{4, &settings.confirmKeyEdit, VN_CHOICE, 1},
-                                     {5, &settings.confirmKeyEdit, VN_CHOICE, 0},
-                                     {7, &settings.highlightKey, VN_CHOICE, 0},
-                                     {8, &settings.highlightKey, VN_CHOICE, 1},
-                                     {9, &settings.keyTolerance},
-                                     {11, &settings.fcvInterp, VN_CHOICE, VN_INTERP_CONSTANT},
-                                     {12, &settings.fcvInterp, VN_CHOICE, VN_INTERP_LINEAR},
-                                     {13, &settings.fcvInterp, VN_CHOICE, VN_INTERP_SPLINE},
-                                     {16, &settings.fcvInterp, VN_CHOICE, VN_INTERP_FLAT},
-                                     {17, &settings.fcvInterp, VN_CHOICE, VN_INTERP_PLATEAU}};
-    if (vn_runRecordDialog(1527, fields))
+    const vn_RecordField fields[] = {{CONFIRM, &settings.confirmKeyEdit, VN_CHOICE, 1},
+                                     {NO_CONFIRMATION, &settings.confirmKeyEdit, VN_CHOICE, 0},
+                                     {NO_HIGHLIGHT, &settings.highlightKey, VN_CHOICE, 0},
+                                     {HIGHLIGHT, &settings.highlightKey, VN_CHOICE, 1},
+                                     {TOLERANCE, &settings.keyTolerance},
+                                     {CONSTANT, &settings.fcvInterp, VN_CHOICE, VN_INTERP_CONSTANT},
+                                     {LINEAR, &settings.fcvInterp, VN_CHOICE, VN_INTERP_LINEAR},
+                                     {SPLINE, &settings.fcvInterp, VN_CHOICE, VN_INTERP_SPLINE},
+                                     {SLOPE_ZERO, &settings.fcvInterp, VN_CHOICE, VN_INTERP_FLAT},
+                                     {PLATEAU, &settings.fcvInterp, VN_CHOICE, VN_INTERP_PLATEAU}};
+    if (vn_runRecordDialog(DIALOG, fields))
         settings.keyTolerance = std::max(settings.keyTolerance, 0.0f);
 }

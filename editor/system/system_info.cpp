@@ -21,6 +21,8 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "dialogs/system_information.h"
+#include "dialogs/technical_support.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 
@@ -214,14 +216,15 @@ static void printReport(int16_t *, VN_Event *, void *report)
 
 static void openForm(int16_t *, VN_Event *, void *report)
 {
-    VN_DialogEventStruct rows[] = {{1, sendReport, nullptr}, {16, endDialog, nullptr}, {}};
+    using enum dialogs::technical_support::Item;
+    VN_DialogEventStruct rows[] = {{SEND, sendReport, nullptr}, {EXIT, endDialog, nullptr}, {}};
     form.report = static_cast<std::string *>(report);
-    VN_manageDialog(10102, rows, showForm, nullptr, readForm, nullptr, nullptr);
+    VN_manageDialog(DIALOG, rows, showForm, nullptr, readForm, nullptr, nullptr);
 }
 
 static int drawLogo(__VN_Dialog *dialog)
 {
-    const VN_Scroll &area = dialog->items[0];
+    const VN_Scroll &area = dialog->items[dialogs::system_information::LOGO - 1];
     char glyphs[13];
     for (int i = 0; i < 12; ++i)
         glyphs[i] = static_cast<char>(i + 1);
@@ -250,15 +253,16 @@ static void forgetHook(__VN_Dialog *dialog, void *)
 
 void VN_infoIrix()
 {
+    using enum dialogs::system_information::Item;
     std::vector<Fact> facts = gatherFacts();
     std::string report = writeReport(facts);
     VN_DialogEventStruct rows[] = {
-        {5, endDialog, nullptr}, {6, printReport, &report}, {36, openForm, &report}, {}};
+        {EXIT, endDialog, nullptr}, {PRINT, printReport, &report}, {SUPPORT, openForm, &report}, {}};
 
     gl::winset(VN_sysid);
     gl::qdevice(gl::REDRAW);
     const int32_t rgbActive = VN_rgbActive, rgbMode = VN_rgbmode;
-    VN_manageDialog(10100, rows, showFacts, nullptr, forgetHook, nullptr, &facts);
+    VN_manageDialog(DIALOG, rows, showFacts, nullptr, forgetHook, nullptr, &facts);
     VN_rgbActive = rgbActive;
     VN_rgbmode = rgbMode;
 }

@@ -20,6 +20,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_view.h"
 #include "editor/ui/icon.h"
@@ -27,8 +28,7 @@
 
 using std::string;
 
-static constexpr int BROWSER = 1964;
-enum Item { OK = 1, CANCEL, ICONS, NAME, PROMPT, NAMES, AS_ICONS, DIRECTORY, MESSAGE };
+using enum dialogs::browser::Item;
 
 static string taken(char *text)
 {
@@ -167,7 +167,7 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
         vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", directory ? directory : "", reason);
         return nullptr;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(BROWSER);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
 

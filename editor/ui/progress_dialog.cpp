@@ -8,13 +8,14 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "dialogs/progress.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 static __VN_Dialog *dialog = nullptr;
 
-enum : int { PROGRESS = 10003, BAR = 1, TITLE, LABEL };
+using enum dialogs::progress::Item;
 
 // Thousands of files take less time than showing each of them. What moves the bar is shown at once, and so are both ends
 static bool isShownNow(float percent)
@@ -50,7 +51,7 @@ void VN_dialogInProgressOpen(const char *title)
     if (VN_standaloneRenderer)
         return;
 
-    dialog = VN_dialogOpen(PROGRESS);
+    dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_setItemTitle(dialog, TITLE, title);

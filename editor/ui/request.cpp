@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "dialogs/question.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 
@@ -126,10 +127,10 @@ int vn_ask(int number, std::initializer_list<const char *> buttons, std::initial
 
 int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)
 {
-    constexpr int NUMBER = 1410, TYPED = 6;
-    const int chosen = vn_ask(NUMBER, {"Ok", "Default", "Cancel"}, {line1, line2, text});
+    using enum dialogs::question::Item;
+    const int chosen = vn_ask(DIALOG, {"Ok", "Default", "Cancel"}, {line1, line2, text});
     if (chosen == -1)
         return -1;
-    VN_getTexed(VN_dialogGet(NUMBER), TYPED, answer);
+    VN_getTexed(VN_dialogGet(DIALOG), TYPED, answer);
     return chosen;
 }

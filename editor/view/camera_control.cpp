@@ -20,11 +20,11 @@
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/view_angle.h"
 #include "draw/boxes.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
 #include "platform/gl/gl.h"
@@ -386,27 +386,28 @@ static void dropPress()
 // The whole angle is selected: what is typed takes its place.
 static void editAngle(__VN_Grafport *view)
 {
-    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_VIEW_ANGLE);
-    if (!dialog || dialog->nitems < 1)
+    using enum dialogs::view_angle::Item;
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
+    if (!dialog || dialog->nitems < TEXT)
         return;
 
     const VN_Irect readout = Place(view->frame).readout;
     char text[32];
     snprintf(text, sizeof text, "%1.1f", double(view->ctrlCam->angle));
-    VN_setTexed(dialog, 1, text);
-    dialog->x1 = dialog->items[0].x1 = readout.xmin;
-    dialog->x2 = dialog->items[0].x2 = readout.xmax;
-    dialog->y1 = dialog->items[0].y1 = readout.ymin;
-    dialog->y2 = dialog->items[0].y2 = readout.ymax;
+    VN_setTexed(dialog, TEXT, text);
+    dialog->x1 = dialog->items[TEXT - 1].x1 = readout.xmin;
+    dialog->x2 = dialog->items[TEXT - 1].x2 = readout.xmax;
+    dialog->y1 = dialog->items[TEXT - 1].y1 = readout.ymin;
+    dialog->y2 = dialog->items[TEXT - 1].y2 = readout.ymax;
     dropPress();
-    VN_setTextedSelectionCursor(dialog, 1, 0, -1, 0);
+    VN_setTextedSelectionCursor(dialog, TEXT, 0, -1, 0);
     VN_dialogStart();
     const VN_Event *event;
     do
         event = VN_dialogHandleEvent(dialog);
-    while (event && event->code != 2);
+    while (event && event->code != ACCEPT);
     VN_dialogEnd();
-    view->ctrlCam->angle = std::clamp(VN_getTexedFloat(dialog, 1), -180.0f, 180.0f);
+    view->ctrlCam->angle = std::clamp(VN_getTexedFloat(dialog, TEXT), -180.0f, 180.0f);
     VN_eraseTurnTable(view);
     turned(view);
 }

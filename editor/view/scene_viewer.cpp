@@ -18,6 +18,7 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/scene_viewer.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
@@ -27,20 +28,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/keymode.h"
 
-enum : int {
-    OK = 1,
-    EXIT = 2,
-    PICTURE = 3,
-    MODULATE = 4,
-    DECAL = 5,
-    ONCE = 8,
-    TILED = 9,
-    FIRST_OPTIMIZE = 10, // what moves leave out: nothing, textures, shading
-    TEXTURES = 14,
-    ICONS = 15,
-    LOCAL_FIRST = 17,
-    GLOBAL_FIRST = 18
-};
+using enum dialogs::scene_viewer::Item;
 
 static struct {
     VN_ElemDict *scene = nullptr;
@@ -200,7 +188,8 @@ static void obeyKeys()
 
 static void ghostTextures(__VN_Dialog *dialog)
 {
-    for (const int item : {4, 5, 6, 7, 8, 9, 16, 17, 18, 19})
+    for (const int item : {MODULATE, DECAL, BLENDING_LABEL, TILING_LABEL, ONCE, TILED, LOCAL_LABEL,
+                           LOCAL_FIRST, GLOBAL_FIRST, LOCAL_OVER_GLOBAL_LABEL})
         VN_setStateGhost(dialog, item, !viewer.look.texture.active);
 }
 
@@ -208,7 +197,8 @@ static void showSettings(__VN_Dialog *dialog)
 {
     vn_chooseRadio(dialog, std::initializer_list<int>{MODULATE, DECAL}, MODULATE + viewer.shared.blending);
     vn_chooseRadio(dialog, std::initializer_list<int>{ONCE, TILED}, ONCE + viewer.shared.tiling);
-    vn_chooseRadio(dialog, std::initializer_list<int>{10, 11, 12}, FIRST_OPTIMIZE + viewer.look.optimize);
+    vn_chooseRadio(dialog, std::initializer_list<int>{EVERYTHING, NO_TEXTURES, NO_SHADING},
+                   EVERYTHING + viewer.look.optimize);
     vn_chooseRadio(dialog, std::initializer_list<int>{LOCAL_FIRST, GLOBAL_FIRST},
                    viewer.shared.lclOverGlobal ? LOCAL_FIRST : GLOBAL_FIRST);
     VN_setStateItem(dialog, TEXTURES, viewer.look.texture.active);
@@ -224,8 +214,8 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
         viewer.shared.blending = item - MODULATE;
     else if (item == ONCE || item == TILED)
         viewer.shared.tiling = item - ONCE;
-    else if (item >= FIRST_OPTIMIZE && item < FIRST_OPTIMIZE + 3)
-        viewer.look.optimize = item - FIRST_OPTIMIZE;
+    else if (item >= EVERYTHING && item < EVERYTHING + 3)
+        viewer.look.optimize = item - EVERYTHING;
     else if (item == LOCAL_FIRST || item == GLOBAL_FIRST)
         viewer.shared.lclOverGlobal = item == LOCAL_FIRST;
     else if (item == TEXTURES)
@@ -304,7 +294,7 @@ static void lookAround(__VN_Dialog *dialog)
 static bool runDialog(VN_Camera *camera)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(6000);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 

@@ -9,33 +9,13 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
+#include "dialogs/hardware_render_setup.h"
 #include "draw/gl_definitions.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/shading_dialog.h"
 #include "platform/gl/gl.h"
 
-enum : int {
-    DETAIL = 1,
-    PLAIN_BLENDING = 3,
-    ALPHA_BLENDING,
-    ON_SELECTED = 7,
-    ON_ALL,
-    NO_TILES = 10,
-    TILES,
-    FIRST_OPTIMIZE, // nothing, textures, shading
-    LAST_OPTIMIZE = 14,
-    TEXTURES = 16,
-    EXIT = 18,
-    OF_MODELS,
-    OF_MATERIALS,
-    EVERY_LOCAL,
-    CURRENT_LOCAL,
-    SMOOTH = 24,
-    ICONS,
-    MATTE,
-    HIGHLIGHT_WIDTH = 29,
-    HIGHLIGHT_LABEL
-};
+using enum dialogs::hardware_render_setup::Item;
 
 // Of each, one button is on.
 static constexpr struct {
@@ -135,7 +115,7 @@ static void accept(__VN_Dialog *dialog, VN_GraphicProps *props)
 
 void VN_dialogHardShade(VN_GraphicProps *props)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1560);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

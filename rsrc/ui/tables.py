@@ -58,6 +58,10 @@ class Line:
             found.append(self.text())
         return found
 
+    def name(self, pattern):
+        """A word of that form, if one comes next: else nothing"""
+        return self.word() if self.tokens and not self.tokens[0][0] and re.fullmatch(pattern, self.tokens[0][1]) else ''
+
 
 def lines(path):
     for number, text in enumerate(path.read_text().splitlines(), 1):
@@ -230,6 +234,7 @@ INTEGERS = ('int', 'int_from0', 'int_from1', 'int_plain')
 class Item:
     number: int
     kind: str
+    name: str = ''          # by which the program knows it
     text: str = ''
     on: bool = False
     off: bool = False       # an area that the program shows later
@@ -254,6 +259,7 @@ class Item:
 @dataclass
 class Dialog:
     number: int
+    name: str               # of its header
     title: str
     place: str
     default: int = 0
@@ -317,8 +323,12 @@ def popup_lines(number, choices, submenus):
     return found
 
 
+ITEM_NAME = '[A-Z][A-Z0-9_]*'
+
+
 def read_item(line, number):
-    item = Item(number, line.word())
+    name = line.name(ITEM_NAME)
+    item = Item(number, line.word(), name)
     if item.kind not in KINDS and item.kind not in FIELDS:
         line.fail(f'{item.kind} is no kind of item')
     if line.has_text():
@@ -339,7 +349,7 @@ def read_item(line, number):
             place = line.number()
             item.submenus[place] = (line.number(), line.texts())
         elif word in ('arrows', 'slider'):
-            part = Item(line.number(), word, edit=number)
+            part = Item(line.number(), word, line.name(ITEM_NAME), edit=number)
             setattr(item, word, part.number)
             while line.more() and not line.has_text() and line.tokens[0][1] in ('steps', 'range'):
                 setattr(part, line.word(), tuple(line.numbers()))
@@ -361,8 +371,8 @@ def read_dialogs(paths):
                 continue
             if line.indent == 0:
                 if line.word() != 'dialog':
-                    line.fail('dialog NUMBER "TITLE"')
-                dialog = Dialog(line.number(), line.text(), line.place)
+                    line.fail('dialog NUMBER NAME "TITLE"')
+                dialog = Dialog(line.number(), line.name('[a-z][a-z0-9_]*'), line.text(), line.place)
                 if dialog.number in dialogs:
                     line.fail(f'dialog {dialog.number} a second time')
                 dialogs[dialog.number], in_layout = dialog, False

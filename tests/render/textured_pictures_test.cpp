@@ -34,6 +34,7 @@ TEST_F(TexturedPictures, LeaveNothingToUndo)
     addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
     __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_SPHERICAL);
     VN_historySetActive(1);
+    VN_historyDispose(); // what other tests did
     const auto stepsOf = [](const auto &command) {
         EXPECT_EQ(1, vn_historyBeginCommand("command"));
         command();

@@ -7,6 +7,8 @@
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist.h"
+#include "dialogs/f_curve_manager.h"
+#include "dialogs/freeze_cycle.h"
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
@@ -15,9 +17,9 @@
 
 void vn_freezeCycleDialog(__VN_GrafNode *first)
 {
-    enum { START = 5, END };
+    using enum dialogs::freeze_cycle::Item;
     vn_runDialog(
-        7190,
+        DIALOG,
         [](__VN_Dialog *dialog) {
             VN_setTexed(dialog, START, std::to_string(VN_frameStart).c_str());
             VN_setTexed(dialog, END, std::to_string(VN_frameEnd).c_str());
@@ -32,8 +34,8 @@ void vn_freezeCycleDialog(__VN_GrafNode *first)
 // Keys near the current time go.
 void vn_dialogFcurveManager()
 {
-    enum { SELECTED = 1, CANCEL, TIME = 4, TOLERANCE = 6, ALL };
-    __VN_Dialog *dialog = VN_dialogOpen(7345);
+    using enum dialogs::f_curve_manager::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     char text[40];

@@ -13,6 +13,7 @@
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/vector.h"
+#include "dialogs/f_curve_information.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/dialogs/curve_backup.h"
 #include "editor/fcurve_editor.h"
@@ -23,7 +24,7 @@
 
 namespace
 {
-enum Item { OK = 1, CANCEL, KEYS, NAME = 5, FRAME = 11, VALUE, ZERO, INTERPOLATION = 17, AUTOMATIC = 19 };
+using enum dialogs::f_curve_information::Item;
 
 class KeyList
 {
@@ -214,7 +215,7 @@ void VN_dialogFcvInfo(fcurve *fcv)
 {
     if (!fcv || fcv->nbKeys <= 0)
         return VN_displayStatusError("No fcurve or empty fcurve.");
-    if (__VN_Dialog *dialog = VN_dialogOpen(7420))
+    if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG))
         KeyList(dialog, fcv).run();
 }
 

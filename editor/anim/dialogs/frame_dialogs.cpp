@@ -17,10 +17,14 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"
+#include "dialogs/explicit_path_timing.h"
+#include "dialogs/path_timing.h"
+#include "dialogs/play_control.h"
+#include "dialogs/plot_confirmation.h"
+#include "dialogs/sequence_offset_and_scale.h"
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/ui/canvas/groups.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
@@ -37,12 +41,14 @@ static bool isRate(float rate)
 
 int vn_playctrlDialogBox()
 {
+    using enum dialogs::play_control::Item;
     int32_t current = VN_frameCurrent, start = VN_frameStart, end = VN_frameEnd, step = VN_frameStep,
             pause = VN_framePause, evaluates = vn_getRefreshObj(), keeps = keepsFrames;
     float rate = VN_frameRate;
-    const vn_RecordField fields[] = {{4, &start},  {6, &end},   {8, &step},       {10, &current},
-                                     {12, &pause}, {14, &rate}, {15, &evaluates}, {16, &keeps}};
-    if (!vn_runRecordDialog(VN_DIALOG_PLAY_CONTROL, fields))
+    const vn_RecordField fields[] = {{START, &start},        {END, &end},        {STEP, &step},
+                                     {CURRENT, &current},    {PAUSE, &pause},    {RATE, &rate},
+                                     {EVALUATE, &evaluates}, {KEEP_KEYS, &keeps}};
+    if (!vn_runRecordDialog(DIALOG, fields))
         return 0;
 
     // No scene is so long, and sums of frames stay numbers.
@@ -109,7 +115,7 @@ static int lastAnimatedFrame()
 
 void vn_sequenceDialogBox(int wholeScene)
 {
-    enum : int { SEQUENCE = 7020, OFFSET = 4, SCALE = 6, FIRST, PIVOT, LAST };
+    using enum dialogs::sequence_offset_and_scale::Item;
     const auto propose = [](__VN_Dialog *dialog) {
         const int first = VN_frameStart, last = std::max(first, lastAnimatedFrame());
         const int pivot = std::clamp(VN_getTexedLong(dialog, PIVOT), first, last);
@@ -128,14 +134,14 @@ void vn_sequenceDialogBox(int wholeScene)
             tellWhatKeepsItsTime();
     };
     vn_runDialog(
-        SEQUENCE, propose, [](auto...) {}, accept);
+        DIALOG, propose, [](auto...) {}, accept);
 }
 
 // ---- On a path
 
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
 {
-    enum : int { START = 4, END = 6, NEW = 7 };
+    using enum dialogs::path_timing::Item;
     int32_t from = *start, to = *end, isNew = noTiming != 0;
     const vn_RecordField fields[] = {{START, &from}, {END, &to}, {NEW, &isNew}};
     *newTiming = 0;
@@ -144,8 +150,7 @@ int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
         VN_setStateGhost(dialog, NEW, noTiming);
     };
     const auto click = [&](__VN_Dialog *dialog, int item) { vn_recordClick(dialog, fields, item); };
-    if (!vn_runDialog(VN_DIALOG_PATH_TIMING, show, click,
-                      [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); }))
+    if (!vn_runDialog(DIALOG, show, click, [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); }))
         return 0;
     *start = from;
     *end = to;
@@ -155,9 +160,9 @@ int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
 
 int vn_setExplicitPathTiming(int *frame)
 {
-    constexpr int TRAJECTORY_TIMING = 7777;
-    const vn_RecordField fields[] = {{4, frame}};
-    return vn_runRecordDialog(TRAJECTORY_TIMING, fields);
+    using enum dialogs::explicit_path_timing::Item;
+    const vn_RecordField fields[] = {{FRAME, frame}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 // ---- Plotting
@@ -180,15 +185,15 @@ static const char *nameOf(int kind)
 
 int vn_dialogPlotConfirm(int *start, int *end, int kind)
 {
-    constexpr int CONFIRMATION = 29907;
-    __VN_Dialog *dialog = VN_dialogGet(CONFIRMATION);
+    using enum dialogs::plot_confirmation::Item;
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     if (!dialog)
         return 1;
     VN_setTitle(dialog, ("Plot (" + std::string(nameOf(kind)) + ") Confirmation").c_str());
 
     int32_t from = *start, to = *end;
-    const vn_RecordField fields[] = {{6, &from}, {7, &to}};
-    if (!vn_runRecordDialog(CONFIRMATION, fields))
+    const vn_RecordField fields[] = {{START, &from}, {END, &to}};
+    if (!vn_runRecordDialog(DIALOG, fields))
         return 0;
     if (to < from)
         std::swap(from, to);

@@ -38,6 +38,8 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/animation_offset.h"
+#include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/canvas/groups.h"
@@ -66,13 +68,13 @@ void VN_setFilterTrackTable(int value, int fcvType)
 
 int VN_dialogFilterTracks()
 {
-    enum Item { OK = 1, CANCEL, TRACKS, CLEAR = 6, ALL, KIND = 9 };
+    using enum dialogs::track_filter::Item;
     __VN_GrafNode *node = nullptr;
     if (VN_graflistCountSelected(vn_currentGrafList(), &node) == 0) {
         VN_displayStatusMessage("Select at least one element.");
         return 0;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(29906);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
@@ -164,9 +166,9 @@ static __VN_Elem *enteredFile(VN_ElemDict *dict, int chapter)
 // By how many frames the animation comes later than in its file
 static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
 {
-    enum Item { OK = 1, OFFSET, FIRST = 7, LAST, COUNT };
+    using enum dialogs::animation_offset::Item;
     const int proposed = VN_frameCurrent - VN_frameStart;
-    __VN_Dialog *dialog = VN_dialogOpen(10021);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return proposed;
 

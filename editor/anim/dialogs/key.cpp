@@ -14,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "dialogs/f_curve_key.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/dialogs/curve_backup.h"
 #include "editor/fcurve_editor.h"
@@ -25,27 +26,10 @@
 
 namespace
 {
-enum Item {
-    NAME = 2,
-    NUMBER = 4,
-    COUNT = 6,
-    FRAME_LABEL,
-    FRAME,
-    VALUE_LABEL,
-    VALUE,
-    RIGHT_SLOPE = 12,
-    AUTOMATIC,
-    PREVIOUS,
-    NEXT,
-    APPLY,
-    CANCEL,
-    OK,
-    LEFT_SLOPE = 20,
-    POINT_LABEL = 24,
-    POINT
-};
-constexpr int kinds[] = {26, 27, 28},
-              interpolations[] = {21, 22, 23, 29, 30}; // by VN_KeyType, VN_Interpolation
+using enum dialogs::f_curve_key::Item;
+constexpr int kinds[] = {KEY, KEYFRAME, PATH_KEY},
+              interpolations[] = {CONSTANT, LINEAR, SPLINE, SLOPE_ZERO,
+                                  PLATEAU}; // by VN_KeyType, VN_Interpolation
 
 class KeyDialog
 {
@@ -231,7 +215,7 @@ int KeyDialog::run()
 
 int vn_editKeys(fcurve *fcv, int key, int saves)
 {
-    __VN_Dialog *dialog = fcv && key >= 1 && key <= fcv->nbKeys ? VN_dialogOpen(1313) : nullptr;
+    __VN_Dialog *dialog = fcv && key >= 1 && key <= fcv->nbKeys ? VN_dialogOpen(DIALOG) : nullptr;
     return dialog ? KeyDialog(dialog, fcv, key - 1, saves).run() : -1;
 }
 

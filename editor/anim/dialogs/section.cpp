@@ -18,6 +18,9 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/f_curve_buffer.h"
+#include "dialogs/f_curve_section.h"
+#include "dialogs/insert_options.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/dialogs/curve_backup.h"
 #include "editor/fcurve_editor.h"
@@ -45,11 +48,11 @@ static void setTitle(__VN_Dialog *dialog, int item, const char *format, Number n
 
 void VN_rawFcurveInfoDialogBox()
 {
-    enum { OK = 1, COUNT = 4, SPAN };
+    using enum dialogs::f_curve_buffer::Item;
     fcurve *buffer = filledBuffer();
     if (!buffer)
         return VN_displayStatusError("Empty fcurve buffer");
-    __VN_Dialog *dialog = VN_dialogOpen(7140);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     setTitle(dialog, COUNT, "%d", buffer->nbKeys);
@@ -65,18 +68,19 @@ void VN_rawFcurveInfoDialogBox()
 
 static void editOptions()
 {
+    using enum dialogs::insert_options::Item;
     VN_AnimSettings &settings = VN_glbAnim;
     float padding = settings.insertPadding * VN_frameRate;
-    const vn_RecordField fields[] = {{5, &settings.pasteAsStored, VN_CHOICE, 1},
-                                     {6, &settings.pasteAsStored, VN_CHOICE, 0},
-                                     {11, &settings.pasteKeepNext, VN_CHOICE, 1},
-                                     {12, &settings.pasteKeepNext, VN_CHOICE, 0},
-                                     {8, &padding},
-                                     {9, &settings.pasteDropFirst},
-                                     {10, &settings.pasteDropBefore},
-                                     {14, &settings.pasteDropLast},
-                                     {15, &settings.pasteDropAfter}};
-    if (!vn_runRecordDialog(7410, fields))
+    const vn_RecordField fields[] = {{ABSOLUTE, &settings.pasteAsStored, VN_CHOICE, 1},
+                                     {OFFSET, &settings.pasteAsStored, VN_CHOICE, 0},
+                                     {KEEP_VALUES, &settings.pasteKeepNext, VN_CHOICE, 1},
+                                     {CONTINUE, &settings.pasteKeepNext, VN_CHOICE, 0},
+                                     {PADDING, &padding},
+                                     {DROP_FIRST, &settings.pasteDropFirst},
+                                     {DROP_BEFORE, &settings.pasteDropBefore},
+                                     {DROP_LAST, &settings.pasteDropLast},
+                                     {DROP_AFTER, &settings.pasteDropAfter}};
+    if (!vn_runRecordDialog(DIALOG, fields))
         return;
     if (!(padding > settings.keyTolerance)) {
         padding = settings.keyTolerance + 0.0001f;
@@ -89,30 +93,7 @@ static void editOptions()
 
 namespace
 {
-enum Item {
-    OK = 1,
-    CANCEL,
-    COUNT = 5,
-    LAST_FRAME,
-    END_LABEL,
-    TIME_SCALE_LABEL,
-    START,
-    END,
-    TIME_SCALE,
-    APPLY,
-    PREVIEW,
-    LOWEST = 19,
-    HIGHEST,
-    COPY,
-    INSERT,
-    FIT,
-    CUT = 25,
-    OPTIONS,
-    VALUE_SCALE_LABEL,
-    VALUE_SCALE,
-    ORIGIN_LABEL,
-    ORIGIN
-};
+using enum dialogs::f_curve_section::Item;
 constexpr int modes[] = {COPY, CUT, INSERT, FIT};
 } // namespace
 
@@ -242,7 +223,8 @@ static void apply(__VN_Dialog *dialog, fcurve *fcv)
         const float start = VN_getTexedFloat(dialog, START), end = VN_getTexedFloat(dialog, END);
         if (end < start)
             return VN_displayStatusError("End < Start");
-        vn_fcvEditSegsByFrames(fcv, start / VN_frameRate, end / VN_frameRate, mode == CUT ? VN_SECTION_CUT : VN_SECTION_COPY);
+        vn_fcvEditSegsByFrames(fcv, start / VN_frameRate, end / VN_frameRate,
+                               mode == CUT ? VN_SECTION_CUT : VN_SECTION_COPY);
         showBuffer(dialog);
         drawPreview(dialog);
     }
@@ -260,7 +242,7 @@ void vn_pasteFcurveInfoDialog()
             VN_displayStatusError("No selected fcurve");
         return;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(7160);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

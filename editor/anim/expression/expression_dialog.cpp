@@ -35,6 +35,8 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/expression.h"
+#include "dialogs/query_expression.h"
 #include "editor/anim/expression/expression_picker.h"
 #include "editor/database/scenefile.h"
 #include "editor/fcurve_editor/edited_curve.h"
@@ -43,34 +45,7 @@
 
 namespace
 {
-enum Item {
-    OK = 1,
-    CANCEL,
-    TARGET_LABEL,
-    TARGET,
-    OPERATOR_LABEL,
-    OPERATOR,
-    FORMULA = 8,
-    CHECK,
-    MESSAGE,
-    NAME = 12,
-    LOAD,
-    SAVE,
-    ELEMENT,
-    PARAMETER,
-    FUNCTIONS,
-    TOKENS,
-    PREVIOUS = 22,
-    NEXT,
-    DELETE,
-    VARIABLES,
-    COPY = 35,
-    PASTE,
-    COUNTER,
-    HELP,
-    INSERT,
-    CUSTOM = 41
-};
+using enum dialogs::expression::Item;
 
 struct Texts {
     std::string target, formula;
@@ -702,7 +677,8 @@ static int runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char **
         if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             return 0;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(mode == VN_EXPRDIALOG_QUERY ? 7202 : 7201);
+    __VN_Dialog *dialog =
+        VN_dialogOpen(mode == VN_EXPRDIALOG_QUERY ? int(dialogs::query_expression::DIALOG) : DIALOG);
     if (!dialog)
         return 0;
     const int opened = VN_historyOpenCluster();

@@ -18,6 +18,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/textlist.h"
+#include "dialogs/parameter_picker.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 
@@ -69,8 +70,8 @@ struct Choice {
 // The user takes one that is free. "": none
 static std::string choose(const std::string &title, std::vector<Choice> choices)
 {
-    enum { OK = 1, CANCEL, LIST };
-    __VN_Dialog *dialog = VN_dialogOpen(7210);
+    using enum dialogs::parameter_picker::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return "";
     std::vector<__VN_Textnode> rows(choices.size());

@@ -18,6 +18,9 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/database_browser.h"
+#include "dialogs/database_manager.h"
+#include "dialogs/element_information.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/database/dialogs/pane.h"
@@ -28,7 +31,7 @@
 
 using std::string;
 
-enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, OPTIONS, FIND, NAME, SUFFIX, MESSAGE = 10, FIRST_COMMAND };
+using enum dialogs::database_browser::Item; // the other two begin like it
 
 namespace
 {
@@ -94,7 +97,7 @@ static void setTitles(__VN_Dialog *dialog, VN_DbMode mode)
     for (const auto &row : titles)
         if (row.mode == mode) {
             VN_setDialogTitle(dialog, row.title);
-            VN_setItemTitle(dialog, ACCEPT, row.accept);
+            VN_setItemTitle(dialog, OK, row.accept);
         }
 }
 
@@ -113,7 +116,7 @@ void Browser::showPlace()
 {
     const bool hasFiles = pane.list();
     VN_setItemTitle(dialog, PLACE, pane.title().c_str());
-    VN_setStateGhost(dialog, ACCEPT, !hasFiles && mode != VN_DBMODE_PLACE && !hasCommands());
+    VN_setStateGhost(dialog, OK, !hasFiles && mode != VN_DBMODE_PLACE && !hasCommands());
     for (const int item : {OPTIONS, FIND, NAME, SUFFIX})
         VN_setStateGhost(dialog, item, !hasFiles);
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
@@ -239,7 +242,7 @@ void Browser::accept()
 void Browser::press(const VN_Event *event)
 {
     switch (event->code) {
-    case ACCEPT:
+    case OK:
         pane.tell("");
         if (!hasCommands())
             return accept();
@@ -344,9 +347,10 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
                        char **suffix)
 {
     const auto mode = VN_DbMode(purpose);
-    __VN_Dialog *dialog = VN_dialogOpen(mode == VN_DBMODE_INFORMATION ? 10012
-                                        : mode == VN_DBMODE_MANAGER   ? 10002
-                                                                      : 10001);
+    __VN_Dialog *dialog =
+        VN_dialogOpen(mode == VN_DBMODE_INFORMATION ? int(dialogs::element_information::DIALOG)
+                      : mode == VN_DBMODE_MANAGER   ? int(dialogs::database_manager::DIALOG)
+                                                    : DIALOG);
     if (!dialog)
         return 0;
 

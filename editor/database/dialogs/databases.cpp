@@ -23,6 +23,8 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/textlist.h"
+#include "dialogs/database_set_up.h"
+#include "dialogs/number.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
@@ -34,6 +36,8 @@ using std::string;
 
 namespace
 {
+using enum dialogs::database_set_up::Item;
+
 class DatabaseSetup
 {
   public:
@@ -51,8 +55,6 @@ class DatabaseSetup
     VN_DbInfo *ask(const VN_DbInfo *current); // the one added last, or null
 
   private:
-    enum Item { DONE = 1, NAME = 3, PATH = 5, LIST, ADD, BROWSE };
-
     void show(const fs::path &path);
     void showList();
     string text(int item) const;
@@ -171,7 +173,7 @@ VN_DbInfo *DatabaseSetup::ask(const VN_DbInfo *current)
     VN_setTexed(dialog, PATH, !beside.empty() ? beside.c_str() : VN_cwd ? VN_cwd : "");
     showList();
     VN_dialogDraw(dialog);
-    for (int item; (item = VN_dialogGetEvent(dialog)) != DONE;) {
+    for (int item; (item = VN_dialogGetEvent(dialog)) != EXIT;) {
         const int row = item == LIST ? VN_getTexviewSel(dialog, LIST) : -1;
         const int index = row >= 0 ? int(rows->entries[row].value) : -1;
         if (index >= 0)
@@ -188,7 +190,7 @@ VN_DbInfo *DatabaseSetup::ask(const VN_DbInfo *current)
 int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *,
                          int create)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(10006);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_DbInfo *added = DatabaseSetup(dialog, dict, databases, create).ask(*current);
@@ -299,7 +301,7 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
 
 void vn_dbSetVersions(VN_DbPane &pane)
 {
-    enum Item { CANCEL = 1, NUMBER, LABEL, APPLY };
+    using enum dialogs::number::Item;
     std::vector<const char *> chapters;
     for (int i = 0; i < pane.rows->count; ++i)
         if (pane.rows->entries[i].selected && pane.rows->entries[i].value >= 0)
@@ -307,7 +309,7 @@ void vn_dbSetVersions(VN_DbPane &pane)
     if (chapters.empty())
         return pane.tell("Select one or many chapter(s) first.");
 
-    __VN_Dialog *dialog = VN_dialogOpen(10015);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     const int now = chapters.size() == 1 ? VN_dbInfoGetNbVersions(pane.db, chapters[0], 1) : 4;

@@ -13,6 +13,7 @@
 #include "core/matter/light_types.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/lights_or_models_list.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/pane.h"
 #include "editor/ui/dialog.h"
@@ -20,7 +21,7 @@
 
 namespace
 {
-enum Item { CANCEL = 1, ROWS = 3, TITLE, OPTIONS, FIND, CONFIRM = 9 };
+using enum dialogs::lights_or_models_list::Item;
 
 class ElementChoice
 {
@@ -69,7 +70,7 @@ bool ElementChoice::ask()
         switch (VN_dialogGetEvent(dialog)) {
         case CANCEL:
             return false;
-        case CONFIRM:
+        case OK:
             return true;
         case ROWS:
             pane.click();
@@ -100,7 +101,7 @@ VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, i
                                              int spot, int infinite, int sun, int *cancelled)
 {
     *cancelled = 0;
-    __VN_Dialog *dialog = VN_dialogOpen(10023);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
     const int kinds[] = {point, spot, infinite, sun};

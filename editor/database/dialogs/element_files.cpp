@@ -23,6 +23,8 @@
 #include "core/picture/image.h"
 #include "core/system/fileheader.h"
 #include "core/system/textlist.h"
+#include "dialogs/file_contents.h"
+#include "dialogs/file_information.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/picture/screen_picture.h"
@@ -140,8 +142,8 @@ void vn_dbShowContents(VN_DbPane &pane)
         VN_Textlist *lines = nullptr;
         if (!readContents(pane, elem, &lines))
             continue;
-        VN_scrollingMsgBoxId(lines, 10016, (string("Contents of ") + elem->listNode->fullName).c_str(),
-                             nullptr);
+        VN_scrollingMsgBoxId(lines, dialogs::file_contents::DIALOG,
+                             (string("Contents of ") + elem->listNode->fullName).c_str(), nullptr);
         VN_textListDispose(&lines);
         return;
     }
@@ -164,9 +166,9 @@ static string numberText(const char *format, double number)
 
 void vn_dbShowFileInformation(VN_DbPane &pane)
 {
-    enum Item { DONE = 1, NAME = 7, PATH, KIND, SIZE, VERSION, READ = 14, CHANGED };
+    using enum dialogs::file_information::Item;
     const std::vector<__VN_Elem *> selected = selectedElements(pane);
-    __VN_Dialog *dialog = selected.empty() ? nullptr : VN_dialogOpen(10018);
+    __VN_Dialog *dialog = selected.empty() ? nullptr : VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -179,7 +181,7 @@ void vn_dbShowFileInformation(VN_DbPane &pane)
         magic = VN_dbFileReadMagic(file, &isAscii, &version);
         fclose(file);
     }
-    const std::pair<Item, string> texts[] = {
+    const std::pair<int, string> texts[] = {
         {KIND, VN_dbfileMagicType(magic)},
         {SIZE, isThere ? numberText("%g K", double(about.st_size) * 0.001) : "N/A"},
         {VERSION, version > 0 ? numberText("v%g", double(version)) : "N/A"},
@@ -190,7 +192,7 @@ void vn_dbShowFileInformation(VN_DbPane &pane)
     VN_setTexed(dialog, NAME, selected[0]->listNode->fullName);
     VN_setTexed(dialog, PATH, path.c_str());
     VN_dialogDraw(dialog);
-    while (VN_dialogGetEvent(dialog) != DONE) {
+    while (VN_dialogGetEvent(dialog) != OK) {
     }
     VN_dialogClose(dialog);
 }

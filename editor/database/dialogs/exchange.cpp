@@ -14,6 +14,7 @@
 #include "core/dialog/items.h"
 #include "core/system/event.h"
 #include "core/system/textlist.h"
+#include "dialogs/database_exchange.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
@@ -23,26 +24,7 @@ using std::string;
 
 namespace
 {
-enum Item {
-    EXIT = 1,
-    MESSAGE,
-    LEFT,
-    LEFT_TITLE,
-    OPTIONS,
-    FIND,
-    MOVE,
-    COPY,
-    CONTENTS,
-    UNUSED,
-    USERS,
-    RIGHT,
-    RIGHT_TITLE,
-    DELETE,
-    RENAME,
-    LEFT_SPACE,
-    RIGHT_SPACE,
-    SUFFIX = 20
-};
+using enum dialogs::database_exchange::Item;
 
 // The destination lists its files beside those of the source.
 struct OwnDictionary {
@@ -230,7 +212,7 @@ void Exchange::ask()
 
 void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(10017);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     const int32_t layout = dict->list.listLayout, pictureLayout = dict->listPictures.listLayout;

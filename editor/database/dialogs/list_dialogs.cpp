@@ -16,6 +16,9 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/system/alloc.h"
 #include "core/system/textlist.h"
+#include "dialogs/list_display_options.h"
+#include "dialogs/scrolling_message_box.h"
+#include "dialogs/search_in_a_list.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/pane.h"
 #include "editor/ui/canvas/groups.h"
@@ -28,25 +31,26 @@ using std::string;
 
 void vn_dbListOptions(VN_DbPane &pane)
 {
-    enum Item { DONE = 1, ASCENDING = 10, DESCENDING, DETAILS, ICONS, LAST_VERSIONS, SEQUENCES };
+    using enum dialogs::list_display_options::Item;
     static constexpr struct {
         int item;
         VN_ElmPart key;
-    } orders[] = {{3, VN_ELM_FULL_NAME}, {4, VN_ELM_NAME},      {5, VN_ELM_MAJOR_VERSION},
-                  {6, VN_ELM_TIME},      {7, VN_ELM_DIRS_LAST}, {8, VN_ELM_SIZE}};
+    } orders[] = {{BY_FULL_NAME, VN_ELM_FULL_NAME},      {BY_NAME, VN_ELM_NAME},
+                  {BY_VERSION, VN_ELM_MAJOR_VERSION},    {BY_DATE, VN_ELM_TIME},
+                  {DIRECTORIES_FIRST, VN_ELM_DIRS_LAST}, {BY_SIZE, VN_ELM_SIZE}};
     static constexpr struct {
         int item;
         VN_ListColumn column;
-    } columns[] = {{16, VN_LIST_DATE}, {17, VN_LIST_SIZE}};
+    } columns[] = {{SHOW_DATE, VN_LIST_DATE}, {SHOW_SIZE, VN_LIST_SIZE}};
 
-    __VN_Dialog *dialog = VN_dialogOpen(10008);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_ListSettings &list = *vn_dbListSettings(pane.dict, pane.showsFiles() ? -1 : pane.chapter);
     const bool isFiles = pane.showsFiles(), isNarrow = pane.mode == VN_DBMODE_EXCHANGE;
-    VN_setStateGhost(dialog, 3, isFiles);
-    VN_setStateGhost(dialog, 5, isFiles);
-    VN_setStateGhost(dialog, 7, !isFiles);
+    VN_setStateGhost(dialog, BY_FULL_NAME, isFiles);
+    VN_setStateGhost(dialog, BY_VERSION, isFiles);
+    VN_setStateGhost(dialog, DIRECTORIES_FIRST, !isFiles);
     VN_setStateGhost(dialog, DETAILS, isNarrow);
     VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.isListing());
     for (const auto &choice : columns)
@@ -68,7 +72,7 @@ void vn_dbListOptions(VN_DbPane &pane)
     VN_dialogDraw(dialog);
     const VN_ListSettings before = list;
     const int32_t showedIcons = pane.dict->list.listShowIcons;
-    for (int item; (item = VN_dialogGetEvent(dialog)) != DONE; showSettings()) {
+    for (int item; (item = VN_dialogGetEvent(dialog)) != OK; showSettings()) {
         for (const auto &order : orders)
             if (order.item == item)
                 list.listSortKey = order.key;
@@ -135,8 +139,8 @@ static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll
 
 void vn_dbListSearch(VN_DbPane &pane)
 {
-    enum Item { FIRST = 1, CANCEL, TEXT, EXACT = 5, WHOLE, NEXT, ALL, PREFIX, NAME, MESSAGE };
-    __VN_Dialog *dialog = VN_dialogOpen(10013);
+    using enum dialogs::search_in_a_list::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     const auto *view = vn_dataOf<VN_TextView>(pane.dialog, pane.items.list);
@@ -187,6 +191,6 @@ void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const c
     snprintf(vn_dbMLine, sizeof vn_dbMLine, format, chapter);
     VN_Textlist *lines = nullptr;
     vn_dbListPrepareElementsList(dict, list, -1, 0, &lines, 1);
-    VN_scrollingMsgBoxId(lines, 10004, vn_dbMLine, title);
+    VN_scrollingMsgBoxId(lines, dialogs::scrolling_message_box::DIALOG, vn_dbMLine, title);
     VN_textListDispose(&lines);
 }

@@ -25,6 +25,8 @@
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/number.h"
+#include "dialogs/prefix.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/info_dialog.h"
@@ -65,8 +67,8 @@ static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &ele
 
 void vn_dbEditPrefix(VN_DbPane &pane)
 {
-    enum Item { ALL = 1, CANCEL, PREFIX, SELECTED = 5, MESSAGE };
-    __VN_Dialog *dialog = VN_dialogOpen(10014);
+    using enum dialogs::prefix::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_setItemTitle(dialog, MESSAGE, "");
@@ -100,11 +102,11 @@ void vn_dbEditPrefix(VN_DbPane &pane)
 
 void vn_dbEditSubstitution(VN_DbPane &pane)
 {
-    enum Item { CANCEL = 1, NUMBER, LABEL, APPLY };
+    using enum dialogs::number::Item;
     const std::vector<__VN_Elem *> elems = elements(pane, true);
     if (elems.empty())
         return pane.tell(VN_DBM_NOTHING_SELECTED);
-    __VN_Dialog *dialog = VN_dialogOpen(10015);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_setDialogTitle(dialog, "Set Substitution Id");

@@ -14,12 +14,13 @@
 #include "core/dialog/dialog.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/share_elements.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 
 using std::string;
 
-enum Choice { SHARE = 3, UNSHARE, UNSHARE_COPY };
+using enum dialogs::share_elements::Item;
 
 // The file goes with the element, unless a copy is to stay behind. Never in place of another file.
 static bool moveFile(const string &from, const string &to)
@@ -30,7 +31,7 @@ static bool moveFile(const string &from, const string &to)
     return true;
 }
 
-static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, Choice choice)
+static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int choice)
 {
     VN_DbListNode *node = elem->listNode;
     const string chapter = string(db->path) + "/" + pane.list()->name + "/",
@@ -54,7 +55,6 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, Choice 
 
 static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
-    constexpr int MESSAGE = 10;
     const int there = VN_dbCheckCreateShareSubdir(db, pane.list());
     if (there < 0)
         VN_setItemTitle(dialog, MESSAGE,
@@ -66,8 +66,7 @@ static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 // 0: cancelled
 static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem *> &elems)
 {
-    enum Item { APPLY = 1, CANCEL, MESSAGE = 10 };
-    __VN_Dialog *dialog = VN_dialogOpen(10019);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     const auto isShared = [](const __VN_Elem *elem) { return elem->shared != 0; };
@@ -117,7 +116,7 @@ void vn_dbShare(VN_DbPane &pane)
 
     string failed;
     for (__VN_Elem *elem : elems)
-        if ((elem->shared != 0) != (choice == SHARE) && !apply(pane, db, elem, Choice(choice)))
+        if ((elem->shared != 0) != (choice == SHARE) && !apply(pane, db, elem, choice))
             failed = elem->listNode->fullName;
     pane.takeSelection();
     pane.show(true, true);

@@ -23,6 +23,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/scene_information.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
@@ -245,14 +246,14 @@ static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix,
 
 void VN_dialogDescrInfo(__VN_GrafNode *node)
 {
-    enum Item { OK = 1, PREFIX, NAME, COUNTS = 7, CANCEL, TRIANGLES = 12 };
+    using enum dialogs::scene_information::Item;
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || (node && node->type != VN_GRAF_SCENE))
         return;
     int chapter = -1, index = -1;
     __VN_Elem *scene =
         node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : VN_elemdictCreateDefaultDsc(dict);
-    __VN_Dialog *dialog = scene && scene->listNode ? VN_dialogOpen(10007) : nullptr;
+    __VN_Dialog *dialog = scene && scene->listNode ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 

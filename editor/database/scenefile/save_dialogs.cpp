@@ -21,6 +21,10 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
+#include "dialogs/save.h"
+#include "dialogs/save_options.h"
+#include "dialogs/save_scene.h"
+#include "dialogs/save_selected.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
@@ -170,38 +174,39 @@ const char *whatIsMissing(VN_ElemDict *dict, int chapter, std::string *buffer)
 
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly)
 {
+    using enum dialogs::save_scene::Item;
     *selectedOnly = 0;
-    __VN_Dialog *dialog = VN_dialogOpen(10009);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
-    SaveDialog save{dialog, db, 11, 9, "The scene might be incomplete."};
-    showNames(dialog, 6, 8, scene->listNode);
+    SaveDialog save{dialog, db, SPACE_LEFT, DATABASE_NAME, "The scene might be incomplete."};
+    showNames(dialog, PREFIX, NAME, scene->listNode);
     save.showDatabase();
     VN_dialogDraw(dialog);
 
     int result = 0;
     for (bool open = true; open;) {
         const int event = VN_dialogGetEvent(dialog);
-        if (event == 2 && !vn_isAnySelected(dict)) {
+        if (event == SAVE_SELECTED && !vn_isAnySelected(dict)) {
             VN_statusDisplayMessage("Nothing is selected at the top of its hierarchy.", VN_SEVERITY_ERROR);
-        } else if (event == 1 || event == 2) {
+        } else if (event == SAVE || event == SAVE_SELECTED) {
             if (!save.acceptsSpace())
                 break;
-            const std::string prefix = vn_typedText(dialog, 6), name = vn_typedText(dialog, 8);
+            const std::string prefix = vn_typedText(dialog, PREFIX), name = vn_typedText(dialog, NAME);
             if (!isSceneName(prefix, name))
                 continue;
             const int isNew = scene->isNew;
             VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix.c_str(), name.c_str());
             scene->isNew = isNew;
-            *selectedOnly = event == 2;
+            *selectedOnly = event == SAVE_SELECTED;
             result = 1;
             open = false;
-        } else if (event == 3) {
+        } else if (event == CANCEL) {
             open = false;
-        } else if (event == 4) {
-            browseNames(save, VN_dbcid.id[VN_CHAP_SCENES], 6, 8);
-        } else if (event == 12 && chooseDatabase(save)) {
+        } else if (event == BROWSE) {
+            browseNames(save, VN_dbcid.id[VN_CHAP_SCENES], PREFIX, NAME);
+        } else if (event == DATABASE && chooseDatabase(save)) {
             if (VN_pDbiout->type == VN_DB_SCENES) {
                 save.db = VN_pDbiout;
                 save.showDatabase();
@@ -209,7 +214,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
                 VN_pDbiout = save.db;
                 VN_dialogRequest("Please use a scene database,", "not a shader library...", "", "Ok");
             }
-        } else if (event == 14) {
+        } else if (event == OPTIONS) {
             VN_dialogSaveOptions();
             VN_dialogDraw(dialog);
         }
@@ -221,6 +226,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
 
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
 {
+    using enum dialogs::save_selected::Item;
     VN_edGetSelectedElements(dict);
     std::string buffer;
     if (const char *missing = whatIsMissing(dict, chapter, &buffer)) {
@@ -228,19 +234,19 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         return 0;
     }
 
-    __VN_Dialog *dialog = VN_dialogOpen(10010);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
-    SaveDialog save{dialog, db, 6, 3, "The element might be incomplete."};
+    SaveDialog save{dialog, db, SPACE_LEFT, DATABASE_NAME, "The element might be incomplete."};
     VN_setTitle(dialog, (std::string("Save Selected ") + VN_elemdictGetChapName(dict, chapter)).c_str());
     save.showDatabase();
     VN_dialogDraw(dialog);
 
     int event;
-    while ((event = VN_dialogGetEvent(dialog)) != 1 && event != 2)
-        if (event == 4)
+    while ((event = VN_dialogGetEvent(dialog)) != SAVE && event != CANCEL)
+        if (event == DATABASE)
             switchDatabase(&save);
-    const int result = event == 1 && save.acceptsSpace();
+    const int result = event == SAVE && save.acceptsSpace();
     VN_dialogClose(dialog);
 
     return result;
@@ -249,44 +255,45 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
 static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several,
                        bool canMove)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(10011);
+    using enum dialogs::save::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
-    SaveDialog save{dialog, db, 10, 8, "The file might be incomplete."};
+    SaveDialog save{dialog, db, SPACE_LEFT, DATABASE_NAME, "The file might be incomplete."};
     VN_setTitle(dialog, (std::string("Save ") + VN_elemdictGetChapName(dict, chapter)).c_str());
-    showNames(dialog, 5, 7, elem->listNode);
+    showNames(dialog, PREFIX, NAME, elem->listNode);
     save.showDatabase();
-    VN_scrollSetVisible(dialog, 4, !several);
-    VN_scrollSetVisible(dialog, 5, !several);
-    VN_scrollSetVisible(dialog, 11, canMove);
-    VN_scrollSetVisible(dialog, 13, several);
-    VN_setItemTitle(dialog, 2, several ? "Next" : "Cancel");
+    VN_scrollSetVisible(dialog, PREFIX_LABEL, !several);
+    VN_scrollSetVisible(dialog, PREFIX, !several);
+    VN_scrollSetVisible(dialog, DATABASE, canMove);
+    VN_scrollSetVisible(dialog, CANCEL_ALL, several);
+    VN_setItemTitle(dialog, CANCEL, several ? "Next" : "Cancel");
     VN_dialogDraw(dialog);
 
     int result = 0;
     for (bool open = true; open;) {
         const int event = VN_dialogGetEvent(dialog);
-        if (event == 1) {
+        if (event == SAVE) {
             if (!save.acceptsSpace())
                 break;
-            const std::string name = vn_typedText(dialog, 7);
+            const std::string name = vn_typedText(dialog, NAME);
             if (!isNamed(name))
                 continue;
             if (several)
-                VN_setTexed(dialog, 5, "");
-            VN_elemdictChangeName(dict, chapter, elem, vn_typedText(dialog, 5).c_str(), name.c_str());
+                VN_setTexed(dialog, PREFIX, "");
+            VN_elemdictChangeName(dict, chapter, elem, vn_typedText(dialog, PREFIX).c_str(), name.c_str());
             result = 1;
             open = false;
-        } else if (event == 2) {
+        } else if (event == CANCEL) {
             open = false;
-        } else if (event == 3) {
-            browseNames(save, chapter, 5, 7);
+        } else if (event == BROWSE) {
+            browseNames(save, chapter, PREFIX, NAME);
             VN_dialogDraw(dialog);
-        } else if (event == 11) {
+        } else if (event == DATABASE) {
             switchDatabase(&save);
             VN_dialogDraw(dialog);
-        } else if (event == 13) {
+        } else if (event == CANCEL_ALL) {
             result = 2;
             open = false;
         }
@@ -309,24 +316,25 @@ int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Ele
 
 void VN_dialogSaveOptions()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(10020);
+    using enum dialogs::save_options::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
     int noMatTxt, noOldVersions;
     VN_elemdictGetSaveOptions(&noMatTxt, &noOldVersions);
-    VN_setStateItem(dialog, 3, noMatTxt);
-    VN_setStateItem(dialog, 6, noOldVersions);
+    VN_setStateItem(dialog, LEAVE_OUT, noMatTxt);
+    VN_setStateItem(dialog, KEEP_VERSIONS, noOldVersions);
     VN_dialogDraw(dialog);
 
     int event;
-    while ((event = VN_dialogGetEvent(dialog)) != 1 && event != 2) {
-        if (event == 3)
-            VN_setStateItem(dialog, 3, noMatTxt = !noMatTxt);
-        if (event == 6)
-            VN_setStateItem(dialog, 6, noOldVersions = !noOldVersions);
+    while ((event = VN_dialogGetEvent(dialog)) != OK && event != CANCEL) {
+        if (event == LEAVE_OUT)
+            VN_setStateItem(dialog, LEAVE_OUT, noMatTxt = !noMatTxt);
+        if (event == KEEP_VERSIONS)
+            VN_setStateItem(dialog, KEEP_VERSIONS, noOldVersions = !noOldVersions);
     }
-    if (event == 1)
+    if (event == OK)
         VN_elemdictSetSaveOptions(noMatTxt, noOldVersions);
     VN_dialogClose(dialog);
 }

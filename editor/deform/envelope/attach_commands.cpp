@@ -25,6 +25,8 @@
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
+#include "dialogs/automatic_envelope.h"
+#include "dialogs/envelope_assignment.h"
 #include "editor/deform/envelope.h"
 #include "editor/kinematics/actor_pick.h"
 #include "editor/kinematics/dynamic_link_commands.h"
@@ -38,7 +40,7 @@
 
 namespace
 {
-enum AssignItem { ACCEPT = 1, CANCEL, METHOD = 4, DEPTH = 7, LEVELS = 9, JOINTS = 12 };
+using enum dialogs::envelope_assignment::Item;
 
 struct Assignment {
     vn_Choice method = {METHOD, 2}; // nearest, weighted
@@ -68,14 +70,14 @@ VN_AssMthd vn_askAssignment(int *levels)
     static Assignment remembered;
     Assignment assignment = remembered;
     assignment.asksLevels = levels != nullptr;
-    __VN_Dialog *dialog = VN_dialogOpen(6600);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return VN_ASSMTHD_CANCELLED;
     vn_showNumber(dialog, JOINTS, VN_AssgnJntsDefNb, 0);
     if (levels)
         vn_showNumber(dialog, LEVELS, *levels, 0);
     assignment.show(dialog);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, Assignment::click, &assignment))
+    if (!vn_askDialog(dialog, OK, CANCEL, Assignment::click, &assignment))
         return VN_ASSMTHD_CANCELLED;
 
     remembered = assignment;
@@ -92,14 +94,14 @@ namespace
 struct Tube {
     int steps = 8; // a joint
     bool capsFirst = true, capsSecond = true;
-    vn_Choice kind = {6, 2}; // patch, NURBS surface
+    vn_Choice kind = {dialogs::automatic_envelope::KIND, 2}; // patch, NURBS surface
 };
 } // namespace
 
 static bool askTube(bool hasCurve, Tube *tube)
 {
-    enum Item { STEPS = 4, CAP_SECOND, KIND, CAP_FIRST = 8, KIND_LABEL };
-    __VN_Dialog *dialog = VN_dialogOpen(6500);
+    using enum dialogs::automatic_envelope::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
@@ -120,7 +122,7 @@ static bool askTube(bool hasCurve, Tube *tube)
     vn_showNumber(dialog, STEPS, edited.steps, 0);
     for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // a curve decides by its own kind
         VN_setStateGhost(dialog, item, hasCurve);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, show, &edited))
+    if (!vn_askDialog(dialog, OK, CANCEL, show, &edited))
         return false;
     edited.steps = std::clamp(VN_getTexedLong(dialog, STEPS), 2, 100);
     *tube = remembered = edited;

@@ -22,6 +22,7 @@
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/joint_deformation_curve.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
 #include "editor/kinematics/actor_pick.h"
@@ -144,16 +145,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
 
 namespace
 {
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    START,
-    END = 7,
-    AMPLITUDE = 11,
-    FACTOR = 15,
-    PROFILE = 17, // three buttons
-    GRAPH = 21
-};
+using enum dialogs::joint_deformation_curve::Item;
 
 // A part of a graph, in pixels
 struct GraphArea {
@@ -253,7 +245,7 @@ static envdefcrv typedCurve(__VN_Dialog *dialog, int profile)
 // False: cancelled
 static bool askCurve(envdefcrv *curve)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(6400);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
@@ -277,7 +269,7 @@ static bool askCurve(envdefcrv *curve)
     dialog->changeHook = drawGraph;
     for (const auto &field : fields)
         dialog->items[field.item - 1].refresh = field.changed;
-    const bool isAccepted = vn_askDialog(dialog, ACCEPT, CANCEL, chooseProfile, &profile);
+    const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, chooseProfile, &profile);
     dialog->changeHook = nullptr;
     for (const auto &field : fields)
         dialog->items[field.item - 1].refresh = nullptr;

@@ -25,6 +25,7 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/joint_area.h"
 #include "draw/icons.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
@@ -157,6 +158,8 @@ std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
 
 namespace
 {
+using enum dialogs::joint_area::Item;
+
 class AreaDialog
 {
   public:
@@ -164,8 +167,6 @@ class AreaDialog
     void run();
 
   private:
-    enum Item { ACCEPT = 1, CANCEL, LIMIT, LIMIT_SLIDER = 5, AT_ONCE = 7, UPDATE };
-
     void take();
     void update();
 
@@ -212,7 +213,7 @@ void AreaDialog::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         if (item == LIMIT ? vn_isEntered() : item > LIMIT && item <= LIMIT_SLIDER)
             take();
         if (item == AT_ONCE) {
@@ -222,7 +223,7 @@ void AreaDialog::run()
         if (atOnce || item == UPDATE)
             update();
     }
-    if (item == ACCEPT && vn_typedText(dialog, LIMIT) != taken)
+    if (item == OK && vn_typedText(dialog, LIMIT) != taken)
         take(); // it was typed without Return
     for (size_t i = 0; item == CANCEL && i < joints.size(); ++i)
         joints[i]->envInfo->areaLimit = former[i];
@@ -238,7 +239,7 @@ void vn_dialogEnvJntArea()
         joints.erase(joints.begin()); // there is no bone before it that could bend with it
     if (joints.empty())
         return displayStatusWarning("The first joint of a chain can't change this.");
-    __VN_Dialog *dialog = VN_dialogOpen(6700);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

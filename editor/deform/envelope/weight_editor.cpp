@@ -23,6 +23,7 @@
 #include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
+#include "dialogs/envelope_weights.h"
 #include "draw/overlay.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
@@ -58,6 +59,8 @@ class SelectionAside
     const vn_FormerSelection former;
 };
 
+using enum dialogs::envelope_weights::Item;
+
 class WeightEditor
 {
   public:
@@ -66,22 +69,6 @@ class WeightEditor
     bool hasChanged() const { return isChanged; }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        SKINS,
-        POINTS,
-        JOINTS,
-        WEIGHT = 10,
-        WEIGHT_SLIDER = 12,
-        MARKED_POINTS = 14,
-        ALL_POINTS,
-        AT_ONCE = 17,
-        UPDATE,
-        BY_DISTANCE,
-        EDIT
-    };
-
     void handle(int item);
     void chooseSkins();
     void choosePoint(int row);
@@ -312,14 +299,14 @@ bool WeightEditor::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         isTyped |= vn_dialogTyped(dialog) == WEIGHT;
         handle(item);
     }
-    if (item == ACCEPT && isTyped)
+    if (item == OK && isTyped)
         apply();
     chooseJoint(-1);
-    return item == ACCEPT;
+    return item == OK;
 }
 
 // ---- The command
@@ -355,7 +342,7 @@ void vn_dialogEnvWeight()
     if (skins.empty())
         return displayStatusWarning(hasUntagged ? "An envelope with tagged vertices must be selected."
                                                 : "A valid envelope must be selected.");
-    __VN_Dialog *dialog = VN_dialogOpen(6750);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     if (hasUntagged)

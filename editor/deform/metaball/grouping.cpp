@@ -9,6 +9,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/metaball_groups.h"
 #include "editor/deform/metaball.h"
 #include "editor/deform/metaball/shown_balls.h"
 #include "editor/ui/dialog.h"
@@ -16,20 +17,7 @@
 
 namespace
 {
-enum Item {
-    NAME = 2,
-    GROUPS,
-    RENAME,
-    DELETE,
-    BALLS = 7,
-    PICK,
-    APART = 10, // all groups; those that don't blend with the current one are marked
-    GROUP_COUNT = 12,
-    APART_COUNT = 14,
-    CANCEL,
-    ACCEPT,
-    ADD
-};
+using enum dialogs::metaball_groups::Item;
 
 class GroupingDialog
 {
@@ -131,9 +119,9 @@ bool GroupingDialog::run()
 {
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         handle(item);
-    return item == ACCEPT;
+    return item == OK;
 }
 
 void VN_metaSystemGrouping()
@@ -142,7 +130,7 @@ void VN_metaSystemGrouping()
     if (!system)
         return;
     vn_MetaGrouping grouping(system);
-    __VN_Dialog *dialog = grouping.balls.empty() ? nullptr : VN_dialogOpen(1767);
+    __VN_Dialog *dialog = grouping.balls.empty() ? nullptr : VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -6,6 +6,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/shape_match.h"
 #include "core/model/model.h"
+#include "dialogs/pick_shape.h"
 #include "editor/deform/metaball.h"
 #include "editor/deform/metaball/shown_balls.h"
 #include "editor/ui/status.h"
@@ -13,21 +14,7 @@
 
 namespace
 {
-enum Item {
-    NAME = 2,
-    COUNT = 4,
-    BALLS,
-    TARGET_NAME = 7,
-    TARGET_COUNT = 9,
-    TARGETS,
-    UNPAIR,
-    UNPAIR_ALL,
-    PAIR_BY_PLACE,
-    PAIR_AT_RANDOM,
-    PICK,
-    CANCEL,
-    ACCEPT
-};
+using enum dialogs::pick_shape::Item;
 
 class ShapeDialog
 {
@@ -122,7 +109,7 @@ bool ShapeDialog::run()
             return false;
         const bool complete =
             std::ranges::all_of(match.balls, [](const vn_ShapeBall &ball) { return ball.partner >= 0; });
-        if (item == ACCEPT && complete)
+        if (item == OK && complete)
             return true;
         handle(item);
     }
@@ -130,7 +117,7 @@ bool ShapeDialog::run()
 
 static bool pairByHand(vn_ShapeMatch &match)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1768);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
     const bool accepted = ShapeDialog(dialog, match).run();

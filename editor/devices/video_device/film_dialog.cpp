@@ -7,6 +7,7 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"
+#include "dialogs/film_recorder.h"
 #include "editor/devices/video_device.h"
 #include "editor/devices/video_device/film_job.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
@@ -16,6 +17,8 @@
 
 namespace
 {
+using enum dialogs::film_recorder::Item;
+
 class FilmDialog
 {
   public:
@@ -39,44 +42,6 @@ class FilmDialog
     }
 
   private:
-    enum Item {
-        BROWSE = 1,
-        NAME,
-        FIRST = 4,
-        LAST = 6,
-        STEP = 8,
-        COPIES = 10,
-        X = 12,
-        Y,
-        CANCEL = 16,
-        RECORD,
-        RESOLUTION, // 2, 4, 8
-        GAMMA = 22,
-        DOUBLED = 24,
-        CENTRED,
-        SHOWN,
-        VERBOSE,
-        CALIBRATED,
-        GPIB = 30,
-        ZOOM = 33,
-        BLUR = 35,
-        FITTED,
-        FIRST_SET = 38, // red; green, blue and clear are three items apart each
-        LAST_OF_SETS = 53,
-        WITHOUT_SETS,
-        WITH_SETS,
-        DEFAULT_TABLE = 57,
-        LINEAR_TABLE,
-        OWN_TABLE,
-        TABLE_LABEL,
-        TABLE_FILE,
-        FAST = 63,
-        SLOW,
-        ADVANCE = 66,
-        REWIND,
-        FRAMES = 69
-    };
-
     bool isOn(int item) const { return vn_itemIsOn(dialog, item); }
     int number(int item) const { return VN_getTexedLong(dialog, item); }
 
@@ -181,8 +146,7 @@ class FilmDialog
 
 void vn_dialogSolitaire()
 {
-    constexpr int filmRecorder = 5550;
-    __VN_Dialog *dialog = VN_dialogOpen(filmRecorder);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     std::optional<vn_FilmJob> job;

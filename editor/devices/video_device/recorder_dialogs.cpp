@@ -7,6 +7,10 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"
+#include "dialogs/grab_from_abekas.h"
+#include "dialogs/grab_from_accom.h"
+#include "dialogs/record_to_abekas.h"
+#include "dialogs/record_to_accom.h"
 #include "editor/devices/video_device.h"
 #include "editor/devices/video_device/disk_recorder.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
@@ -20,8 +24,19 @@ namespace
 struct Kind {
     int dialog, repeat, shortNumbers, alphaKey, matte;
 };
-constexpr Kind recordOnNetwork = {4563, 11, 19, 21, 24}, grabFromNetwork = {4567, 0, 19, 0, 0},
-               recordOnVolume = {4568, 11, 0, 21, 20}, grabFromVolume = {4569, 0, 0, 0, 0};
+constexpr Kind recordOnNetwork = [] {
+    using enum dialogs::record_to_abekas::Item;
+    return Kind{DIALOG, REPEAT, SHORT_NUMBERS, ALPHA_KEY, MATTE};
+}();
+constexpr Kind grabFromNetwork = [] {
+    using enum dialogs::grab_from_abekas::Item;
+    return Kind{DIALOG, 0, SHORT_NUMBERS, 0, 0};
+}();
+constexpr Kind recordOnVolume = [] {
+    using enum dialogs::record_to_accom::Item;
+    return Kind{DIALOG, REPEAT, 0, ALPHA_KEY, MATTE};
+}();
+constexpr Kind grabFromVolume = {dialogs::grab_from_accom::DIALOG, 0, 0, 0, 0};
 
 class RecorderDialog
 {
@@ -50,19 +65,7 @@ class RecorderDialog
     }
 
   private:
-    enum Item {
-        NAME = 1,
-        FIRST = 3,
-        LAST = 5,
-        STEP = 7,
-        CANCEL,
-        ACCEPT,
-        BROWSE = 12,
-        SINGLE,
-        SEQUENCE,
-        HOST,
-        PLACE
-    };
+    using enum dialogs::record_to_abekas::Item;
 
     bool isOn(int item) const { return item && vn_itemIsOn(dialog, item); }
     int number(int item) const { return VN_getTexedLong(dialog, item); }

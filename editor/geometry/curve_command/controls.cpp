@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/curve_controls.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -28,7 +29,7 @@
 
 namespace
 {
-enum Item { OK = 1, CANCEL, SHIFT_U, SHIFT_V = 6, REVERSE_U = 11, REVERSE_V, SWAP, CLOSED_U, CLOSED_V };
+using enum dialogs::curve_controls::Item;
 
 struct Controls {
     std::vector<int> operations; // items, in the order of the clicks
@@ -202,7 +203,7 @@ void vn_dialogCurveControls()
                   model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE);
     if (!isPossible)
         return vn_warnUser("A curve or a surface must be selected.");
-    __VN_Dialog *dialog = VN_dialogOpen(2715);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

@@ -25,6 +25,7 @@
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/open_or_close_a_patch.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/ui/dialog.h"
@@ -169,8 +170,8 @@ void vn_modelCut(VN_Event *event)
 // 1 U, 2 V, 0 cancelled
 static int askForDirection(const VN_Patch *patch)
 {
-    enum { U = 1, V, CANCEL };
-    __VN_Dialog *dialog = VN_dialogOpen(1601);
+    using enum dialogs::open_or_close_a_patch::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setStateGhost(dialog, U, patch->capUStart || patch->capUEnd);

@@ -23,6 +23,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/drafting.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -39,20 +40,7 @@ struct Values {
     int32_t steps = 4;
 };
 
-enum Item {
-    POINT = 3,
-    ARC,
-    POINT_ITEMS, // to 12
-    DISTANCE,
-    TURN = 10,
-    ARC_ITEMS = 13, // to 22
-    RADIUS,
-    SWEEP = 18,
-    STEPS = 22,
-    APPLY,
-    UNDO,
-    REDO
-};
+using enum dialogs::drafting::Item;
 
 struct Drafting {
     __VN_GrafNode *node;
@@ -60,8 +48,8 @@ struct Drafting {
     Values values;
     int done = 0, undone = 0;
     std::vector<int> added = {}; // points, each time: also those that were undone
-    bool isEndKept = false; // the history has the end that the curve came with
-    Values former = values; // of the arc that it may have come with
+    bool isEndKept = false;      // the history has the end that the curve came with
+    Values former = values;      // of the arc that it may have come with
 
     __VN_Model *model() const { return vn_grafnodeModel(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
@@ -294,10 +282,10 @@ void Drafting::click(int item)
 
 static void runDialog(__VN_GrafNode *node)
 {
-    enum { OK = 1, CANCEL };
-    constexpr Item live[] = {DISTANCE, TURN, RADIUS, SWEEP};
+    using enum dialogs::drafting::Item;
+    constexpr int live[] = {DISTANCE, TURN, RADIUS, SWEEP};
     Drafting drafting = {.node = node, .values = remembered};
-    __VN_Dialog *dialog = drafting.dialog = VN_dialogOpen(2828);
+    __VN_Dialog *dialog = drafting.dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -329,13 +317,13 @@ static void runDialog(__VN_GrafNode *node)
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     running = &drafting;
-    for (const Item item : live)
+    for (const int item : live)
         dialog->items[item - 1].refresh = [](__VN_Dialog *) { return running->follow(); };
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
         drafting.click(item);
-    for (const Item changed : live)
+    for (const int changed : live)
         dialog->items[changed - 1].refresh = nullptr;
     running = nullptr;
     if (item == OK) {

@@ -21,6 +21,7 @@
 #include "core/system/question.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/nurbs_drawing_settings.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/canvas.h"
@@ -44,7 +45,7 @@ static int uniformityOf(int choice)
 
 void vn_nurbsCrvSetup()
 {
-    enum { OK = 1, CANCEL, DEGREES = 4, PARAMETRISATIONS = 8, TOLERANCE = 13, ANGLE = 16 };
+    using enum dialogs::nurbs_drawing_settings::Item;
     const vn_RecordField fields[] = {{DEGREES, &degree, VN_CHOICE, 0},
                                      {DEGREES + 1, &degree, VN_CHOICE, 1},
                                      {DEGREES + 2, &degree, VN_CHOICE, 2},
@@ -54,7 +55,7 @@ void vn_nurbsCrvSetup()
                                      {PARAMETRISATIONS + 3, &parametrisation, VN_CHOICE, 3},
                                      {ANGLE, &vn_nurbsAngleDiscontinuity}};
     const vn_NumberField tolerance = {TOLERANCE, &vn_nurbsErrorTolerance, "%5.4f"};
-    __VN_Dialog *dialog = VN_dialogOpen(2827);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     vn_recordShow(dialog, fields);

@@ -18,6 +18,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/merge_splines.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -83,12 +84,13 @@ static float blend = 0.5f;
 
 static bool askForMethod()
 {
-    const vn_RecordField fields[] = {{3, &method, VN_CHOICE, SEGMENT},
-                                     {4, &method, VN_CHOICE, APPEND},
-                                     {5, &method, VN_CHOICE, MOVE},
-                                     {6, &method, VN_CHOICE, BLEND},
-                                     {7, &blend}};
-    return vn_runRecordDialog(1529, fields);
+    using enum dialogs::merge_splines::Item;
+    const vn_RecordField fields[] = {{BY_SEGMENT, &method, VN_CHOICE, SEGMENT},
+                                     {BY_APPENDING, &method, VN_CHOICE, APPEND},
+                                     {BY_MOVING, &method, VN_CHOICE, MOVE},
+                                     {BY_BLENDING, &method, VN_CHOICE, BLEND},
+                                     {FRACTION, &blend}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 // Null: the user does something else, which the module answers

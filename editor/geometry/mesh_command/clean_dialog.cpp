@@ -5,20 +5,12 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/long_work.h"
+#include "dialogs/cleanup.h"
 #include "editor/ui/dialog.h"
 
 namespace
 {
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    MERGE_VERTICES,
-    DISTANCE,
-    MERGE_POLYGONS,
-    ANGLE,
-    COMPARE_ALL, // else only neighbours
-    REORDER
-};
+using enum dialogs::cleanup::Item;
 constexpr int switches[] = {MERGE_VERTICES, MERGE_POLYGONS, COMPARE_ALL, REORDER};
 
 // As it was accepted last
@@ -47,7 +39,7 @@ static void reorder(VN_Mesh *mesh)
 
 int VN_dialogMeshCleanup(VN_Mesh *mesh)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1420);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
@@ -68,7 +60,7 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
         if (item == DISTANCE || item == ANGLE)
             chosen.on[--item] = 1; // what it is for stands before it
         else if (item == MERGE_VERTICES || item == MERGE_POLYGONS || item == COMPARE_ALL || item == REORDER)
@@ -77,9 +69,9 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
             continue;
         VN_setStateItem(dialog, item, chosen.on[item]);
     }
-    if (item == ACCEPT && chosen.on[MERGE_VERTICES])
+    if (item == OK && chosen.on[MERGE_VERTICES])
         chosen.distance = VN_getTexedFloat(dialog, DISTANCE);
-    if (item == ACCEPT && chosen.on[MERGE_POLYGONS])
+    if (item == OK && chosen.on[MERGE_POLYGONS])
         chosen.angle = VN_getTexedFloat(dialog, ANGLE);
     VN_dialogClose(dialog);
     if (item == CANCEL)

@@ -16,6 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/assign_2d_texture.h"
 #include "draw/gl_layer.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
@@ -199,35 +200,36 @@ int vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, int checkOn
 // 1 accepted. withTexture: the selected polygons get a texture of their own
 static int askHow(vn_RowTexture *how, bool *withTexture)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(4343);
+    using enum dialogs::assign_2d_texture::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
-    int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV}; // items 5 to 7
+    int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV};
     vn_RowTexture chosen = *how;
     int32_t *const states[] = {&chosen.swap, &chosen.flipU, &chosen.flipV};
-    VN_setStateItem(dialog, 3, 1);
-    VN_setStateItem(dialog, 4, 0);
+    VN_setStateItem(dialog, COORDINATES_ONLY, 1);
+    VN_setStateItem(dialog, NEW_TEXTURE, 0);
     for (int i = 0; i < 3; ++i)
-        VN_setStateItem(dialog, 5 + i, *states[i]);
+        VN_setStateItem(dialog, SWAP + i, *states[i]);
     VN_dialogDraw(dialog);
 
     int item;
     do {
         item = VN_dialogGetEvent(dialog);
-        if (item == 3 || item == 4) {
-            *withTexture = item == 4;
-            VN_setStateItem(dialog, 3, item == 3);
-            VN_setStateItem(dialog, 4, item == 4);
-        } else if (item >= 5 && item <= 7) {
-            *states[item - 5] = !*states[item - 5];
-            VN_setStateItem(dialog, item, *states[item - 5]);
+        if (item == COORDINATES_ONLY || item == NEW_TEXTURE) {
+            *withTexture = item == NEW_TEXTURE;
+            VN_setStateItem(dialog, COORDINATES_ONLY, item == COORDINATES_ONLY);
+            VN_setStateItem(dialog, NEW_TEXTURE, item == NEW_TEXTURE);
+        } else if (item >= SWAP && item <= FLIP_V) {
+            *states[item - SWAP] = !*states[item - SWAP];
+            VN_setStateItem(dialog, item, *states[item - SWAP]);
         }
-    } while (item != 1 && item != 2);
+    } while (item != OK && item != CANCEL);
     VN_dialogClose(dialog);
-    for (int i = 0; item == 1 && i < 3; ++i)
+    for (int i = 0; item == OK && i < 3; ++i)
         *switches[i] = *states[i];
-    return item == 1;
+    return item == OK;
 }
 
 // The selected polygons, and no others, are to wear the current material.

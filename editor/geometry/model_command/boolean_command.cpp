@@ -20,6 +20,7 @@
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/boolean.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -55,10 +56,10 @@ static __VN_Model *firstOperand()
 
 namespace
 {
-enum { ACCEPT = 1, CANCEL, REMOVE_EDGES = 14, REMOVE_VERTICES };
+using enum dialogs::boolean::Item;
 
 struct BooleanChoices {
-    vn_Choice operation = {3, 3}, result = {6, 4}, materials = {10, 4};
+    vn_Choice operation = {OPERATIONS, 3}, result = {RESULTS, 4}, materials = {MATERIALS, 4};
     int removeEdges = 0, removeVertices = 0;
 
     void show(__VN_Dialog *dialog) const
@@ -86,10 +87,10 @@ static bool askHow(VN_BoolSetup *setup)
 {
     static BooleanChoices accepted;
     BooleanChoices chosen = accepted;
-    __VN_Dialog *dialog = VN_dialogOpen(1600);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (dialog)
         chosen.show(dialog);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, BooleanChoices::click, &chosen))
+    if (!vn_askDialog(dialog, OK, CANCEL, BooleanChoices::click, &chosen))
         return false;
 
     accepted = chosen;

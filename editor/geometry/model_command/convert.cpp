@@ -31,6 +31,8 @@
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/convert_curve.h"
+#include "dialogs/convert_patch.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/model_command/convert_face.h"
 #include "editor/ui/dialog.h"
@@ -82,14 +84,14 @@ static int leastPoints(VN_SplineType type)
 
 static bool convertPatch(__VN_GrafNode *node)
 {
-    enum { ACCEPT = 1, CANCEL };
-    static vn_Choice target = {3, 2};
-    __VN_Dialog *dialog = VN_dialogOpen(1361);
+    using enum dialogs::convert_patch::Item;
+    static vn_Choice target = {TARGETS, 2};
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return true;
     target.show(dialog);
     const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose))
+    if (!vn_askDialog(dialog, OK, CANCEL, choose))
         return true;
 
     __VN_Model *model = vn_grafnodeModel(node);
@@ -182,7 +184,8 @@ struct CurveChoices {
     enum { KEEP_POINTS, KEEP_SHAPE };
     enum Target { TO_LINEAR, TO_BEZIER, TO_NURBS };
     enum { NURBS_BASIS = 4 };
-    vn_Choice kept = {1, 2}, basis = {3, 5}, target = {8, 3};
+    vn_Choice kept = {dialogs::convert_curve::WAYS, 2}, basis = {dialogs::convert_curve::BASES, 5},
+              target = {dialogs::convert_curve::TARGETS, 3};
 
     void show(__VN_Dialog *dialog) const
     {
@@ -324,12 +327,12 @@ static NewCurve convertNurbsCurve(const __VN_NurbsCrv *curve, const CurveChoices
 // The new model beside the curve; null: there is none
 static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
 {
-    enum { STEPS = 12, TOLERANCE = 14, CANCEL, ACCEPT };
+    using enum dialogs::convert_curve::Item;
     static CurveChoices choices;
-    __VN_Dialog *dialog = VN_dialogOpen(1250);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (dialog)
         choices.show(dialog);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, CurveChoices::click, &choices))
+    if (!vn_askDialog(dialog, OK, CANCEL, CurveChoices::click, &choices))
         return nullptr;
 
     __VN_Model *model = vn_grafnodeModel(node);

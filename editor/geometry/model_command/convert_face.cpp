@@ -22,6 +22,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/convert_face.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
@@ -32,7 +33,7 @@ struct FaceDisposer {
 };
 using FacePtr = std::unique_ptr<VN_Face, FaceDisposer>;
 
-enum Item { ACCEPT = 1, CANCEL, CONTOURS, CONTOUR, STEPS = 6, FIRST_TARGET };
+using enum dialogs::convert_face::Item;
 enum Target { TO_MESH, TO_LINEAR, TO_NURBS };
 vn_Choice target = {FIRST_TARGET, 3}; // as it was left
 
@@ -115,7 +116,7 @@ static VN_Face *withNurbsCurves(VN_Face *face)
 
 static bool ask(VN_Face *face)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(1360);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
     FaceQuestion question = {face, face->isSpline ? -1 : 0};
@@ -128,7 +129,7 @@ static bool ask(VN_Face *face)
     VN_setTexview(dialog, CONTOURS, list->count, list->entries);
     target.show(dialog);
     question.show(dialog);
-    const bool isAccepted = vn_askDialog(dialog, ACCEPT, CANCEL, FaceQuestion::click, &question);
+    const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, FaceQuestion::click, &question);
     question.read(dialog);
     VN_setTexview(dialog, CONTOURS, 0, nullptr);
     VN_textListDispose(&list);

@@ -16,6 +16,7 @@
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/subdivide.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
@@ -45,9 +46,9 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
 
 static void subdivideMesh(__VN_GrafNode *node)
 {
-    enum { FIRST_COUNT = 5, CANCEL = 8, ACCEPT };
-    __VN_Dialog *dialog = VN_dialogOpen(1844);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+    using enum dialogs::subdivide::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
+    if (!vn_askDialog(dialog, OK, CANCEL))
         return;
 
     constexpr int usual = 4;

@@ -25,6 +25,8 @@
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/bevel.h"
+#include "dialogs/rounding.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
@@ -32,7 +34,7 @@
 
 namespace
 {
-enum { ACCEPT = 1, CANCEL, AMOUNT };
+using enum dialogs::rounding::Item; // the bevel has the same
 
 bool worksOnTags()
 {
@@ -135,7 +137,7 @@ void cutCorners(int number, vn_MeshMaker make)
         return vn_warnUser("There are no tagged points...");
 
     __VN_Dialog *dialog = VN_dialogOpen(number);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+    if (!vn_askDialog(dialog, OK, CANCEL))
         return;
     Cut cut;
     cut.amount = VN_getTexedFloat(dialog, AMOUNT);
@@ -164,12 +166,12 @@ void cutCorners(int number, vn_MeshMaker make)
 
 void vn_bevelPerform()
 {
-    cutCorners(1215, bevel);
+    cutCorners(dialogs::bevel::DIALOG, bevel);
 }
 
 void vn_roundSelection()
 {
-    cutCorners(1210, roundOff);
+    cutCorners(DIALOG, roundOff);
 }
 
 // ---- Cleanup

@@ -20,24 +20,15 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/animated_boolean.h"
+#include "dialogs/animated_boolean_settings.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/status.h"
 
-enum Item {
-    OPERATIONS = 2,
-    MATERIALS = 6,
-    ANIMATED = 10,
-    EDGES,
-    VERTICES,
-    CANCEL,
-    OK,
-    ACTIVE,
-    FIRST = 17,
-    SECOND = 19
-};
+using enum dialogs::animated_boolean_settings::Item;
 
 static __VN_Model *refuse(const char *why)
 {
@@ -71,7 +62,7 @@ static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
     if (first)
         fields.push_back({ACTIVE, &data->active});
 
-    __VN_Dialog *dialog = VN_dialogOpen(first ? 1549 : 1548);
+    __VN_Dialog *dialog = VN_dialogOpen(first ? DIALOG : int(dialogs::animated_boolean::DIALOG));
     if (!dialog)
         return false;
     // Materials that stay as they are don't come from anywhere any more.

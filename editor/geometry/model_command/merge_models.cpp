@@ -21,6 +21,7 @@
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/merge_options.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -74,10 +75,10 @@ struct MergedMaterials {
 
 static bool askHow(MergeOptions *options)
 {
-    enum { ACCEPT = 1, CANCEL, UNION, DISTANCE, REORDER };
+    using enum dialogs::merge_options::Item;
     static MergeOptions accepted;
     static bool isKnown = false;
-    __VN_Dialog *dialog = VN_dialogOpen(1625);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
     if (!isKnown) {
@@ -103,7 +104,7 @@ static bool askHow(MergeOptions *options)
         VN_setStateItem(shown, REORDER, now->reorders);
     };
     click(dialog, 0, &chosen);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, click, &chosen))
+    if (!vn_askDialog(dialog, OK, CANCEL, click, &chosen))
         return false;
     chosen.distance = VN_getTexedFloat(dialog, DISTANCE);
     *options = accepted = chosen;

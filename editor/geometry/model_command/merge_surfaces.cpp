@@ -22,6 +22,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/merge_patches.h"
 #include "draw/geometry.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
@@ -148,7 +149,7 @@ static Overlap remembered;
 // False: cancelled
 static bool askHow(int most, Overlap *how)
 {
-    enum { JOIN = 3, OVERLAP, ROWS, WEIGHT = 8 };
+    using enum dialogs::merge_patches::Item;
     const vn_RecordField fields[] = {{JOIN, &remembered.isOn, VN_CHOICE, 0},
                                      {OVERLAP, &remembered.isOn, VN_CHOICE, 1},
                                      {ROWS, &remembered.rows},
@@ -159,7 +160,7 @@ static bool askHow(int most, Overlap *how)
             VN_setStateGhost(dialog, item, !on || (item >= WEIGHT && VN_getTexedLong(dialog, ROWS) < 1));
     };
     const int accepted = vn_runDialog(
-        1233,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             remembered.rows = std::min(remembered.rows, most);
             VN_setSliderMinMaxf(dialog, ROWS, 0, float(most));

@@ -29,6 +29,8 @@
 #include "core/system/long_work.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
+#include "dialogs/alignment.h"
+#include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/ui/dialog.h"
@@ -84,23 +86,24 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
 
 int vn_symmetrySelection()
 {
-    enum { ACCEPT = 1, CANCEL, FIRST_NUMBER, BY_EQUATION = 3 };
-    static vn_Choice choice = {10, 4};
+    using enum dialogs::symmetry_plane::Item;
+    constexpr int byEquation = 3;
+    static vn_Choice choice = {PLANES, 4};
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     if (nodes.empty()) {
         displayStatusWarning("An item must be selected.");
         return 0;
     }
 
-    __VN_Dialog *dialog = VN_dialogOpen(1270);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (dialog)
         choice.show(dialog);
     const auto choose = [](__VN_Dialog *shown, int item, void *) { choice.take(shown, item); };
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose))
+    if (!vn_askDialog(dialog, OK, CANCEL, choose))
         return 1;
 
     float equation[4] = {};
-    if (choice.chosen == BY_EQUATION)
+    if (choice.chosen == byEquation)
         for (int i = 0; i < 4; ++i)
             equation[i] = VN_getTexedFloat(dialog, FIRST_NUMBER + i);
     else
@@ -187,19 +190,20 @@ struct AxisChoice {
     }
 };
 
-AxisChoice axes[] = {
-    {3, {4, 3}, {7, 3}}, {10, {11, 3}, {14, 3}}, {17, {18, 3}, {21, 3}}}; // as they were left
+using enum dialogs::alignment::Item;
+AxisChoice axes[] = {{X, {X_SIDES, 3}, {X_REFERENCE, 3}},
+                     {Y, {Y_SIDES, 3}, {Y_REFERENCE, 3}},
+                     {Z, {Z_SIDES, 3}, {Z_REFERENCE, 3}}}; // as they were left
 } // namespace
 
 static bool askForAxes()
 {
-    enum { CANCEL = 24, ACCEPT };
-    __VN_Dialog *dialog = VN_dialogOpen(1099);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
     for (const AxisChoice &axis : axes)
         axis.show(dialog);
-    return vn_askDialog(dialog, ACCEPT, CANCEL, [](__VN_Dialog *shown, int item, void *) {
+    return vn_askDialog(dialog, OK, CANCEL, [](__VN_Dialog *shown, int item, void *) {
         for (AxisChoice &axis : axes) {
             if (item == axis.button)
                 axis.isOn = !axis.isOn;

@@ -20,6 +20,8 @@
 #include "core/system/long_work.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "dialogs/nurbs_parametrisation.h"
+#include "dialogs/randomize.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -95,7 +97,7 @@ static void shakeModel(__VN_GrafNode *node)
 
 int vn_randomizeSelection()
 {
-    enum { ACCEPT = 1, CANCEL, X = 6, Y, Z, STEPS = 10 };
+    using enum dialogs::randomize::Item;
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_grafnodeModel(node)); });
     const bool taggedOnly = VN_glbManip.target == VN_MANIP_TAG;
@@ -111,8 +113,8 @@ int vn_randomizeSelection()
         return 0;
     }
 
-    __VN_Dialog *dialog = VN_dialogOpen(1260);
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL))
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
+    if (!vn_askDialog(dialog, OK, CANCEL))
         return 1;
     const auto twice = [=](int item) { return 2 * VN_getTexedFloat(dialog, item); };
     shake = {{twice(X), twice(Y), twice(Z)},
@@ -175,8 +177,8 @@ void setParameters(VN_ModelType type, void *geometry, int uniformity)
 
 void vn_nurbsParametrization()
 {
-    enum { ACCEPT = 1, CANCEL };
-    static vn_Choice accepted = {4, 4, 3};
+    using enum dialogs::nurbs_parametrisation::Item;
+    static vn_Choice accepted = {PARAMETRISATIONS, 4, 3};
     static constexpr int uniformities[] = {UNIFORM, 3, 4, NON_UNIFORM};
 
     // What is drawn on a surface lies there by its parameters.
@@ -198,13 +200,13 @@ void vn_nurbsParametrization()
         return;
 
     vn_Choice choice = accepted;
-    __VN_Dialog *dialog = VN_dialogOpen(2829);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (dialog)
         choice.show(dialog);
     const vn_ItemHandler choose = [](__VN_Dialog *shown, int item, void *data) {
         static_cast<vn_Choice *>(data)->take(shown, item);
     };
-    if (!vn_askDialog(dialog, ACCEPT, CANCEL, choose, &choice))
+    if (!vn_askDialog(dialog, OK, CANCEL, choose, &choice))
         return;
     accepted = choice;
     {

@@ -22,6 +22,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
+#include "dialogs/text_3d.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -111,7 +112,8 @@ static std::vector<Font> findFonts()
 
 namespace
 {
-enum Item { ACCEPT = 1, CANCEL, LIST = 4, CHOSEN, TEXT, SLANT = 9, ALL = 11, GAP, FACES = 14 };
+using enum dialogs::text_3d::Item;
+enum : int { GAP = 12 };
 
 // As it was left
 struct TextChoices {
@@ -155,7 +157,7 @@ void VN_dialogGetText()
     if (fonts.empty())
         fonts = findFonts();
     static TextChoices choices;
-    __VN_Dialog *dialog = fonts.empty() ? nullptr : VN_dialogOpen(1280);
+    __VN_Dialog *dialog = fonts.empty() ? nullptr : VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -171,7 +173,7 @@ void VN_dialogGetText()
         VN_scrollSetVisible(dialog, gap, 0);
     VN_setTexview(dialog, LIST, list->count, list->entries);
     choices.show(dialog);
-    const bool isAccepted = vn_askDialog(dialog, ACCEPT, CANCEL, TextChoices::click, &choices);
+    const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, TextChoices::click, &choices);
     const int chosen = VN_getTexviewSel(dialog, LIST);
     VN_setTexview(dialog, LIST, 0, nullptr);
     VN_textListDispose(&list);

@@ -16,6 +16,8 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/open_close_curve.h"
+#include "dialogs/open_close_surface.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -23,8 +25,7 @@
 
 namespace
 {
-enum Item { OK = 1, CANCEL, LAST = 4, MIDDLE = 8, FIRST = 12 };
-constexpr int MODES = 15, DIRECTIONS = 19; // three buttons each
+using enum dialogs::open_close_surface::Item;
 enum Mode : int { NORMAL, SMOOTH, LINEAR };
 enum Direction : int { U, V, BOTH };
 
@@ -164,7 +165,7 @@ void CloseDialog::grey()
     const bool linear = how.direction == BOTH || opensLinearly(directionOf(Direction(how.direction)));
     if (!linear && how.mode == LINEAR)
         how.mode = NORMAL;
-    VN_setStateGhost(dialog, MODES + LINEAR, !linear);
+    VN_setStateGhost(dialog, MODES + int(LINEAR), !linear);
     const bool smooth = (how.takes(U) && isSmooth(how, directionOf(U))) ||
                         (!isCurve && how.takes(V) && isSmooth(how, directionOf(V)));
     for (int item = LAST - 1; item < MODES; ++item)
@@ -192,9 +193,9 @@ void CloseDialog::begin()
         const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
         how.mode = modeOf(srf->uOption);
         how.direction = capsU ? V : U;
-        VN_setStateGhost(dialog, DIRECTIONS + U, capsU);
-        VN_setStateGhost(dialog, DIRECTIONS + V, capsV);
-        VN_setStateGhost(dialog, DIRECTIONS + BOTH, capsU || capsV);
+        VN_setStateGhost(dialog, DIRECTIONS + int(U), capsU);
+        VN_setStateGhost(dialog, DIRECTIONS + int(V), capsV);
+        VN_setStateGhost(dialog, DIRECTIONS + int(BOTH), capsU || capsV);
     }
     for (const Direction direction : {U, V})
         if (const VN_NurbsDir &dir = directionOf(direction);
@@ -209,9 +210,9 @@ void CloseDialog::begin()
 
 bool CloseDialog::choose(int item)
 {
-    if (item >= MODES && item <= MODES + LINEAR)
+    if (item >= MODES && item <= MODES + int(LINEAR))
         how.mode = item - MODES;
-    else if (item >= DIRECTIONS && item <= DIRECTIONS + BOTH)
+    else if (item >= DIRECTIONS && item <= DIRECTIONS + int(BOTH))
         how.direction = item - DIRECTIONS;
     else
         return false;
@@ -258,7 +259,7 @@ static int askHowToClose(__VN_Model *model, int number)
 int VN_dialogNurbsCrvClose(__VN_Model *model)
 {
     if (static_cast<const __VN_NurbsCrv *>(model->definition)->dir.order != 2)
-        return askHowToClose(model, 2346);
+        return askHowToClose(model, dialogs::open_close_curve::DIALOG);
     closeAll(model, {}); // there is one way only
     return 0;
 }
@@ -275,5 +276,5 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
         vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
         return 0;
     }
-    return askHowToClose(model, 2347);
+    return askHowToClose(model, DIALOG);
 }

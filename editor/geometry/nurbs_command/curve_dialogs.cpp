@@ -12,6 +12,8 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "dialogs/cut_nurbs_curve.h"
+#include "dialogs/subdivide_nurbs_curve.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -52,10 +54,11 @@ void vn_refreshUnderDialog()
 // ---- The curve that a dialog works on, with a mark at the parameter
 
 static __VN_NurbsCrv *current;
+static constexpr int PARAMETER = dialogs::cut_nurbs_curve::PARAMETER; // the subdivision has it there, too
 
 static int showCut(__VN_Dialog *dialog)
 {
-    current->pickParam = vn_parameterSliderGet(dialog, current->dir);
+    current->pickParam = vn_parameterSliderGet(dialog, current->dir, PARAMETER);
     vn_refreshUnderDialog();
     return 1;
 }
@@ -64,14 +67,14 @@ static void workOn(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
 {
     current = curve;
     current->highlighted = 1;
-    vn_parameterSliderSet(dialog, curve->dir, u);
-    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showCut;
+    vn_parameterSliderSet(dialog, curve->dir, u, PARAMETER);
+    dialog->items[PARAMETER - 1].refresh = showCut;
     showCut(dialog);
 }
 
 static void leave(__VN_Dialog *dialog)
 {
-    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    dialog->items[PARAMETER - 1].refresh = nullptr;
     current->highlighted = 0;
     current->pickParam = 0;
     current = nullptr;
@@ -86,8 +89,8 @@ static double middleOf(const __VN_NurbsCrv *curve)
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample)
 {
-    enum Item { CUT = 5, CLOSE };
-    __VN_Dialog *dialog = vn_modelNurbsCrv(model) ? VN_dialogOpen(1540) : nullptr;
+    using enum dialogs::cut_nurbs_curve::Item;
+    __VN_Dialog *dialog = vn_modelNurbsCrv(model) ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 
@@ -99,11 +102,10 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+    while ((item = VN_dialogGetEvent(dialog)) != EXIT) {
         if (item != CUT)
             continue;
-        const vn_Pieces pieces =
-            vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, VN_PARAMETER_TEXT));
+        const vn_Pieces pieces = vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, PARAMETER));
         __VN_Model *next = pieces.first ? pieces.first : pieces.second;
         if (!next)
             continue;
@@ -126,7 +128,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
 
 static void showContinuity(__VN_Dialog *dialog, int order)
 {
-    enum { CONTINUITY = 7, LABEL = 12 };
+    using enum dialogs::subdivide_nurbs_curve::Item;
     const int continuity = std::clamp(VN_getTexedLong(dialog, CONTINUITY), 0, order - 2);
     char text[16];
     snprintf(text, sizeof text, "%d", continuity);
@@ -137,9 +139,9 @@ static void showContinuity(__VN_Dialog *dialog, int order)
 
 void VN_nurbsSubdivision(__VN_Model *model)
 {
-    enum Item { CANCEL = 5, DONE, CONTINUITY, CONTINUITY_SLIDER, CONTINUITY_ARROWS, APPLY = 11 };
+    using enum dialogs::subdivide_nurbs_curve::Item;
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE && model->definition;
-    __VN_Dialog *dialog = isCurve ? VN_dialogOpen(1539) : nullptr;
+    __VN_Dialog *dialog = isCurve ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 
@@ -154,11 +156,11 @@ void VN_nurbsSubdivision(__VN_Model *model)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
-        if (item >= CONTINUITY && item <= CONTINUITY_ARROWS) {
+    while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
+        if (item >= CONTINUITY && item <= CONTINUITY_SLIDER) {
             showContinuity(dialog, order);
         } else if (item == APPLY) {
-            vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir),
+            vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir, PARAMETER),
                                    VN_getTexedLong(dialog, CONTINUITY));
             current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been deformed anew
             vn_refreshSelected();

@@ -15,6 +15,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/merge_nurbs.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -23,8 +24,7 @@
 
 namespace
 {
-enum Way : int { LINEAR = 1, MERGE, MERGE_BY_ALL, JOIN, BLEND }; // items of the dialog
-enum Item { FIRST_END = 7, MIDDLE = 11, SECOND_END = 15, OK = 18, CANCEL };
+using enum dialogs::merge_nurbs::Item; // a way to merge is the item by which it is chosen
 
 struct Values {
     double first, middle, last;
@@ -35,7 +35,7 @@ template <class Shape, class Pointer>
 struct Pair {
     Pointer a, b;
     static const VN_NurbsDir &along(const Shape &shape);
-    Shape *join(Way way, Values by) const;
+    Shape *join(int way, Values by) const;
 };
 using CurvePair = Pair<__VN_NurbsCrv, vn_NurbsCrvPtr>;
 using SurfacePair = Pair<VN_NurbsSrf, vn_NurbsSrfPtr>;
@@ -53,7 +53,7 @@ const VN_NurbsDir &SurfacePair::along(const VN_NurbsSrf &srf)
 }
 
 template <>
-__VN_NurbsCrv *CurvePair::join(Way way, Values by) const
+__VN_NurbsCrv *CurvePair::join(int way, Values by) const
 {
     return way == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
            : way == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
@@ -61,7 +61,7 @@ __VN_NurbsCrv *CurvePair::join(Way way, Values by) const
                           : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
 }
 template <>
-VN_NurbsSrf *SurfacePair::join(Way way, Values by) const
+VN_NurbsSrf *SurfacePair::join(int way, Values by) const
 {
     return way == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
            : way == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
@@ -77,7 +77,7 @@ static bool isPossible(int way, int order)
 }
 
 // Some interval has to be there: of an odd degree the middle one, else those at the ends.
-static Values usable(Way way, int order, Values by)
+static Values usable(int way, int order, Values by)
 {
     constexpr double least = 0.0001;
     if (way == LINEAR || way == MERGE)
@@ -91,7 +91,7 @@ static Values usable(Way way, int order, Values by)
     return by;
 }
 
-static void greyValues(__VN_Dialog *dialog, Way way, int order)
+static void greyValues(__VN_Dialog *dialog, int way, int order)
 {
     const bool all = way == BLEND || (way == MERGE_BY_ALL && order < 5);
     const bool ends = all || (way == MERGE_BY_ALL && order % 2 != 0),
@@ -111,7 +111,7 @@ static void writeValue(__VN_Dialog *dialog, int item, double value)
 }
 
 // Gives how far each may go
-static Values proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, const VN_NurbsDir &b)
+static Values proposeValues(__VN_Dialog *dialog, int way, const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
     const auto span = [](const VN_NurbsDir &dir) {
         return dir.end / std::max(dir.noKnots - dir.order - 1, 1);
@@ -169,12 +169,12 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     const VN_NurbsDir &a = pair.along(*pair.a), &b = pair.along(*pair.b);
     if (!mayMeet(a, b, type == VN_MODELTYPE_NURBS_CURVE))
         return nullptr;
-    __VN_Dialog *dialog = VN_dialogOpen(2830);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
 
     Values most = {};
-    const auto compute = [&](Way way) -> void * {
+    const auto compute = [&](int way) -> void * {
         const auto number = [=](int item, double limit) {
             const double typed = VN_getTexedFloat(dialog, item), fitting = std::clamp(typed, 0.0, limit);
             if (fitting != typed)
@@ -185,8 +185,8 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
                               number(SECOND_END, most.last)};
         return pair.join(way, usable(way, a.order, typed));
     };
-    Way way = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
-    const auto choose = [&](Way chosen) {
+    int way = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
+    const auto choose = [&](int chosen) {
         way = chosen;
         for (int item = LINEAR; item <= BLEND; ++item) {
             VN_setStateItem(dialog, item, item == way);
@@ -218,7 +218,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         if (item >= LINEAR && item <= BLEND)
-            choose(Way(item));
+            choose(item);
         show();
     }
     VN_dialogClose(dialog);

@@ -9,14 +9,15 @@
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+#include "dialogs/add_row_or_column.h"
+#include "dialogs/subdivide_surface.h"
 #include "draw/geometry.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
 
-enum Item { U = 2, CANCEL = 8, DONE, INSERT, V = 12, CONTINUITY = 15, CONTINUITY_LABEL = 19 };
-constexpr int DIRECTIONS = 5;
+using enum dialogs::subdivide_surface::Item;
 enum Direction : int { IN_U, IN_V, IN_BOTH };
 
 static int direction = IN_U; // for the next time
@@ -77,7 +78,8 @@ static void takePick(__VN_Dialog *dialog, int hit)
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
 {
     const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition;
-    __VN_Dialog *dialog = isSurface ? VN_dialogOpen(atPick ? 1543 : 1544) : nullptr;
+    __VN_Dialog *dialog =
+        isSurface ? VN_dialogOpen(atPick ? int(dialogs::add_row_or_column::DIALOG) : DIALOG) : nullptr;
     if (!dialog)
         return;
 
@@ -102,7 +104,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
-        if (item >= DIRECTIONS && item <= DIRECTIONS + IN_BOTH) {
+        if (item >= DIRECTIONS && item <= DIRECTIONS + int(IN_BOTH)) {
             chooseDirection(dialog, item - DIRECTIONS);
             if (!atPick)
                 showContinuity(dialog);

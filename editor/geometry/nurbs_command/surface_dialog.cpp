@@ -12,6 +12,8 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
+#include "dialogs/extract_curve.h"
+#include "dialogs/split_nurbs_surface.h"
 #include "draw/geometry.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
@@ -21,7 +23,7 @@
 
 namespace
 {
-enum Item { BESIDE_SLIDER = 4, IN_U, IN_V, APPLY, CLOSE, ISO_CURVE, DRAWN_CURVE, LIST };
+using enum dialogs::extract_curve::Item;
 
 // A surface is cut, or curves are taken off it: lines of constant u or v, or what is drawn on it. These are shown by
 // the surface itself, from its curveList2.
@@ -70,7 +72,7 @@ int SurfaceDialog::show()
 {
     srf->highlighted = !isDrawn;
     srf->pickDirection = inV;
-    srf->pickU = srf->pickV = vn_parameterSliderGet(dialog, direction());
+    srf->pickU = srf->pickV = vn_parameterSliderGet(dialog, direction(), PARAMETER);
     vn_refreshUnderDialog();
     return 1;
 }
@@ -92,7 +94,7 @@ void SurfaceDialog::chooseDirection(bool v)
     inV = v;
     VN_setStateItem(dialog, IN_U, !inV);
     VN_setStateItem(dialog, IN_V, inV);
-    vn_parameterSliderSet(dialog, direction(), (direction().start + direction().end) / 2);
+    vn_parameterSliderSet(dialog, direction(), (direction().start + direction().end) / 2, PARAMETER);
     show();
 }
 
@@ -102,8 +104,7 @@ void SurfaceDialog::chooseKind(bool drawn)
     VN_setStateItem(dialog, ISO_CURVE, !isDrawn);
     VN_setStateItem(dialog, DRAWN_CURVE, isDrawn);
     VN_setStateGhost(dialog, LIST, !isDrawn);
-    for (const int item :
-         {int(IN_U), int(IN_V), int(VN_PARAMETER_TEXT), int(VN_PARAMETER_SLIDER), int(BESIDE_SLIDER)})
+    for (const int item : {IN_U, IN_V, PARAMETER, PARAMETER_ARROWS, PARAMETER_SLIDER})
         VN_setStateGhost(dialog, item, isDrawn);
     highlight(isDrawn);
     show();
@@ -111,7 +112,7 @@ void SurfaceDialog::chooseKind(bool drawn)
 
 void SurfaceDialog::apply()
 {
-    const double t = vn_parameterSliderGet(dialog, direction());
+    const double t = vn_parameterSliderGet(dialog, direction(), PARAMETER);
     if (extracts) {
         __VN_ExtractData which = {};
         which.inUDir = inV;
@@ -139,7 +140,7 @@ void SurfaceDialog::apply()
 
 void SurfaceDialog::run(int sample)
 {
-    dialog = VN_dialogOpen(extracts ? 1541 : 1545);
+    dialog = VN_dialogOpen(extracts ? DIALOG : int(dialogs::split_nurbs_surface::DIALOG));
     if (!dialog)
         return;
 
@@ -155,18 +156,18 @@ void SurfaceDialog::run(int sample)
     chosen = !pickedDrawn || !extracts ? -1 : kind == VN_LINE_PROJECTED ? nbTrims + chosen : chosen;
     chooseDirection(kind == VN_LINE_CONSTANT_V);
     if (!pickedDrawn)
-        vn_parameterSliderSet(dialog, direction(), t);
+        vn_parameterSliderSet(dialog, direction(), t, PARAMETER);
     if (extracts)
         chooseKind(pickedDrawn);
     if (chosen >= 0)
         VN_setTexviewSel(dialog, LIST, chosen, 1, 0);
-    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showRunning;
+    dialog->items[PARAMETER - 1].refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     dialog->changeHook = showRunning;
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+    while ((item = VN_dialogGetEvent(dialog)) != EXIT) {
         if (item == IN_U || item == IN_V)
             chooseDirection(item == IN_V);
         else if (item == ISO_CURVE || item == DRAWN_CURVE)
@@ -181,7 +182,7 @@ void SurfaceDialog::run(int sample)
     }
 
     dialog->changeHook = nullptr;
-    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    dialog->items[PARAMETER - 1].refresh = nullptr;
     if (extracts)
         names.clear(dialog, LIST);
     VN_dialogClose(dialog);

@@ -14,6 +14,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/delete_trim_curves.h"
 #include "draw/geometry.h"
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/geometry/trim/trim_command.h"
@@ -22,7 +23,7 @@
 
 namespace
 {
-enum Item { ACCEPT = 1, CANCEL, LIST, DELETE = 5, UNDO, REDO };
+using enum dialogs::delete_trim_curves::Item;
 
 class DeleteDialog
 {
@@ -132,7 +133,7 @@ void DeleteDialog::replay(bool redo)
 void DeleteDialog::run(int chosen)
 {
     const vn_NurbsSrfPtr initial(VN_nurbsSrfCopy(surface()));
-    dialog = initial ? VN_dialogOpen(1566) : nullptr;
+    dialog = initial ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 
@@ -143,7 +144,7 @@ void DeleteDialog::run(int chosen)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
         if (item == LIST)
             choose(VN_getTexviewSel(dialog, LIST));
         else if (item == DELETE)

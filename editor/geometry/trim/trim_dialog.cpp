@@ -33,12 +33,13 @@
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/nurbs_curve_information.h"
+#include "dialogs/trim_nurbs_surface.h"
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/matter/pick_command.h"
 #include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
@@ -46,23 +47,7 @@
 
 namespace
 {
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    PREVIEW,
-    DIRECTION,
-    DIRECTION_X = 8,
-    PARALLEL = 14,
-    CENTRE,
-    CENTRE_X = 17,
-    PERSPECTIVE = 23,
-    FRAME,
-    FRAME_LABEL = 26,
-    REGION = 28,
-    REGION_LABEL = 31,
-    LIST,
-    CURVE = 35
-};
+using enum dialogs::trim_nurbs_surface::Item;
 enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // in their groups
 
 // How it is projected, as the dialog has it
@@ -378,19 +363,9 @@ void TrimDialog::takeSelection()
 // Of the curve the user may change how finely it is sampled.
 void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
 {
-    enum {
-        NAME = 15,
-        PREFIX = 4,
-        CHANGES = 6,
-        POINTS = 10,
-        CLOSED = 12,
-        STEPS = 17,
-        CLUSTERS,
-        SHAPES,
-        ORDER
-    };
-    enum { KNOTS = 22, HIERARCHY = 24, TRIANGLES_LABEL, TRIANGLES };
-    __VN_Dialog *dialog = VN_dialogOpen(1113);
+
+    using enum dialogs::nurbs_curve_information::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -410,7 +385,7 @@ void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
     const int greyed[] = {NAME, PREFIX, CLUSTERS, SHAPES, TRIANGLES_LABEL, TRIANGLES};
     for (const int item : greyed)
         VN_setStateGhost(dialog, item, 1);
-    if (vn_askDialog(dialog, ACCEPT, CANCEL))
+    if (vn_askDialog(dialog, OK, CANCEL))
         curve->noStep = std::max(std::abs(VN_getTexedLong(dialog, STEPS)), 1);
     for (const int item : greyed)
         VN_setStateGhost(dialog, item, 0);
@@ -446,7 +421,7 @@ void TrimDialog::handle(int item)
 
 void TrimDialog::run()
 {
-    dialog = VN_dialogOpen(VN_DIALOG_TRIM);
+    dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -467,10 +442,10 @@ void TrimDialog::run()
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
         handle(item);
-        if (item == ACCEPT)
+        if (item == OK)
             break;
     }
-    if (item == ACCEPT) {
+    if (item == OK) {
         remembered[operation] = settings;
         apply();
     }

@@ -11,6 +11,8 @@
 #include "core/kinematics/constraint/limit.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/position_limit.h"
+#include "dialogs/rotation_limit.h"
 #include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -59,8 +61,9 @@ static VN_RelPosLimData *limitOfSelection()
 
 int vn_positionLimitDialog()
 {
-    enum : int { RADIUS = 5, WIDTH = 22, STRENGTH = 24, REFERENCE = 28, WORLD, SPHERE = 31, BOX };
-    static constexpr Side sides[] = {{15, 7}, {16, 8}, {17, 10}, {18, 11}, {19, 13}, {20, 14}};
+    using enum dialogs::position_limit::Item;
+    static constexpr Side sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER}, {Y_HAS_LOWER, Y_LOWER},
+                                     {Y_HAS_UPPER, Y_UPPER}, {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
 
     VN_RelPosLimData *present = limitOfSelection(), entered;
     vn_poslimSetDefault(&entered);
@@ -80,9 +83,8 @@ int vn_positionLimitDialog()
         greySides(dialog, sides, isBox);
     };
 
-    constexpr int POSITION_DIALOG = 29902;
     const int accepted = vn_runDialog(
-        POSITION_DIALOG,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             if (!present)
                 entered.limitRadius = VN_getTexedFloat(dialog, RADIUS);
@@ -121,8 +123,9 @@ static void warnOfCrossed(const VN_RelRotLimData &limit, int *isCrossed)
 
 void vn_rotationLimitDialog()
 {
-    enum : int { WIDTH = 21, STRENGTH = 23, SET_MIN = 26, SET_MAX };
-    static constexpr Side sides[] = {{14, 6}, {15, 7}, {16, 9}, {17, 10}, {18, 12}, {19, 13}};
+    using enum dialogs::rotation_limit::Item;
+    static constexpr Side sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER}, {Y_HAS_LOWER, Y_LOWER},
+                                     {Y_HAS_UPPER, Y_UPPER}, {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
 
     __VN_GrafNode *node = nullptr;
     const int count = VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node);
@@ -139,9 +142,8 @@ void vn_rotationLimitDialog()
     fields.insert(fields.end(), {{WIDTH, &entered.dampingWidth}, {STRENGTH, &entered.dampingStrength}});
 
     int isCrossed = 0;
-    constexpr int ROTATION_DIALOG = 29905;
     const int accepted = vn_runDialog(
-        ROTATION_DIALOG,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             vn_recordShow(dialog, fields);
             greySides(dialog, sides, true);

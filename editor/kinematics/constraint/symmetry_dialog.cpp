@@ -24,6 +24,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/symmetry.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog.h"
@@ -191,18 +192,18 @@ static void store(const std::vector<Pair> &pairs, const VN_RelSymmData &entered,
 
 void VN_dialogSymmetrySetup(__VN_Model *model)
 {
-    enum : int { NUMBER = 29901, HALF_CYCLE = 5, OK, CANCEL, FIRST = 8, COUNT = 10, APPLY = 16 };
+    using enum dialogs::symmetry::Item;
     const std::vector<Pair> pairs = pairsOf(model);
     VN_RelSymmData entered = pairs.empty() ? vn_symmetryDefaults : *pairs[0].data;
-    const vn_RecordField fields[] = {{1, &entered.plane, VN_CHOICE, VN_MIRROR_XY},
-                                     {2, &entered.plane, VN_CHOICE, VN_MIRROR_XZ},
-                                     {3, &entered.plane, VN_CHOICE, VN_MIRROR_YZ},
+    const vn_RecordField fields[] = {{XY, &entered.plane, VN_CHOICE, VN_MIRROR_XY},
+                                     {XZ, &entered.plane, VN_CHOICE, VN_MIRROR_XZ},
+                                     {YZ, &entered.plane, VN_CHOICE, VN_MIRROR_YZ},
                                      {HALF_CYCLE, &entered.hcLen},
                                      {FIRST, &entered.fStrt},
                                      {COUNT, &entered.fDurn},
-                                     {14, &entered.ref, VN_CHOICE, 0},
-                                     {15, &entered.ref, VN_CHOICE, 1}};
-    __VN_Dialog *dialog = VN_dialogOpen(NUMBER);
+                                     {WORLD, &entered.ref, VN_CHOICE, 0},
+                                     {COMMON_ANCESTOR, &entered.ref, VN_CHOICE, 1}};
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 

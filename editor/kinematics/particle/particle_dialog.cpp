@@ -14,24 +14,14 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/particles.h"
 #include "editor/database/scenefile.h"
 #include "editor/kinematics/particle.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-enum Item {
-    ACCEPT = 1,
-    CANCEL,
-    NAME,
-    NUMBER = 6,
-    AT_SOURCE_VERTICES = 8,
-    AT_DESTINATION_VERTICES,
-    SOURCE_SEED,
-    DESTINATION_SEED = 12,
-    SAVE = 73,
-    LOAD
-};
+using enum dialogs::particles::Item;
 
 static void tellUnopened()
 {
@@ -49,37 +39,38 @@ class Shown
     {
         setup.Name = nullptr;
         VN_strSet(&setup.Name, from.Name);
-        fields = {{6, &setup.Number},
-                  {7, &setup.Shapes},
-                  {8, &setup.SourceVert},
-                  {9, &setup.DestVert},
-                  {10, &setup.SourceSeed},
-                  {12, &setup.DestSeed},
-                  {14, &setup.Gravity},
-                  {23, &setup.Start},
-                  {25, &setup.Stop},
-                  {27, &setup.Repetition},
-                  {29, &setup.Offset},
-                  {31, &setup.SeedOffset},
-                  {33, &repeats},
-                  {34, &setup.Hide},
-                  {36, &byArea},
-                  {37, &setup.TrackDest},
-                  {38, &setup.MaterialInterp},
-                  {39, &setup.CreateMotionPaths},
-                  {42, &setup.JitterScale},
-                  {43, &setup.JitterRotate},
-                  {44, &setup.JitterTrans},
-                  {45, &setup.JitterShape},
-                  {66, &setup.PreHide},
-                  {71, &setup.BackTrackDest},
-                  {72, &setup.BackTrackMaterial},
-                  {75, &setup.Fixed}};
-        const std::pair<VN_Vector *, std::array<int, 3>> vectors[] = {{&setup.Up, {16, 17, 18}},
-                                                                      {&setup.JitterScaleAmp, {46, 47, 48}},
-                                                                      {&setup.JitterRotateAmp, {53, 54, 56}},
-                                                                      {&setup.JitterTransAmp, {58, 59, 60}},
-                                                                      {&setup.JitterShapeAmp, {64, 67, 68}}};
+        fields = {{NUMBER, &setup.Number},
+                  {SHAPES, &setup.Shapes},
+                  {AT_SOURCE_VERTICES, &setup.SourceVert},
+                  {AT_DESTINATION_VERTICES, &setup.DestVert},
+                  {SOURCE_SEED, &setup.SourceSeed},
+                  {DESTINATION_SEED, &setup.DestSeed},
+                  {GRAVITY, &setup.Gravity},
+                  {START, &setup.Start},
+                  {STOP, &setup.Stop},
+                  {REPETITION, &setup.Repetition},
+                  {OFFSET, &setup.Offset},
+                  {SEED_OFFSET, &setup.SeedOffset},
+                  {REPEAT_FOR_EVER, &repeats},
+                  {HIDE, &setup.Hide},
+                  {SPREAD_BY_AREA, &byArea},
+                  {FOLLOW_DESTINATION, &setup.TrackDest},
+                  {ANIMATE_MATERIAL, &setup.MaterialInterp},
+                  {ANIMATE_BY_TRANSFORMS, &setup.CreateMotionPaths},
+                  {JITTER_SCALING, &setup.JitterScale},
+                  {JITTER_ROTATION, &setup.JitterRotate},
+                  {JITTER_TRANSLATION, &setup.JitterTrans},
+                  {JITTER_SHAPE, &setup.JitterShape},
+                  {HIDE_BEFORE, &setup.PreHide},
+                  {DESTINATION_OF_FIRST, &setup.BackTrackDest},
+                  {MATERIAL_OF_FIRST, &setup.BackTrackMaterial},
+                  {FIXED_UP, &setup.Fixed}};
+        const std::pair<VN_Vector *, std::array<int, 3>> vectors[] = {
+            {&setup.Up, {UP_X, UP_Y, UP_Z}},
+            {&setup.JitterScaleAmp, {SCALING_X, SCALING_Y, SCALING_Z}},
+            {&setup.JitterRotateAmp, {ROTATION_X, ROTATION_Y, ROTATION_Z}},
+            {&setup.JitterTransAmp, {TRANSLATION_X, TRANSLATION_Y, TRANSLATION_Z}},
+            {&setup.JitterShapeAmp, {SHAPE_X, SHAPE_Y, SHAPE_Z}}};
         for (const auto &[vector, items] : vectors) {
             fields.push_back({items[0], &vector->x});
             fields.push_back({items[1], &vector->y});
@@ -172,7 +163,7 @@ class Shown
 
 int vn_dialogParticle(VN_ParticleStatus *setup)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(2089);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return -1;
 
@@ -180,18 +171,18 @@ int vn_dialogParticle(VN_ParticleStatus *setup)
     shown.show();
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != CANCEL && !(item == ACCEPT && shown.read())) {
+    while ((item = VN_dialogGetEvent(dialog)) != CANCEL && !(item == OK && shown.read())) {
         if (item == SAVE)
             shown.save();
         else if (item == LOAD)
             shown.load();
-        else if (item > ACCEPT)
+        else if (item > OK)
             shown.click(item);
         if (item == SAVE || item == LOAD)
             VN_dialDraw(dialog, 0);
     }
-    if (item == ACCEPT)
+    if (item == OK)
         shown.giveTo(*setup);
     VN_dialogClose(dialog);
-    return item == ACCEPT ? 1 : -1;
+    return item == OK ? 1 : -1;
 }

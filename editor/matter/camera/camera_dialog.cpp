@@ -15,6 +15,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
+#include "dialogs/camera_settings.h"
 #include "editor/anim/key_view.h"
 #include "editor/matter/camera.h"
 #include "editor/matter/udf/edited_shaders.h"
@@ -24,37 +25,7 @@
 
 namespace
 {
-enum : int { CAMERA_DIALOG = 1200 };
-enum Item {
-    HIDDEN = 18,
-    FORMAT = 20,
-    ASPECT = 22,
-    FIELD_OF_VIEW,
-    DOF_NONE = 25,
-    DOF_EXPLICIT,
-    NEAR_FOCUS = 28,
-    FAR_FOCUS = 31,
-    CONFUSION = 34,
-    OUT_OF_FOCUS = 37,
-    KEY = 39,
-    CANCEL,
-    OK,
-    DOF_LENS = 43,
-    FOCAL_LENGTH = 45,
-    AUTOMATIC_FIELD,
-    OWN_FIELD,
-    F_STOP = 49,
-    FOCUS_DISTANCE = 51,
-    FROM_LENS = 53,
-    SHADERS,
-    ADD,
-    EDIT,
-    ACTIVATE,
-    MOVE_UP,
-    DELETE,
-    NAME = 61,
-    SET_NAME
-};
+using enum dialogs::camera_settings::Item;
 constexpr int depthItems[] = {DOF_NONE, DOF_LENS, DOF_EXPLICIT}; // by VN_DepthOfField
 constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
 constexpr float DEGREES = 0.0174532925f;
@@ -66,20 +37,13 @@ static int32_t vn_camDofFromLens = 0; // also for the next time
 
 static std::vector<vn_NumberField> numbersOf(VN_Camera *camera)
 {
-    return {{5, &camera->position.x, "%2.3f"},
-            {6, &camera->position.y, "%2.3f"},
-            {7, &camera->position.z, "%2.3f"},
-            {9, &camera->interest.x, "%2.3f"},
-            {10, &camera->interest.y, "%2.3f"},
-            {11, &camera->interest.z, "%2.3f"},
-            {13, &camera->rotation.z, "%2.3f", DEGREES},
-            {15, &camera->nearPlane, "%2.3f"},
-            {17, &camera->farPlane, "%5.3f"},
-            {FIELD_OF_VIEW, &camera->fov, "%2.3f", DEGREES},
-            {NEAR_FOCUS, &camera->nearFocus, "%2.3f"},
-            {CONFUSION, &camera->maxCoc, "%2.5f"},
-            {FOCAL_LENGTH, &camera->focalLength, "%3.2f"},
-            {F_STOP, &camera->fStop, "%3.2f"},
+    return {{POSITION_X, &camera->position.x, "%2.3f"},       {POSITION_Y, &camera->position.y, "%2.3f"},
+            {POSITION_Z, &camera->position.z, "%2.3f"},       {INTEREST_X, &camera->interest.x, "%2.3f"},
+            {INTEREST_Y, &camera->interest.y, "%2.3f"},       {INTEREST_Z, &camera->interest.z, "%2.3f"},
+            {ROLL, &camera->rotation.z, "%2.3f", DEGREES},    {NEAR_PLANE, &camera->nearPlane, "%2.3f"},
+            {FAR_PLANE, &camera->farPlane, "%5.3f"},          {FIELD_OF_VIEW, &camera->fov, "%2.3f", DEGREES},
+            {NEAR_FOCUS, &camera->nearFocus, "%2.3f"},        {CONFUSION, &camera->maxCoc, "%2.5f"},
+            {FOCAL_LENGTH, &camera->focalLength, "%3.2f"},    {F_STOP, &camera->fStop, "%3.2f"},
             {FOCUS_DISTANCE, &camera->focusDistance, "%3.2f"}};
 }
 
@@ -199,7 +163,7 @@ static void handle(__VN_Dialog *dialog, VN_Camera *camera, int item)
 
 void VN_setCamera(VN_Camera *camera)
 {
-    __VN_Dialog *dialog = camera ? VN_dialogOpen(CAMERA_DIALOG) : nullptr;
+    __VN_Dialog *dialog = camera ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog) {
         if (camera)
             VN_displayStatusError("Cannot open the dialog!!!");

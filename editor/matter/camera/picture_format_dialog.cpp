@@ -6,34 +6,37 @@
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/thread.h"
+#include "dialogs/picture_format.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-enum : int { FORMAT_DIALOG = 1370, ASPECT = 26, CANCEL, OK, CUSTOM_ASPECT = 13, CUSTOM_SIZE };
+using enum dialogs::picture_format::Item;
+enum Format : int { OWN_ASPECT = 13, OWN_SIZE };
 
 // The item of a format; the sixth has none
 static constexpr int itemOf(int format)
 {
-    return format + 5;
+    return FORMATS + format;
 }
 
 void VN_pictureFormatDialog()
 {
     VN_Camera *camera = VN_procData->camera;
-    __VN_Dialog *dialog = camera ? VN_dialogOpen(FORMAT_DIALOG) : nullptr;
+    __VN_Dialog *dialog = camera ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;
 
     float aspect = camera->customAspect, width = camera->customWidth, height = camera->customHeight;
-    const std::array<vn_NumberField, 3> fields = {{{20, &aspect}, {22, &width}, {24, &height}}};
+    const std::array<vn_NumberField, 3> fields = {
+        {{CUSTOM_ASPECT, &aspect}, {WIDTH, &width}, {HEIGHT, &height}}};
     int format = camera->pictureFormat;
     const auto aspectOf = [&](int which) {
-        return which == CUSTOM_ASPECT ? aspect : which == CUSTOM_SIZE ? width / height : VN_fmtAspect[which];
+        return which == OWN_ASPECT ? aspect : which == OWN_SIZE ? width / height : VN_fmtAspect[which];
     };
     const auto show = [&] {
-        for (int i = 0; i <= CUSTOM_SIZE; ++i)
+        for (int i = 0; i <= OWN_SIZE; ++i)
             if (i != 5)
                 VN_setStateItem(dialog, itemOf(i), i == format);
         char text[32];
@@ -53,7 +56,7 @@ void VN_pictureFormatDialog()
         for (float *size : {&aspect, &width, &height}) // a picture has some size
             if (!(*size > 0))
                 *size = 1;
-        if (item >= itemOf(0) && item <= itemOf(CUSTOM_SIZE) && item != itemOf(5))
+        if (item >= itemOf(0) && item <= itemOf(OWN_SIZE) && item != itemOf(5))
             format = item - itemOf(0);
         show();
     }
@@ -62,10 +65,10 @@ void VN_pictureFormatDialog()
         return;
 
     camera->pictureFormat = format;
-    camera->customAspect = VN_fmtAspect[CUSTOM_ASPECT] = aspect;
+    camera->customAspect = VN_fmtAspect[OWN_ASPECT] = aspect;
     camera->customWidth = width;
     camera->customHeight = height;
-    VN_fmtAspect[CUSTOM_SIZE] = width / height;
+    VN_fmtAspect[OWN_SIZE] = width / height;
     VN_changeCameraAspect(camera, format);
     VN_validRenControlAutoY(&VN_defaultControl, VN_defaultControl.resautoy);
 }

@@ -31,6 +31,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/material_editor.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_triangle.h"
@@ -41,49 +42,25 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 
 namespace
 {
-enum Item {
-    NAME = 9,
-    LOAD,
-    BALL = 13,
-    SPECULAR = 15,
-    AMBIENT,
-    DIFFUSE,
-    TRIANGLE,
-    EXPONENT = 20,
-    REFLECTIVITY = 24,
-    REFRACTION = 32,
-    COLOUR_MODEL = 35,
-    LAST_OF_COLOUR = 47,
-    SELECT_SHADER = 56,
-    EDIT_SHADER,
-    BLUR = 60,
-    BLUR_WIDTH = 62,
-    BLUR_DECAY = 66,
-    PALETTE = 71,
-    PREVIEW,
-    KEY,
-    SAVE,
-    DELETE,
-    CANCEL,
-    OK
-};
+using enum dialogs::material_editor::Item;
 
-constexpr vn_ColourFields colourFields = {{36, 40, 44}, {37, 41, 45}, COLOUR_MODEL, TRIANGLE};
+constexpr vn_ColourFields colourFields = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, TRIANGLE};
 
 constexpr struct {
     int activeItem, nameItem;
     __VN_UDF *__VN_Material::*shader;
     VN_ChapKind chapter;
-} slots[] = {{50, 51, &__VN_Material::materialShader, VN_CHAP_MATERIAL_SHADERS},
-             {52, 53, &__VN_Material::volumeShader, VN_CHAP_VOLUME_SHADERS},
-             {54, 55, &__VN_Material::shadowShader, VN_CHAP_SHADOW_SHADERS}};
+} slots[] = {
+    {MATERIAL_SHADER, MATERIAL_SHADER_NAME, &__VN_Material::materialShader, VN_CHAP_MATERIAL_SHADERS},
+    {VOLUME_SHADER, VOLUME_SHADER_NAME, &__VN_Material::volumeShader, VN_CHAP_VOLUME_SHADERS},
+    {SHADOW_SHADER, SHADOW_SHADER_NAME, &__VN_Material::shadowShader, VN_CHAP_SHADOW_SHADERS}};
 } // namespace
 
 static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
@@ -92,15 +69,15 @@ static __VN_Material work;                  // the copy
 static const std::vector<vn_RecordField> &fields()
 {
     static const std::vector<vn_RecordField> all = {
-        {2, &work.shadingModel, VN_CHOICE, VN_SHADING_BLINN},
-        {3, &work.shadingModel, VN_CHOICE, VN_SHADING_PHONG},
-        {4, &work.shadingModel, VN_CHOICE, VN_SHADING_LAMBERT},
-        {5, &work.shadingModel, VN_CHOICE, VN_SHADING_CONSTANT},
-        {6, &work.shadingModel, VN_CHOICE, VN_SHADING_SHADOW_ONLY},
-        {78, &work.shadingModel, VN_CHOICE, VN_SHADING_VERTEX_COLOUR},
+        {BLINN, &work.shadingModel, VN_CHOICE, VN_SHADING_BLINN},
+        {PHONG, &work.shadingModel, VN_CHOICE, VN_SHADING_PHONG},
+        {LAMBERT, &work.shadingModel, VN_CHOICE, VN_SHADING_LAMBERT},
+        {CONSTANT, &work.shadingModel, VN_CHOICE, VN_SHADING_CONSTANT},
+        {SHADOW_ONLY, &work.shadingModel, VN_CHOICE, VN_SHADING_SHADOW_ONLY},
+        {VERTEX_COLOUR, &work.shadingModel, VN_CHOICE, VN_SHADING_VERTEX_COLOUR},
         {EXPONENT, &work.exponent},
         {REFLECTIVITY, &work.reflect},
-        {28, &work.transp},
+        {TRANSPARENCY, &work.transp},
         {REFRACTION, &work.refraction},
         {BLUR, &work.staticBlur},
         {BLUR_WIDTH, &work.blurWidth},
@@ -527,7 +504,7 @@ int MaterialEditor::run()
 // null: there is no such dialog
 static __VN_Dialog *openDialog(const char *title, bool hasModels)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_MATERIAL);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
     VN_setTitle(dialog, title);

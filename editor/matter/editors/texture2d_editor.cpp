@@ -26,6 +26,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/texture_file_2d.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/element_dialog.h"
 #include "editor/matter/editors/preview_render.h"
@@ -33,11 +34,10 @@
 #include "editor/matter/editors/texture_target.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
-#include "editor/ui/dialog/numbers.h"
 
 namespace
 {
-enum Item { NAME = 2, PREVIOUS = 48, NEXT = 50, PREVIEW = 106, REMOVE, KEY = 109, OK = 111, CANCEL };
+using enum dialogs::texture_file_2d::Item;
 
 // Where the textures belong
 struct Wearer {
@@ -347,7 +347,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
                __VN_LclMap *sample)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_TEXTURE2D);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);

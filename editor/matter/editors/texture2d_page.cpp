@@ -30,6 +30,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
+#include "dialogs/texture_file_2d.h"
 #include "editor/matter/editors/element_dialog.h"
 #include "editor/matter/udf.h"
 #include "editor/paint.h"
@@ -42,43 +43,10 @@
 
 namespace
 {
-enum Item {
-    NAME = 2,
-    READ,
-    PICTURE = 5,
-    BROWSE,
-    STILL = 8,
-    SCRIPT = 10,
-    FRAME_LABEL = 15,
-    FRAME,
-    U_SCALE = 20,
-    ALTERNATES = 29,
-    LAST_ALTERNATE = 32,
-    SWAP,
-    ROTATION = 37,
-    REFLECTION_MAP = 39,
-    SHADER = 42,
-    PREVIOUS = 48,
-    CURRENT,
-    NEXT,
-    AREA,
-    METHOD = 54,
-    EFFECTS_FOLLOW = 56,
-    SHOWS_PICTURE = 71,
-    VIEW_MODES,
-    LAST_VIEW_MODE = 75,
-    CROP = 78,
-    CROP_DIALOG = 85,
-    UNCROP,
-    MASKING = 88,
-    PAINT = 105,
-    RESET = 108,
-    SAVE = 110,
-    FIT = 113
-};
+using enum dialogs::texture_file_2d::Item;
 enum PopupMenu : int { MASKING_MENU = 1, EFFECTS_MENU, METHOD_MENU };
 enum : int { ALPHA = 1, INTENSITY, NO_MASK }; // of masking and effects
-constexpr int cropItems[] = {78, 79, 82, 83};
+constexpr int cropItems[] = {CROP_U_MIN, CROP_U_MAX, CROP_V_MIN, CROP_V_MAX};
 constexpr float DEGREES = 0.0174532925f;
 
 struct Amount {
@@ -86,10 +54,13 @@ struct Amount {
     float __VN_LclMap::*value;
 };
 constexpr Amount amounts[] = {
-    {58, 57, 60, &__VN_LclMap::transparency}, {63, 62, 65, &__VN_LclMap::reflection},
-    {67, 66, 69, &__VN_LclMap::roughness},    {90, 89, 92, &__VN_LclMap::blending},
-    {94, 93, 96, &__VN_LclMap::ambient},      {98, 97, 100, &__VN_LclMap::diffuse},
-    {102, 101, 104, &__VN_LclMap::specular}};
+    {TRANSPARENCY, TRANSPARENCY_LABEL, TRANSPARENCY_SLIDER, &__VN_LclMap::transparency},
+    {REFLECTION, REFLECTION_LABEL, REFLECTION_SLIDER, &__VN_LclMap::reflection},
+    {ROUGHNESS, ROUGHNESS_LABEL, ROUGHNESS_SLIDER, &__VN_LclMap::roughness},
+    {BLENDING, BLENDING_LABEL, BLENDING_SLIDER, &__VN_LclMap::blending},
+    {AMBIENT, AMBIENT_LABEL, AMBIENT_SLIDER, &__VN_LclMap::ambient},
+    {DIFFUSE, DIFFUSE_LABEL, DIFFUSE_SLIDER, &__VN_LclMap::diffuse},
+    {SPECULAR, SPECULAR_LABEL, SPECULAR_SLIDER, &__VN_LclMap::specular}};
 } // namespace
 
 vn_Texture2DPage *vn_Texture2DPage::open = nullptr;
@@ -97,25 +68,25 @@ vn_Texture2DPage *vn_Texture2DPage::open = nullptr;
 static std::vector<vn_RecordField> fieldsOf(__VN_LclMap *texture, int32_t *frame)
 {
     std::vector<vn_RecordField> fields = {{STILL, &texture->anim, VN_CHOICE, VN_T2D_STILL},
-                                          {9, &texture->anim, VN_CHOICE, VN_T2D_NUMBERED},
+                                          {IN_SEQUENCE, &texture->anim, VN_CHOICE, VN_T2D_NUMBERED},
                                           {SCRIPT, &texture->anim, VN_CHOICE, VN_T2D_SCRIPT},
                                           {FRAME, frame},
                                           {U_SCALE, &texture->uScale},
-                                          {21, &texture->vScale},
-                                          {23, &texture->uOffset},
-                                          {24, &texture->vOffset},
-                                          {26, &texture->uRepeat},
-                                          {27, &texture->vRepeat},
+                                          {V_SCALE, &texture->vScale},
+                                          {U_OFFSET, &texture->uOffset},
+                                          {V_OFFSET, &texture->vOffset},
+                                          {U_REPEAT, &texture->uRepeat},
+                                          {V_REPEAT, &texture->vRepeat},
                                           {SWAP, &texture->uvSwap},
-                                          {34, &texture->interpolate},
-                                          {35, &texture->glFlagB},
+                                          {INTERPOLATE, &texture->interpolate},
+                                          {LIVE_VIDEO, &texture->glFlagB},
                                           {ROTATION, &texture->rotation, VN_VALUE, 0, DEGREES},
                                           {REFLECTION_MAP, &texture->refMap},
                                           {METHOD, &texture->method, VN_ENTRY, METHOD_MENU},
                                           {EFFECTS_FOLLOW, &texture->effectChannel, VN_ENTRY, EFFECTS_MENU},
                                           {MASKING, &texture->masking, VN_ENTRY, MASKING_MENU},
-                                          {61, &texture->forceTransparency},
-                                          {70, &texture->dialogFlag70}};
+                                          {FORCE, &texture->forceTransparency},
+                                          {DISPLACE, &texture->dialogFlag70}};
     for (const Amount &amount : amounts)
         fields.push_back({amount.item, &(texture->*amount.value)});
     return fields;

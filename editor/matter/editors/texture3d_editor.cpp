@@ -33,6 +33,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/tt/txt3d.h"
+#include "dialogs/solid_texture_3d.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_ramp.h"
@@ -43,41 +44,15 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 
 namespace
 {
-enum Item {
-    NAME = 2,
-    LOAD,
-    CUSTOM = 8,
-    RAMP = 10,
-    COLOUR_MODEL,
-    PALETTE,
-    FREQUENCY = 73,
-    ANGLE = 77,
-    TURBULENCE = 81,
-    ITERATIONS = 85,
-    SHADER = 45,
-    BALL = 50,
-    REDRAW,
-    UPDATE,
-    SLICE_Z,
-    SLICE_X,
-    SPHERE,
-    SHOWS_PICTURE,
-    PREVIEW = 112,
-    KEY,
-    SAVE,
-    REMOVE,
-    RESET,
-    CANCEL,
-    OK
-};
-constexpr vn_ColourFields colourFields = {{13, 17, 21}, {14, 18, 22}, COLOUR_MODEL, RAMP, 26};
+using enum dialogs::solid_texture_3d::Item;
+constexpr vn_ColourFields colourFields = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, RAMP, ALPHA};
 constexpr float DEGREES = 0.0174532925f;
 
 // Where the texture belongs: to the model, or to its material. Without a model it is edited alone
@@ -139,35 +114,35 @@ static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
 {
     enum : int { ALPHA = 1, INTENSITY, NONE };
     VN_Vector &scale = texture->scale, &rotation = texture->rotation, &translation = texture->translation;
-    return {{5, &texture->kind, VN_CHOICE, VN_SOLID_MARBLE},
-            {6, &texture->kind, VN_CHOICE, VN_SOLID_WOOD},
-            {7, &texture->kind, VN_CHOICE, VN_SOLID_CLOUD},
-            {34, &scale.x},
-            {35, &scale.y},
-            {36, &scale.z},
-            {38, &rotation.x, VN_VALUE, 0, DEGREES},
-            {39, &rotation.y, VN_VALUE, 0, DEGREES},
-            {40, &rotation.z, VN_VALUE, 0, DEGREES},
-            {42, &translation.x},
-            {43, &translation.y},
-            {44, &translation.z},
-            {58, &texture->effectMapping, VN_CHOICE, ALPHA},
-            {59, &texture->effectMapping, VN_CHOICE, INTENSITY},
-            {61, &texture->reflection},
-            {65, &texture->transparency},
-            {69, &texture->roughness},
+    return {{MARBLE, &texture->kind, VN_CHOICE, VN_SOLID_MARBLE},
+            {WOOD, &texture->kind, VN_CHOICE, VN_SOLID_WOOD},
+            {CLOUD, &texture->kind, VN_CHOICE, VN_SOLID_CLOUD},
+            {SCALE_X, &scale.x},
+            {SCALE_Y, &scale.y},
+            {SCALE_Z, &scale.z},
+            {ROTATION_X, &rotation.x, VN_VALUE, 0, DEGREES},
+            {ROTATION_Y, &rotation.y, VN_VALUE, 0, DEGREES},
+            {ROTATION_Z, &rotation.z, VN_VALUE, 0, DEGREES},
+            {TRANSLATION_X, &translation.x},
+            {TRANSLATION_Y, &translation.y},
+            {TRANSLATION_Z, &translation.z},
+            {EFFECTS_BY_ALPHA, &texture->effectMapping, VN_CHOICE, ALPHA},
+            {EFFECTS_BY_INTENSITY, &texture->effectMapping, VN_CHOICE, INTENSITY},
+            {REFLECTION, &texture->reflection},
+            {TRANSPARENCY, &texture->transparency},
+            {ROUGHNESS, &texture->roughness},
             {FREQUENCY, &texture->frequency},
             {ANGLE, &texture->angle, VN_VALUE, 0, DEGREES},
             {TURBULENCE, &texture->turbulence},
             {ITERATIONS, &texture->nbIter},
-            {89, &texture->exponent},
-            {93, &texture->alphaMapping, VN_CHOICE, NONE},
-            {94, &texture->alphaMapping, VN_CHOICE, ALPHA},
-            {95, &texture->alphaMapping, VN_CHOICE, INTENSITY},
-            {97, &texture->blending},
-            {101, &texture->ambient},
-            {105, &texture->diffuse},
-            {109, &texture->specular}};
+            {EXPONENT, &texture->exponent},
+            {BLENDING_ALWAYS, &texture->alphaMapping, VN_CHOICE, NONE},
+            {BLENDING_BY_ALPHA, &texture->alphaMapping, VN_CHOICE, ALPHA},
+            {BLENDING_BY_INTENSITY, &texture->alphaMapping, VN_CHOICE, INTENSITY},
+            {BLENDING, &texture->blending},
+            {AMBIENT, &texture->ambient},
+            {DIFFUSE, &texture->diffuse},
+            {SPECULAR, &texture->specular}};
 }
 
 // ---- Textures take settings
@@ -491,7 +466,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
                __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_TEXTURE3D);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);

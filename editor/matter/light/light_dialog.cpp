@@ -29,6 +29,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/create_light.h"
 #include "editor/anim/key_view.h"
 #include "editor/matter/editors/element_dialog.h"
 #include "editor/matter/light.h"
@@ -40,34 +41,9 @@
 
 namespace
 {
-enum : int { LIGHT_DIALOG = 9010 };
-enum Item {
-    PREFIX = 2,
-    NAME = 4,
-    INFINITE = 6,
-    POINT,
-    SPOT,
-    SUN,
-    SUN_POSITION,
-    SWATCH = 12,
-    COLOUR_MODEL,
-    PALETTE,
-    SELECTIVE = 27,
-    INCLUDE,
-    EXCLUDE,
-    AREA = 44,
-    AREA_LABEL,
-    AREA_NOTE = 49,
-    LAST_OF_SAMPLES = 57,
-    RELATIVE,
-    RELATIVE_LABEL,
-    SHADOW_MAP = 64,
-    FILTERED_MAP,
-    KEY = 86,
-    CANCEL,
-    OK
-};
-constexpr vn_ColourFields colourFields = {{15, 19, 23}, {16, 20, 24}, COLOUR_MODEL, SWATCH};
+using enum dialogs::create_light::Item;
+constexpr vn_ColourFields colourFields = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH};
 constexpr float DEGREES = 0.0174532925f;
 
 using Fields = std::vector<vn_RecordField>;
@@ -89,26 +65,26 @@ static Fields fieldsOf(light *lig)
             {SELECTIVE, &lig->selective},
             {INCLUDE, &lig->include, VN_CHOICE, 1},
             {EXCLUDE, &lig->include, VN_CHOICE, 0},
-            {31, &lig->start},
-            {33, &lig->end},
-            {35, &lig->cone, VN_VALUE, 0, DEGREES},
-            {39, &lig->spread, VN_VALUE, 0, DEGREES},
+            {FALLOFF_START, &lig->start},
+            {FALLOFF_END, &lig->end},
+            {CONE, &lig->cone, VN_VALUE, 0, DEGREES},
+            {SPREAD, &lig->spread, VN_VALUE, 0, DEGREES},
             {AREA, &lig->area},
-            {46, &lig->areaType, VN_CHOICE, VN_AREA_RECTANGLE},
-            {47, &lig->areaType, VN_CHOICE, VN_AREA_SPHERE},
-            {48, &lig->areaType, VN_CHOICE, VN_AREA_DISK},
-            {51, &lig->areaSamplesU},
-            {55, &lig->areaSamplesV},
+            {RECTANGLE, &lig->areaType, VN_CHOICE, VN_AREA_RECTANGLE},
+            {SPHERE, &lig->areaType, VN_CHOICE, VN_AREA_SPHERE},
+            {DISC, &lig->areaType, VN_CHOICE, VN_AREA_DISK},
+            {SAMPLES_U, &lig->areaSamplesU},
+            {SAMPLES_V, &lig->areaSamplesV},
             {RELATIVE, &lig->areaRelative},
-            {62, &lig->shadowType, VN_CHOICE, VN_SHADOW_NONE},
-            {63, &lig->shadowType, VN_CHOICE, VN_SHADOW_TRACED},
+            {NO_SHADOW, &lig->shadowType, VN_CHOICE, VN_SHADOW_NONE},
+            {RAY_TRACED, &lig->shadowType, VN_CHOICE, VN_SHADOW_TRACED},
             {SHADOW_MAP, &lig->shadowType, VN_CHOICE, VN_SHADOW_MAP},
             {FILTERED_MAP, &lig->shadowType, VN_CHOICE, VN_SHADOW_FILTERED_MAP},
-            {67, &lig->umbra},
-            {71, &lig->penumbra},
-            {75, &lig->mapResolution},
-            {77, &lig->filterSize},
-            {79, &lig->filterStep}};
+            {UMBRA, &lig->umbra},
+            {PENUMBRA, &lig->penumbra},
+            {RESOLUTION, &lig->mapResolution},
+            {FILTER_SIZE, &lig->filterSize},
+            {FILTER_STEP, &lig->filterStep}};
 }
 
 static void copyFields(light *from, light *to)
@@ -144,16 +120,16 @@ static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
                   {INFINITE, SUN, isNew},
                   {SUN_POSITION, SUN_POSITION, lig.type == VN_LIGHT_SUN},
                   {INCLUDE, EXCLUDE, lig.selective != 0},
-                  {30, 33, hasPlace},
-                  {34, 41, isSpot},
+                  {FALLOFF_LABEL, FALLOFF_END, hasPlace},
+                  {CONE_LABEL, SPREAD_SLIDER, isSpot},
                   {AREA, AREA, hasPlace},
                   {AREA_LABEL, LAST_OF_SAMPLES, isArea},
                   {RELATIVE, RELATIVE_LABEL, isArea && isSpot},
                   {SHADOW_MAP, FILTERED_MAP, isSpot},
-                  {66, 69, hasShadow},
-                  {70, 73, isFiltered},
-                  {74, 75, hasMap},
-                  {76, 79, isFiltered}};
+                  {UMBRA_LABEL, UMBRA_SLIDER, hasShadow},
+                  {PENUMBRA_LABEL, PENUMBRA_SLIDER, isFiltered},
+                  {RESOLUTION_LABEL, RESOLUTION, hasMap},
+                  {FILTER_LABEL, FILTER_STEP, isFiltered}};
     for (const auto &[first, last, counts] : groups)
         greyRange(dialog, first, last, !counts);
 }
@@ -270,7 +246,9 @@ void LightDialog::show()
 void LightDialog::showShader()
 {
     __VN_Elem *elem = edited && edited->shader ? VN_edGetElemFromUDF(edited->shader, nullptr) : nullptr;
-    shader = {80, 81, 82, 83, -1, &work->shader, &VN_cid.id[VN_CHAP_LIGHT_SHADERS], elem};
+    shader = {
+        SHADER, SHADER_NAME, SELECT_SHADER, EDIT_SHADER, -1, &work->shader, &VN_cid.id[VN_CHAP_LIGHT_SHADERS],
+        elem};
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
@@ -366,7 +344,7 @@ bool LightDialog::run()
 static int run(light *edited, light *work, std::string *name = nullptr)
 {
     const vn_InRgb inRgb;
-    __VN_Dialog *dialog = work ? VN_dialogOpen(LIGHT_DIALOG) : nullptr;
+    __VN_Dialog *dialog = work ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return 0;
     const bool isAccepted = LightDialog(dialog, edited, work).run();

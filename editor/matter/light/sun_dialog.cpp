@@ -15,29 +15,14 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
+#include "dialogs/date_presets.h"
+#include "dialogs/locations.h"
+#include "dialogs/sun_position.h"
 #include "editor/matter/light.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-namespace
-{
-enum : int { SUN_DIALOG = 9015, LOCATIONS_DIALOG = 9020, DATES_DIALOG = 9021 };
-enum SunItem {
-    OK = 1,
-    CANCEL,
-    NAME,
-    LATITUDE,
-    LONGITUDE,
-    HOUR,
-    MINUTE,
-    DAY,
-    MONTH,
-    YEAR,
-    CHOOSE_LOCATION,
-    SAVE_LOCATION,
-    PRESET_DATE
-};
-} // namespace
+using enum dialogs::sun_position::Item;
 
 static void showNumber(__VN_Dialog *dialog, int item, int value)
 {
@@ -135,7 +120,7 @@ static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
 template <class Clicked>
 static int chooseRow(int number, const std::vector<std::string> &texts, const Clicked &clicked)
 {
-    enum { LIST = 3 };
+    using enum dialogs::date_presets::Item; // the locations have these, too
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return -1;
@@ -173,18 +158,17 @@ static std::vector<std::string> rowsOf(const std::vector<vn_Location> &list)
 // Deletes from the list too. 1: the list isn't as it was
 static int chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {
-    enum { DELETE = 4 };
+    using enum dialogs::locations::Item;
     std::vector<vn_Location> left = *list;
     bool accepted = false;
-    const int row =
-        chooseRow(LOCATIONS_DIALOG, rowsOf(left), [&](int item, vn_TextRows *rows, int *selected) {
-            accepted = item == OK;
-            if (item == DELETE && *selected >= 0) {
-                left.erase(left.begin() + *selected);
-                *selected = -1;
-                rows->set(rowsOf(left));
-            }
-        });
+    const int row = chooseRow(DIALOG, rowsOf(left), [&](int item, vn_TextRows *rows, int *selected) {
+        accepted = item == OK;
+        if (item == DELETE && *selected >= 0) {
+            left.erase(left.begin() + *selected);
+            *selected = -1;
+            rows->set(rowsOf(left));
+        }
+    });
     if (row >= 0)
         showLocation(dialog, left[row]);
     const bool isChanged = (accepted || row >= 0) && left.size() != list->size();
@@ -205,7 +189,7 @@ static void choosePresetDate(__VN_Dialog *dialog)
     std::vector<std::string> rows;
     for (const auto &preset : presets)
         rows.push_back(preset.row);
-    const int row = chooseRow(DATES_DIALOG, rows, [](int, vn_TextRows *, int *) {});
+    const int row = chooseRow(dialogs::date_presets::DIALOG, rows, [](int, vn_TextRows *, int *) {});
     if (row < 0)
         return;
     showNumber(dialog, DAY, 21);
@@ -247,7 +231,7 @@ void VN_displaySunPositionDialog(light *lig, int mayMove)
 
 int vn_askSunPosition(light *lig, int mayMove)
 {
-    __VN_Dialog *dialog = lig ? VN_dialogOpen(SUN_DIALOG) : nullptr;
+    __VN_Dialog *dialog = lig ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return 1; // without a screen the sun stands where it is
     dialog->source = lig;

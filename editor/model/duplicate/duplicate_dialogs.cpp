@@ -16,6 +16,9 @@
 #include "core/system/alloc.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/duplicate_from_animation.h"
+#include "dialogs/duplication_options.h"
+#include "dialogs/repetitive_transformation.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/ui/dialog.h"
@@ -28,7 +31,7 @@
 int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **data, int showCount)
 {
     constexpr float radian = 0.0174532925f;
-    enum { COUNT_LABEL = 3, COUNT, SCALING = 12, ROTATION = 16, TRANSLATION = 20 };
+    using enum dialogs::repetitive_transformation::Item;
     auto *steps = *data = static_cast<__VN_RepetitionData *>(VN_calloc(1, sizeof(__VN_RepetitionData)));
     *steps = {1, {1, 1, 1}, {}, {}};
     const vn_NumberField numbers[] = {{SCALING, &steps->scaling.x, "%g"},
@@ -41,7 +44,7 @@ int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **d
                                       {TRANSLATION + 1, &steps->translation.y, "%g"},
                                       {TRANSLATION + 2, &steps->translation.z, "%g"}};
     return vn_runDialog(
-        1240,
+        DIALOG,
         [=, &numbers](__VN_Dialog *dialog) {
             VN_setTitle(dialog, title);
             for (const int item : {COUNT_LABEL, COUNT})
@@ -94,7 +97,7 @@ static bool isPossible(const Range &range)
 int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies, int *byStep)
 {
     static bool isFirst = true; // then the whole scene is proposed
-    enum { OK = 1, CANCEL, START = 4, END = 6, BY_STEP, BY_NUMBER, STEP, COPIES };
+    using enum dialogs::duplicate_from_animation::Item;
     const float sceneStart = float(VN_frameStart), sceneEnd = float(std::max(VN_frameStart, VN_frameEnd));
     Range range = {isFirst ? sceneStart : std::clamp(*start, sceneStart, sceneEnd),
                    isFirst ? sceneEnd : std::clamp(*end, sceneStart, sceneEnd), *step, *copies, *byStep};
@@ -104,7 +107,7 @@ int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *s
                                      {COPIES, &range.copies},
                                      {BY_STEP, &range.byStep, VN_CHOICE, 1},
                                      {BY_NUMBER, &range.byStep, VN_CHOICE, 0}};
-    __VN_Dialog *dialog = VN_dialogOpen(3015);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     isFirst = false;
@@ -177,40 +180,54 @@ struct Sharing {
 
 static void greyOptions(__VN_Dialog *dialog)
 {
+    using enum dialogs::duplication_options::Item;
     const auto grey = [=](int item, bool greyed) { VN_setStateGhost(dialog, item, greyed); };
     const auto isOn = [=](int item) { return vn_itemIsOn(dialog, item); };
-    const bool materials = isOn(7), animation = isOn(10);
-    for (const int item : {10, 11, 12, 13, 16, 17, 18, 19})
+    const bool materials = isOn(COPY_MATERIALS), animation = isOn(MATERIALS_ANIMATION);
+    for (const int item : {MATERIALS_ANIMATION, LOCAL_2D_LABEL, COPY_LOCAL_2D, SHARE_LOCAL_2D, LOCAL_3D_LABEL,
+                           COPY_LOCAL_3D, SHARE_LOCAL_3D, NO_LOCAL_3D})
         grey(item, !materials);
-    grey(15, !materials || !animation || !isOn(12));
-    grey(20, !materials || !animation || !isOn(17));
-    constexpr int withCopy[][2] = {{25, 22}, {30, 27}, {35, 32}, {55, 52}, {70, 69}, {71, 69}};
+    grey(LOCAL_2D_ANIMATION, !materials || !animation || !isOn(COPY_LOCAL_2D));
+    grey(LOCAL_3D_ANIMATION, !materials || !animation || !isOn(COPY_LOCAL_3D));
+    constexpr int withCopy[][2] = {
+        {GLOBAL_2D_ANIMATION, COPY_GLOBAL_2D}, {GLOBAL_3D_ANIMATION, COPY_GLOBAL_3D},
+        {LATTICES_ANIMATION, COPY_LATTICES},   {CLUSTERS_ANIMATION, COPY_CLUSTERS},
+        {OTHERWISE, TO_SOURCES_PARENT},        {CREATE_NULL, TO_SOURCES_PARENT}};
     for (const auto &[item, copy] : withCopy)
         grey(item, !isOn(copy));
 }
 
 void vn_dialogDuplicationOptions()
 {
-    enum { CLEAR = 63, DEFAULTS };
+    using enum dialogs::duplication_options::Item;
     VN_DuplicSettings &by = VN_glbDuplic;
-    Sharing sharings[] = {{7, &by.materialDup, &by.materialShr, 0},
-                          {17, &by.txt3dLclDup, &by.txt3dLclShr, 0},
-                          {27, &by.txt3dGlbDup, &by.txt3dGlbShr, 0}};
-    std::vector<vn_RecordField> fields = {
-        {10, &by.materialAnim}, {15, &by.txt2dLclAnim}, {20, &by.txt3dLclAnim}, {25, &by.txt2dGlbAnim},
-        {30, &by.txt3dGlbAnim}, {35, &by.latticeAnim},  {45, &by.transfoAnim},  {50, &by.shapeAnim},
-        {55, &by.klusterAnim},  {60, &by.deformAnim},   {71, &by.createNull},   {76, &by.polyMerge}};
+    Sharing sharings[] = {{COPY_MATERIALS, &by.materialDup, &by.materialShr, 0},
+                          {COPY_LOCAL_3D, &by.txt3dLclDup, &by.txt3dLclShr, 0},
+                          {COPY_GLOBAL_3D, &by.txt3dGlbDup, &by.txt3dGlbShr, 0}};
+    std::vector<vn_RecordField> fields = {{MATERIALS_ANIMATION, &by.materialAnim},
+                                          {LOCAL_2D_ANIMATION, &by.txt2dLclAnim},
+                                          {LOCAL_3D_ANIMATION, &by.txt3dLclAnim},
+                                          {GLOBAL_2D_ANIMATION, &by.txt2dGlbAnim},
+                                          {GLOBAL_3D_ANIMATION, &by.txt3dGlbAnim},
+                                          {LATTICES_ANIMATION, &by.latticeAnim},
+                                          {TRANSFORMATION_ANIMATION, &by.transfoAnim},
+                                          {SHAPES_ANIMATION, &by.shapeAnim},
+                                          {CLUSTERS_ANIMATION, &by.klusterAnim},
+                                          {DEFORMATIONS_ANIMATION, &by.deformAnim},
+                                          {CREATE_NULL, &by.createNull},
+                                          {MERGE_VERTICES, &by.polyMerge}};
     const auto choice = [&](int item, int32_t *value, int is) {
         fields.push_back({item, value, VN_CHOICE, is});
     };
     for (const auto &[item, value] :
-         {std::pair(12, &by.txt2dLclDup), std::pair(22, &by.txt2dGlbDup), std::pair(32, &by.latticeDup),
-          std::pair(37, &by.userDataDup), std::pair(52, &by.klusterDup), std::pair(73, &by.geometryCurr)}) {
+         {std::pair(int(COPY_LOCAL_2D), &by.txt2dLclDup), std::pair(int(COPY_GLOBAL_2D), &by.txt2dGlbDup),
+          std::pair(int(COPY_LATTICES), &by.latticeDup), std::pair(int(COPY_USER_DATA), &by.userDataDup),
+          std::pair(int(COPY_CLUSTERS), &by.klusterDup), std::pair(int(DEFORMED), &by.geometryCurr)}) {
         choice(item, value, 1);
         choice(item + 1, value, 0);
     }
     for (int i = 0; i < 3; ++i) {
-        choice(67 + i, &by.connectionTo, i);
+        choice(CONNECTIONS + i, &by.connectionTo, i);
         for (Sharing &sharing : sharings)
             choice(sharing.item + i, &sharing.choice, i);
     }
@@ -223,7 +240,7 @@ void vn_dialogDuplicationOptions()
     };
     const VN_DuplicSettings former = by;
     const int accepted = vn_runDialog(
-        1530, show,
+        DIALOG, show,
         [&](__VN_Dialog *dialog, int item) {
             if (item == CLEAR || item == DEFAULTS) {
                 vn_recordStore(dialog, fields); // the other options stay as they are shown

@@ -17,6 +17,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
+#include "dialogs/point_coordinates.h"
 #include "draw/overlay.h"
 #include "editor/info_dialog.h"
 #include "editor/model/point_edit.h"
@@ -26,21 +27,7 @@
 
 namespace
 {
-enum Item {
-    OK = 1,
-    CANCEL,
-    APPLY,
-    NEXT,
-    PREVIOUS,
-    KIND = 7,
-    NAME,
-    NUMBER,
-    COUNT,
-    IN_MODEL,
-    IN_WORLD,
-    X = 18,
-    W = 21
-};
+using enum dialogs::point_coordinates::Item;
 
 struct Editor {
     __VN_Dialog *dialog;
@@ -160,7 +147,7 @@ void vn_editPointCoordinates(VN_Event *event)
         return;
     }
 
-    __VN_Dialog *dialog = VN_dialogOpen(1300);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_mdlDragPoint = 1;

@@ -20,6 +20,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/delete_row_or_column.h"
 #include "draw/overlay.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/model/commands.h"
@@ -84,19 +85,19 @@ void Rows::show(Direction direction, bool on) const
 // false: cancelled
 static bool askForDirection(const Rows &rows)
 {
-    constexpr int FIRST = 3;
-    const int radios[] = {FIRST, FIRST + 1};
+    using enum dialogs::delete_row_or_column::Item;
+    const int radios[] = {DIRECTIONS, DIRECTIONS + 1};
     const bool accepted = vn_runDialog(
-        1646,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             VN_setTitle(dialog, rows.patch() ? "Patch Delete Row/Column" : "NURBS Delete Row/Column");
-            vn_chooseRadio(dialog, radios, FIRST + lastDirection);
+            vn_chooseRadio(dialog, radios, DIRECTIONS + int(lastDirection));
             rows.show(lastDirection, true);
             vn_refreshSelected();
         },
         [&](__VN_Dialog *dialog, int item) {
             vn_chooseRadio(dialog, radios, item);
-            lastDirection = item == FIRST ? ROW : COLUMN;
+            lastDirection = item == DIRECTIONS ? ROW : COLUMN;
             rows.show(lastDirection, true);
             vn_refreshSelected();
         },

@@ -4,17 +4,18 @@
 
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
+#include "dialogs/increments.h"
 #include "editor/model/transform.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-enum : int { DIALOG = 3663, OK = 1, CANCEL = 2 };
+using enum dialogs::increments::Item;
 
 // The first of four fields each, in the order of VN_glbIncrem; turns are shown in degrees
 static constexpr struct {
     int item;
     float toShown, toStored;
-} rows[3] = {{3, 1, 1}, {15, 57.29577951308232f, 0.0174532925f}, {20, 1, 1}};
+} rows[3] = {{SCALING, 1, 1}, {ROTATION, 57.29577951308232f, 0.0174532925f}, {TRANSLATION, 1, 1}};
 
 void VN_dialogIncrementPref()
 {

@@ -17,6 +17,9 @@
 #include "core/system/process.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/rotation.h"
+#include "dialogs/scaling.h"
+#include "dialogs/translation.h"
 #include "editor/devices/tablet.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/step.h"
@@ -198,11 +201,9 @@ static VN_Vector byButtons(int group, HeldButtons held, const float increments[4
 
 // ---- Numbers of a dialog ----
 
-enum : int { TRANSLATION_DIALOG = 1010, SCALING_DIALOG = 1140, ROTATION_DIALOG = 1150 };
-
 static bool askNumbers(int number, VN_Vector *values, int *absolute)
 {
-    enum : int { RELATIVE = 1, ABSOLUTE, CANCEL, X, Y, Z };
+    using enum dialogs::translation::Item; // the other two have the same
     *absolute = 0;
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
@@ -263,7 +264,7 @@ int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn)
     if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
         int absolute;
         *factors = {1, 1, 1};
-        *goOn = askNumbers(SCALING_DIALOG, factors, &absolute);
+        *goOn = askNumbers(dialogs::scaling::DIALOG, factors, &absolute);
         if (absolute || !*goOn)
             return absolute;
         scale = {former.x * factors->x, former.y * factors->y, former.z * factors->z};
@@ -290,7 +291,7 @@ int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn)
     *angles = {};
     if (VN_glbManip.inputKind == VN_INPUT_TYPED) {
         int absolute;
-        *goOn = askNumbers(ROTATION_DIALOG, angles, &absolute);
+        *goOn = askNumbers(dialogs::rotation::DIALOG, angles, &absolute);
         *angles *= RADIANS;
         return absolute;
     }
@@ -304,7 +305,7 @@ int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *d
     switch (VN_glbManip.inputKind) {
     case VN_INPUT_TYPED: {
         int absolute;
-        *goOn = askNumbers(TRANSLATION_DIALOG, delta, &absolute);
+        *goOn = askNumbers(dialogs::translation::DIALOG, delta, &absolute);
         return absolute;
     }
     case VN_INPUT_DRAG: {

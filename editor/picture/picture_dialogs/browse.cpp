@@ -6,25 +6,16 @@
 #include "core/database/playctrl.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/picture_browser.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/picture/screen_picture.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_view.h"
 #include "editor/ui/icon.h"
 #include "platform/gl/no_input.h"
 
-enum : int {
-    EXIT = 1,
-    SHOW = 5,
-    PICTURE = 10,
-    SEQUENCE,
-    PICTURE_BY_RATIO,
-    SEQUENCE_BY_RATIO,
-    INFORMATION,
-    FRAME = 16
-};
+using enum dialogs::picture_browser::Item;
 static constexpr std::initializer_list<int> actions = {PICTURE, SEQUENCE, PICTURE_BY_RATIO, SEQUENCE_BY_RATIO,
                                                        INFORMATION};
 
@@ -81,7 +72,7 @@ static void browse(__VN_Dialog *dialog)
 
 void vn_dialogPictureBrowse()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_PICTURES);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     dialog->rgb = 1;

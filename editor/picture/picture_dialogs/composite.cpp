@@ -17,6 +17,9 @@
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/compositer.h"
+#include "dialogs/layer.h"
+#include "dialogs/picture_aspect.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
@@ -45,19 +48,8 @@ static bool refuse(const char *format, const std::string &name)
 // The one chosen; cancelled: the one given
 static float askForAspect(float aspect)
 {
-    enum : int {
-        ASPECT = 1890,
-        FIRST_FORMAT = 5,
-        CUSTOM = 17,
-        FROM_SIZE,
-        VALUE,
-        WIDTH = 21,
-        HEIGHT = 23,
-        RESULT = 25,
-        CANCEL,
-        ACCEPT
-    };
-    __VN_Dialog *dialog = VN_dialogOpen(ASPECT);
+    using enum dialogs::picture_aspect::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return aspect;
     float result = aspect;
@@ -87,14 +79,14 @@ static float askForAspect(float aspect)
     const vn_FormerTexts formerTexts(dialog, {VALUE, WIDTH, HEIGHT});
     float known = valueOf(former);
     int item = 0;
-    while (item != CANCEL && item != ACCEPT) {
+    while (item != CANCEL && item != OK) {
         item = VN_dialogGetEvent(dialog);
         if (item >= FIRST_FORMAT && item <= FROM_SIZE)
             choose(item);
         // What was typed last counts too.
         const float value = valueOf(chosen());
         const bool isClicked = item >= FIRST_FORMAT && item <= HEIGHT;
-        if (!isClicked && (item != ACCEPT || value == known))
+        if (!isClicked && (item != OK || value == known))
             continue;
         known = value;
         if (isfinite(value) && value >= 0.00001f)
@@ -108,7 +100,7 @@ static float askForAspect(float aspect)
         formerTexts.putBack();
     }
     VN_dialogClose(dialog);
-    return item == ACCEPT ? result : aspect;
+    return item == OK ? result : aspect;
 }
 
 // ---- A layer
@@ -134,6 +126,8 @@ bool measure(const vn_Layer &layer, Size *size)
         size->height *= 2;
     return true;
 }
+
+using enum dialogs::layer::Item;
 
 class LayerDialog
 {
@@ -162,7 +156,7 @@ class LayerDialog
     {
         VN_dialogDraw(dialog);
         for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
-            if (item == ACCEPT && accept()) {
+            if (item == OK && accept()) {
                 *edited = layer;
                 VN_displayStatus("Layer accepted.");
                 return true;
@@ -174,25 +168,6 @@ class LayerDialog
     }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        NAME = 4,
-        BROWSE = 6,
-        SEQUENCE = 8,
-        FIRST = 10,
-        OVER,
-        OVERLAP,
-        MIX,
-        FACTOR = 15,
-        LAST_FACTOR = 17,
-        X = 20,
-        LAST_X = 22,
-        Y = 25,
-        LAST_Y = 27,
-        FIELDS
-    };
-
     void showUsable() const
     {
         VN_setStateGhost(dialog, FIRST, !vn_itemIsOn(dialog, SEQUENCE));
@@ -269,7 +244,7 @@ class CompositeDialog
                 continue;
             handle(item);
             fitSize();
-            if (item == ACCEPT) {
+            if (item == OK) {
                 read(job);
                 if (vn_canComposite(*job) && vn_mayReplace(vn_compositeFiles(*job)))
                     return true;
@@ -281,35 +256,7 @@ class CompositeDialog
     }
 
   private:
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        NAME = 5,
-        BROWSE,
-        SEQUENCE = 8,
-        FIRST = 10,
-        LAST = 12,
-        STEP = 14,
-        REPEAT = 16,
-        WIDTH = 20,
-        HEIGHT = 22,
-        LAYERS,
-        ADD = 25,
-        BACKGROUND = 28, // red; green and blue are two items apart
-        ASPECT_DIALOG = 33,
-        ASPECT,
-        ALPHA,
-        HEIGHT_FITS,
-        WIDTH_FITS,
-        AS_LAYER,
-        ASPECT_FITS,
-        RATIO = 41,
-        DISPLAY,
-        DELETE,
-        DELETE_ALL,
-        DEPTHS,
-        FILES
-    };
+    using enum dialogs::compositer::Item;
 
     int number(int item) const { return VN_getTexedLong(dialog, item); }
 
@@ -391,8 +338,7 @@ class CompositeDialog
     // A new one comes above the selected one.
     void edit(int place, const vn_Layer &layer)
     {
-        constexpr int layerDialog = 1885;
-        __VN_Dialog *opened = VN_dialogOpen(layerDialog);
+        __VN_Dialog *opened = VN_dialogOpen(dialogs::layer::DIALOG);
         const bool isNew = place == int(layers.size());
         vn_Layer edited;
         const bool isAccepted =
@@ -449,8 +395,7 @@ class CompositeDialog
 
 void vn_dialogComposite()
 {
-    constexpr int compositer = 1880;
-    __VN_Dialog *dialog = VN_dialogOpen(compositer);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::compositer::DIALOG);
     if (!dialog)
         return VN_displayStatusError("Cannot open Compositer dialog !");
     vn_Composite job;

@@ -22,6 +22,7 @@
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/contours.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -85,11 +86,11 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
 // For all of them alike
 static void askAndExtract(const VN_Textlist &files)
 {
-    enum : int { CONTOURS = 1875, THRESHOLD = 4, FEWEST = 6, GAP = 8 };
+    using enum dialogs::contours::Item;
     float threshold = 0;
     int fewest = 0, gap = 0;
     const auto nothing = [](auto...) {};
-    if (!vn_runDialog(CONTOURS, nothing, nothing, [&](__VN_Dialog *dialog) {
+    if (!vn_runDialog(DIALOG, nothing, nothing, [&](__VN_Dialog *dialog) {
             threshold = std::max(VN_getTexedFloat(dialog, THRESHOLD), 0.01f);
             fewest = std::max(VN_getTexedLong(dialog, FEWEST), 3);
             gap = std::max(VN_getTexedLong(dialog, GAP), 1);

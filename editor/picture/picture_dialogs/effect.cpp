@@ -18,6 +18,7 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/picture_effect.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/screen_picture.h"
 #include "editor/ui/dialog.h"
@@ -27,33 +28,7 @@
 #include "editor/ui/file_view.h"
 #include "platform/gl/gl.h"
 
-enum : int {
-    EFFECT = 8888,
-    DIRECTORY = 2,
-    FILES,
-    SELECTED = 6,
-    NEW_NAME = 8,
-    SHOW,
-    ACROSS = 15,
-    DOWN,
-    NO_SCALE,
-    BY_FACTORS = 19,
-    TO_SIZE,
-    WHOLE,
-    ANY,
-    FIRST_TURN,
-    MIRROR = 27,
-    UPSIDE_DOWN,
-    APPLY,
-    EXIT,
-    MESSAGE,
-    FILTER,
-    BLUR,
-    REDUCE,
-    ENLARGE,
-    WIDTH = 39,
-    HEIGHT
-};
+using enum dialogs::picture_effect::Item;
 
 namespace
 {
@@ -297,7 +272,7 @@ class EffectDialog
 
 int vn_pictureEffectDialog()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(EFFECT);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 1;
     try {

@@ -21,6 +21,16 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/export_targa_picture.h"
+#include "dialogs/export_tiff_picture.h"
+#include "dialogs/export_vertigo_picture.h"
+#include "dialogs/import_alias_picture.h"
+#include "dialogs/import_picture.h"
+#include "dialogs/import_raw_picture.h"
+#include "dialogs/import_rgb_picture.h"
+#include "dialogs/import_tiff_picture.h"
+#include "dialogs/import_vertigo_picture.h"
+#include "dialogs/import_wavefront_picture.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_lists.h"
@@ -63,12 +73,10 @@ static void report(const char *text, const std::string &name, int severity)
 
 // ---- The options of all files ----
 
-enum Item { WIDTH = 5, HEIGHT };
-
 // Planes that lie one after the other can be packed, interleaved ones can't.
 static void keepTiffPossible(__VN_Dialog *dialog, int item)
 {
-    enum { INTERLEAVED = 4, SEPARATE, PACKED };
+    using enum dialogs::export_tiff_picture::Item;
     if (item == INTERLEAVED || item == SEPARATE) {
         VN_setStateItem(dialog, INTERLEAVED, item == INTERLEAVED);
         VN_setStateItem(dialog, SEPARATE, item == SEPARATE);
@@ -76,8 +84,6 @@ static void keepTiffPossible(__VN_Dialog *dialog, int item)
     if (vn_itemIsOn(dialog, INTERLEAVED))
         VN_setStateItem(dialog, PACKED, 0);
 }
-
-constexpr int exportsTiff = 1850;
 
 // False: cancelled
 static bool askOptions(const Format &format, Job *job)
@@ -89,14 +95,14 @@ static bool askOptions(const Format &format, Job *job)
         [&](__VN_Dialog *dialog) {
             for (const Toggle &toggle : format.toggles)
                 VN_setStateItem(dialog, toggle.item, toggle.start);
-            if (format.dialog == exportsTiff)
-                keepTiffPossible(dialog, 5);
+            if (format.dialog == dialogs::export_tiff_picture::DIALOG)
+                keepTiffPossible(dialog, dialogs::export_tiff_picture::SEPARATE);
         },
         [&](__VN_Dialog *dialog, int item) {
             for (const Toggle &toggle : format.toggles)
                 if (toggle.item == item)
                     vn_flipItem(dialog, item);
-            if (format.dialog == exportsTiff)
+            if (format.dialog == dialogs::export_tiff_picture::DIALOG)
                 keepTiffPossible(dialog, item);
         },
         [&](__VN_Dialog *dialog) {
@@ -105,6 +111,7 @@ static bool askOptions(const Format &format, Job *job)
             if (format.comment)
                 job->comment = vn_typedText(dialog, format.comment);
             if (format.hasSize) {
+                using enum dialogs::import_raw_picture::Item; // RGB files have the same
                 const auto typed = [dialog](int item) {
                     const int size = VN_getTexedLong(dialog, item);
                     return int16_t(size <= INT16_MAX ? std::max(size, 0) : 0);
@@ -294,23 +301,40 @@ static bool readWavefront(Job *job)
 
 void vn_dialogPictureImportAlias()
 {
-    import({"Alias", ".als", 5050, 4, {}, false, "Cannot read Alias file %s\n", read<VN_pictureReadAlias>});
+    using enum dialogs::import_alias_picture::Item;
+    import({"Alias",
+            ".als",
+            DIALOG,
+            COMMENT,
+            {},
+            false,
+            "Cannot read Alias file %s\n",
+            read<VN_pictureReadAlias>});
 }
 void vn_dialogPictureImportArtisan()
 {
-    import({"Artisan", ".art", 5000, 4, {}, false, nullptr, read<VN_pictureReadArtisan>});
+    using enum dialogs::import_picture::Item;
+    import({"Artisan", ".art", DIALOG, COMMENT, {}, false, nullptr, read<VN_pictureReadArtisan>});
 }
 void vn_dialogPictureImportAurora()
 {
-    import(
-        {"Aurora", ".sim", 5000, 4, {}, false, "Cannot open Aurora file: %s\n", read<VN_pictureReadAurora>});
+    using enum dialogs::import_picture::Item;
+    import({"Aurora",
+            ".sim",
+            DIALOG,
+            COMMENT,
+            {},
+            false,
+            "Cannot open Aurora file: %s\n",
+            read<VN_pictureReadAurora>});
 }
 void vn_dialogPictureImportEverest()
 {
+    using enum dialogs::import_picture::Item;
     import({"Everest",
             ".ima",
-            5000,
-            4,
+            DIALOG,
+            COMMENT,
             {},
             false,
             "Cannot read Everest picture %s\n",
@@ -318,10 +342,19 @@ void vn_dialogPictureImportEverest()
 }
 void vn_dialogPictureImportRaw()
 {
-    import({"Raw", ".r", 5300, 4, {}, true, "Cannot read raw picture file: %s\n", read<VN_pictureReadRaw>});
+    using enum dialogs::import_raw_picture::Item;
+    import({"Raw",
+            ".r",
+            DIALOG,
+            COMMENT,
+            {},
+            true,
+            "Cannot read raw picture file: %s\n",
+            read<VN_pictureReadRaw>});
 }
 void vn_dialogPictureImportRgb(int alpha)
 {
+    using enum dialogs::import_rgb_picture::Item;
     // The reader looks whether there is an alpha, and puts its own there.
     static uint8_t wanted;
     const auto withAlpha = [](Job *job) {
@@ -330,8 +363,8 @@ void vn_dialogPictureImportRgb(int alpha)
     };
     import({"RGB",
             alpha ? ".rgba" : ".rgb",
-            5250,
-            4,
+            DIALOG,
+            COMMENT,
             {},
             true,
             alpha ? "Cannot find %s.rgba\n" : "Cannot find %s.rgb\n",
@@ -339,33 +372,40 @@ void vn_dialogPictureImportRgb(int alpha)
 }
 void vn_dialogPictureImportSgi()
 {
-    import({"SGI", ".sgi", 5000, 4, {}, false, "Cannot open SGI file: %s\n", read<VN_pictureReadSgi>});
+    using enum dialogs::import_picture::Item;
+    import(
+        {"SGI", ".sgi", DIALOG, COMMENT, {}, false, "Cannot open SGI file: %s\n", read<VN_pictureReadSgi>});
 }
 void vn_dialogPictureImportTarga()
 {
-    import({"Targa", ".tga", 5000, 4, {}, false, "Cannot read tga picture: %s\n", readTarga});
+    using enum dialogs::import_picture::Item;
+    import({"Targa", ".tga", DIALOG, COMMENT, {}, false, "Cannot read tga picture: %s\n", readTarga});
 }
 void vn_dialogPictureImportTiff()
 {
-    static constexpr Toggle toggles[] = {{3, 0}};
-    import({"Tiff", nullptr, 1800, 5, toggles, false, "Cannot read TIFF picture: %s\n", readTiff,
+    using enum dialogs::import_tiff_picture::Item;
+    static constexpr Toggle toggles[] = {{MAC_BINARY, 0}};
+    import({"Tiff", nullptr, DIALOG, COMMENT, toggles, false, "Cannot read TIFF picture: %s\n", readTiff,
             nameWithoutSuffix});
 }
 void vn_dialogPictureImportVertigo()
 {
-    static constexpr Toggle toggles[] = {{3, 1}, {4, 0}};
-    import({"Vertigo", ".pic", 5200, 6, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo,
+    using enum dialogs::import_vertigo_picture::Item;
+    static constexpr Toggle toggles[] = {{PREFIX_NAME, 1}, {WINDOW_ONLY, 0}};
+    import({"Vertigo", ".pic", DIALOG, COMMENT, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo,
             nameWithPrefix<'S'>});
 }
 void vn_dialogPictureImportWavefront()
 {
-    static constexpr Toggle toggles[] = {{5, 1}};
-    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront, nameWithoutSuffix, nullptr,
-            isWavefront});
+    using enum dialogs::import_wavefront_picture::Item;
+    static constexpr Toggle toggles[] = {{WHOLE_PICTURE, 1}};
+    import({"Wavefront", "", DIALOG, COMMENT, toggles, false, nullptr, readWavefront, nameWithoutSuffix,
+            nullptr, isWavefront});
 }
 void vn_dialogPictureImportYuv()
 {
-    import({"YUV", ".yuv", 5000, 4, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
+    using enum dialogs::import_picture::Item;
+    import({"YUV", ".yuv", DIALOG, COMMENT, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
 }
 
 // ---- Formats to write ----
@@ -416,28 +456,30 @@ void vn_dialogPictureExportSgi()
 }
 void vn_dialogPictureExportTarga()
 {
-    static constexpr Toggle toggles[] = {{3, 0}};
+    using enum dialogs::export_targa_picture::Item;
+    static constexpr Toggle toggles[] = {{UNCOMPRESSED, 0}};
     exportTo(
         "Targa", "tga", "Cannot write tga file: %s\n",
         [](Job *job) { return VN_pictureWriteTarga(job->to.c_str(), &job->picture, job->toggles[0]) == 1; },
-        5100, toggles);
+        DIALOG, toggles);
 }
 void vn_dialogPictureExportTiff()
 {
-    enum { MAC_BINARY, INTERLEAVED, PACKED };
-    static constexpr Toggle toggles[] = {{3, 0}, {4, 0}, {6, 0}};
-    exportTo({"Tiff", ".pic", exportsTiff, 8, toggles, false, "Cannot write TIFF file: %s\n",
+    using enum dialogs::export_tiff_picture::Item;
+    static constexpr Toggle toggles[] = {{MAC_BINARY, 0}, {INTERLEAVED, 0}, {PACKED, 0}};
+    exportTo({"Tiff", ".pic", DIALOG, NAME_SUFFIX, toggles, false, "Cannot write TIFF file: %s\n",
               [](Job *job) {
                   return VN_pictureWriteTiff(job->to.c_str(), &job->picture,
-                                             job->toggles[MAC_BINARY] ? macBinarySize : 0,
-                                             job->toggles[INTERLEAVED] ? 1 : 2, !job->toggles[PACKED]) == 1;
+                                             job->toggles[0] ? macBinarySize : 0, job->toggles[1] ? 1 : 2,
+                                             !job->toggles[2]) == 1;
               },
               [](const Job &job) { return job.from + job.comment; }, // what is typed ends its name
               "tif tiff"});
 }
 void vn_dialogPictureExportVertigo()
 {
-    static constexpr Toggle toggles[] = {{3, 1}};
+    using enum dialogs::export_vertigo_picture::Item;
+    static constexpr Toggle toggles[] = {{PREFIX_NAME, 1}};
     exportTo(
         "Vertigo", "pic vertigo", "Cannot write vertigo file: %s\n",
         [](Job *job) {
@@ -445,7 +487,7 @@ void vn_dialogPictureExportVertigo()
                 tellName("Vertigo", job->to);
             return write<VN_pictureWriteVertigo>(job);
         },
-        5150, toggles, nameWithPrefix<'V'>);
+        DIALOG, toggles, nameWithPrefix<'V'>);
 }
 void vn_dialogPictureExportWavefront()
 {

@@ -6,14 +6,14 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/file_view.h"
 #include "platform/gl/no_input.h"
 
-enum : int { PLAY = 1, CANCEL, FIRST = 11, LAST = 13, STEP = 15, RATE = 17, ZOOM_X = 19, ZOOM_Y = 21, FILES };
+using enum dialogs::flipbook::Item;
 
 static bool isPlayable(const vn_Flipbook &book)
 {
@@ -45,7 +45,8 @@ static vn_Flipbook read(__VN_Dialog *dialog, const vn_FileView &files)
 // Where the last sequence was, played or rendered
 static std::string startDirectory()
 {
-    return VN_flipbookPath && !vn_directoryObstacle(VN_flipbookPath) ? VN_flipbookPath : vn_currentDirectory();
+    return VN_flipbookPath && !vn_directoryObstacle(VN_flipbookPath) ? VN_flipbookPath
+                                                                     : vn_currentDirectory();
 }
 
 // A film of every second frame has half the rate. Else the user's own step stays, who may want to leave some out.
@@ -80,7 +81,7 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
             VN_setTexed(dialog, LAST, std::to_string(last).c_str());
             fitStep(dialog, &fitted, step);
         }
-        if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY && !files.openMarked())) {
+        if (answer == vn_FileView::CHOSEN || (isClick && event->code == OK && !files.openMarked())) {
             *book = read(dialog, files);
             if (isPlayable(*book)) {
                 VN_strSet(&VN_flipbookPath, files.directory().c_str());
@@ -93,7 +94,7 @@ static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 
 void vn_dialogFlipbook()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_FLIPBOOK);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return VN_displayStatusError("Cannot open FlipBook dialog !");
     dialog->rgb = 1;

@@ -5,17 +5,18 @@
 #include "core/dialog/dialog.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
+#include "dialogs/picture_information.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 
 static void showChannels(__VN_Dialog *dialog, const chanals *packet)
 {
-    enum : int { FIRST = 22, LAST = 25 };
+    using enum dialogs::picture_information::Item;
     static constexpr const char *packings[] = {"uncompressed", "pure run-length", "mixed run-length"};
     static constexpr const char *kinds[] = {"unsigned integer", "signed integer", "float"};
     static constexpr const char *names[] = {"RED ", "GREEN ", "BLUE ", "ALPHA "};
-    for (int item = FIRST; item <= LAST; ++item) {
+    for (int item = FIRST_CHANNEL; item <= LAST_CHANNEL; ++item) {
         char text[100] = "";
         if (packet) {
             const int packing = packet->type & 15, kind = packet->type >> 4;
@@ -33,18 +34,7 @@ static void showChannels(__VN_Dialog *dialog, const chanals *packet)
 
 void VN_dialPictureInfo(const char *path)
 {
-    enum : int {
-        INFORMATION = 8889,
-        CLOSE = 1,
-        ICON = 14,
-        NAME,
-        COMMENT,
-        VERSION,
-        WIDTH,
-        HEIGHT,
-        FIELDS,
-        RATIO
-    };
+    using enum dialogs::picture_information::Item;
     FILE *file;
     VN_Picture picture;
     float version;
@@ -52,7 +42,7 @@ void VN_dialPictureInfo(const char *path)
     chanals *packets;
     if (!VN_pictureOpenFile(path, &file, &picture, &version, comment, &packets))
         return;
-    if (__VN_Dialog *dialog = VN_dialogOpen(INFORMATION)) {
+    if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
         const auto show = [dialog](int item, const char *format, auto value) {
             char text[40];
             snprintf(text, sizeof text, format, value);
@@ -71,7 +61,7 @@ void VN_dialPictureInfo(const char *path)
         showChannels(dialog, packets);
         VN_dialogDraw(dialog);
         try {
-            while (VN_dialogGetEvent(dialog) != CLOSE) {
+            while (VN_dialogGetEvent(dialog) != OK) {
             }
         } catch (const gl::NoInput &) { // nobody is there any more
         }

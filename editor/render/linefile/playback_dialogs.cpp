@@ -13,6 +13,9 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "dialogs/line_file.h"
+#include "dialogs/line_file_information.h"
+#include "dialogs/line_file_sequence.h"
 #include "editor/render/linefile.h"
 #include "editor/render/linefile/playback.h"
 #include "editor/render/rgb_window.h"
@@ -32,7 +35,7 @@ static Text askForFile(const char *start)
 
 namespace
 {
-enum : int { CANCEL = 1 };
+using dialogs::line_file::CANCEL; // both have it there
 
 // Where the two dialogs have their items; 0: it has none
 struct Layout {
@@ -44,8 +47,18 @@ struct Layout {
     int loop, smooth;
     int background, line; // red; green and blue are two items apart
 };
-constexpr Layout ofSequence = {1700, 13, 3, 5, 7, 9, 10, 11, 12, 14, 15, 16, 17, 18, 19, 20, 21, 24, 31};
-constexpr Layout ofFile = {1725, 4, 0, 0, 0, 3, 0, 0, 0, 5, 6, 7, 8, 9, 10, 0, 11, 14, 21};
+constexpr Layout ofSequence = [] {
+    using enum dialogs::line_file_sequence::Item;
+    return Layout{DIALOG,      PLAY, START,     END,           STEP,    WIDTH, TIMED,
+                  RATE_LABEL,  RATE, SAVE,      PICTURE_LABEL, PICTURE, ALPHA, ALPHA_LABEL,
+                  ALPHA_VALUE, LOOP, ANTIALIAS, BACKGROUND,    LINES};
+}();
+constexpr Layout ofFile = [] {
+    using enum dialogs::line_file::Item;
+    return Layout{DIALOG, PLAY,          0,       0,     0,           WIDTH,       0, 0,         0,
+                  SAVE,   PICTURE_LABEL, PICTURE, ALPHA, ALPHA_LABEL, ALPHA_VALUE, 0, ANTIALIAS, BACKGROUND,
+                  LINES};
+}();
 
 class PlaybackDialog
 {
@@ -159,7 +172,7 @@ int vn_dialogLinShow(int sequence)
 
 int vn_dialogLinInfo()
 {
-    enum : int { NAME = 8, COMMENT, VERSION, RATIO, SEGMENTS, DATA };
+    using enum dialogs::line_file_information::Item;
 
     const Text name = askForFile("");
     vn_LineDrawing lines;
@@ -169,7 +182,7 @@ int vn_dialogLinInfo()
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot open %s\n", name.get());
         return 0;
     }
-    __VN_Dialog *dialog = VN_dialogOpen(1750);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
@@ -186,7 +199,7 @@ int vn_dialogLinInfo()
     show(SEGMENTS, "%lld", static_cast<long long>(lines.nbSegments()));
     show(DATA, "floating point   %d bit   Monochrome", 32);
     VN_dialogDraw(dialog);
-    while (VN_dialogGetEvent(dialog) != CANCEL)
+    while (VN_dialogGetEvent(dialog) != EXIT)
         ;
     VN_dialogClose(dialog);
     return 1;

@@ -14,6 +14,7 @@
 #include "core/render/linefile/lines_to_postscript.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
+#include "dialogs/print_line_file.h"
 #include "editor/render/linefile.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_lists.h"
@@ -82,31 +83,7 @@ struct Printers {
 
 namespace
 {
-enum Item : int {
-    CHOOSE_FILE = 1,
-    NAME,
-    START = 4,
-    END = 6,
-    STEP = 8,
-    COPIES = 10,
-    LINE_WIDTH = 12,
-    WIDTH = 14,
-    OFFSET_X = 18,
-    OFFSET_Y = 20,
-    MIRROR_Y,
-    MIRROR_X,
-    COLOUR,
-    LANDSCAPE,
-    SHOW_FRAME,
-    SHOW_NAME,
-    BOX = 33,
-    PRINTER = 40,
-    INCLUDE = 42,
-    BUTT,
-    ROUND,
-    CANCEL,
-    PRINT
-};
+using enum dialogs::print_line_file::Item;
 
 class PrintDialog
 {
@@ -196,7 +173,7 @@ class PrintDialog
 
 void vn_dialogLaserWriter()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(5500);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     static Printers printers; // asked for until there are some

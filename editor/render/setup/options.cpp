@@ -10,6 +10,16 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/render/subregion.h"
+#include "dialogs/anti_aliasing.h"
+#include "dialogs/built_in_renderer_options.h"
+#include "dialogs/dither.h"
+#include "dialogs/fields.h"
+#include "dialogs/incrustation.h"
+#include "dialogs/motion_blur.h"
+#include "dialogs/rendering_switches.h"
+#include "dialogs/sub_region.h"
+#include "dialogs/tracer_anti_aliasing.h"
+#include "dialogs/tracer_motion_blur.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -29,88 +39,107 @@ static void grey(__VN_Dialog *dialog, const Items &items, int greyed)
 
 int vn_renderOptionsDialog(int kind)
 {
-    const vn_RecordField fields[] = {
-        {5, &control.rtdepth},  {7, &control.tpleaf},    {9, &control.maxtd},     {11, &control.timestat},
-        {12, &control.memstat}, {13, &control.treestat}, {15, &control.dobkcull}, {16, &control.finframe},
-        {17, &control.zinfo},   {18, &control.dotabs}};
+    using enum dialogs::built_in_renderer_options::Item;
+    const vn_RecordField fields[] = {{RAY_DEPTH, &control.rtdepth},
+                                     {LEAF, &control.tpleaf},
+                                     {TREE_DEPTH, &control.maxtd},
+                                     {TIME, &control.timestat},
+                                     {MEMORY, &control.memstat},
+                                     {TREE, &control.treestat},
+                                     {BACK_FACE_CULLING, &control.dobkcull},
+                                     {FINISH_FRAMES, &control.finframe},
+                                     {DEPTH_PICTURES, &control.zinfo},
+                                     {TAG_PICTURES, &control.dotabs}};
     static bool isBuiltIn;
     isBuiltIn = kind == VN_RENDER_BUILT_IN;
-    return vn_runRecordDialog(9210, fields, [](__VN_Dialog *dialog) {
-        for (int item = 5; item <= 18; ++item)
+    return vn_runRecordDialog(DIALOG, fields, [](__VN_Dialog *dialog) {
+        for (int item = RAY_DEPTH; item <= TAG_PICTURES; ++item)
             VN_setStateGhost(dialog, item, !isBuiltIn);
     });
 }
 
 static void greyMethods(__VN_Dialog *dialog)
 {
-    grey(dialog, std::array{3, 5, 8, 10, 14, 17}, !vn_itemIsOn(dialog, 18));
+    using enum dialogs::anti_aliasing::Item;
+    grey(dialog, std::array{BARTLETT, SAMPLING, ADAPTIVE_SUPERSAMPLING, LEVEL, THRESHOLD, HARDWARE},
+         !vn_itemIsOn(dialog, ACTIVE));
 }
 
 int vn_antialiasDialog(int32_t *active)
 {
+    using enum dialogs::anti_aliasing::Item;
     control.sampling = std::max<int16_t>(control.sampling, 2);
-    const vn_RecordField fields[] = {{18, active},
-                                     {3, &control.antalias, VN_CHOICE, VN_ANTIALIAS_FIXED},
-                                     {8, &control.antalias, VN_CHOICE, VN_ANTIALIAS_ADAPTIVE},
-                                     {17, &control.antalias, VN_CHOICE, VN_ANTIALIAS_HARDWARE},
-                                     {5, &control.sampling},
-                                     {10, &control.maxlevel},
-                                     {14, &control.divthres}};
-    const int accepted = vn_runRecordDialog(9220, fields, greyMethods);
+    const vn_RecordField fields[] = {
+        {ACTIVE, active},
+        {BARTLETT, &control.antalias, VN_CHOICE, VN_ANTIALIAS_FIXED},
+        {ADAPTIVE_SUPERSAMPLING, &control.antalias, VN_CHOICE, VN_ANTIALIAS_ADAPTIVE},
+        {HARDWARE, &control.antalias, VN_CHOICE, VN_ANTIALIAS_HARDWARE},
+        {SAMPLING, &control.sampling},
+        {LEVEL, &control.maxlevel},
+        {THRESHOLD, &control.divthres}};
+    const int accepted = vn_runRecordDialog(DIALOG, fields, greyMethods);
     control.sampling = std::clamp<int16_t>(control.sampling, 2, 5);
     return accepted;
 }
 
 int vn_ditherDialog()
 {
-    const vn_RecordField fields[] = {{3, &control.dither}, {5, &control.noise}, {6, &control.noiseamt}};
-    return vn_runRecordDialog(9230, fields, [](__VN_Dialog *dialog) {
-        VN_setStateGhost(dialog, 5, !vn_itemIsOn(dialog, 3));
-        grey(dialog, std::array{6, 7, 8}, !vn_itemIsOn(dialog, 3) || !vn_itemIsOn(dialog, 5));
+    using enum dialogs::dither::Item;
+    const vn_RecordField fields[] = {
+        {ACTIVE, &control.dither}, {NOISE, &control.noise}, {AMOUNT, &control.noiseamt}};
+    return vn_runRecordDialog(DIALOG, fields, [](__VN_Dialog *dialog) {
+        VN_setStateGhost(dialog, NOISE, !vn_itemIsOn(dialog, ACTIVE));
+        grey(dialog, std::array{AMOUNT, AMOUNT_ARROWS, AMOUNT_SLIDER},
+             !vn_itemIsOn(dialog, ACTIVE) || !vn_itemIsOn(dialog, NOISE));
     });
 }
 
 int vn_blurDialog()
 {
-    const vn_RecordField fields[] = {{3, &control.motnblur}, {5, &control.rwshtspd}, {7, &control.rwminmov}};
-    return vn_runRecordDialog(9240, fields);
+    using enum dialogs::motion_blur::Item;
+    const vn_RecordField fields[] = {
+        {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 int vn_fieldsDialog()
 {
-    const vn_RecordField fields[] = {
-        {3, &control.onfields}, {5, &control.firstfld, VN_CHOICE, 0}, {6, &control.firstfld, VN_CHOICE, 1}};
-    return vn_runRecordDialog(9250, fields);
+    using enum dialogs::fields::Item;
+    const vn_RecordField fields[] = {{ACTIVE, &control.onfields},
+                                     {EVEN, &control.firstfld, VN_CHOICE, 0},
+                                     {ODD, &control.firstfld, VN_CHOICE, 1}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 int vn_renderSwitchesDialog()
 {
-    const vn_RecordField fields[] = {{3, &control.do2dtxt},
-                                     {4, &control.do3dtxt},
-                                     {5, &control.doreflct},
-                                     {6, &control.dorefrct},
-                                     {7, &control.doshadow}};
-    const int accepted = vn_runRecordDialog(9260, fields);
+    using enum dialogs::rendering_switches::Item;
+    const vn_RecordField fields[] = {{TEXTURES_2D, &control.do2dtxt},
+                                     {TEXTURES_3D, &control.do3dtxt},
+                                     {REFLECTIONS, &control.doreflct},
+                                     {REFRACTIONS, &control.dorefrct},
+                                     {SHADOWS, &control.doshadow}};
+    const int accepted = vn_runRecordDialog(DIALOG, fields);
     control.dotxt = control.do2dtxt || control.do3dtxt;
     return accepted;
 }
 
 void vn_dialogIncrustation()
 {
+    using enum dialogs::incrustation::Item;
     VN_Incrust &text = VN_incrust;
     const vn_RecordField fields[] = {
-        {2, &text.enabled},
-        {4, &text.corner, VN_CHOICE, VN_INCRUST_TOP_LEFT},
-        {5, &text.corner, VN_CHOICE, VN_INCRUST_TOP_RIGHT},
-        {6, &text.corner, VN_CHOICE, VN_INCRUST_BOTTOM_LEFT},
-        {7, &text.corner, VN_CHOICE, VN_INCRUST_BOTTOM_RIGHT},
-        {9, &text.paint, VN_CHOICE, VN_INCRUST_WHITE},
-        {10, &text.paint, VN_CHOICE, VN_INCRUST_BLACK},
-        {11, &text.paint, VN_CHOICE, VN_INCRUST_WHITE_ON_BLACK},
-        {12, &text.paint, VN_CHOICE, VN_INCRUST_BLACK_ON_WHITE},
+        {ACTIVE, &text.enabled},
+        {TOP_LEFT, &text.corner, VN_CHOICE, VN_INCRUST_TOP_LEFT},
+        {TOP_RIGHT, &text.corner, VN_CHOICE, VN_INCRUST_TOP_RIGHT},
+        {BOTTOM_LEFT, &text.corner, VN_CHOICE, VN_INCRUST_BOTTOM_LEFT},
+        {BOTTOM_RIGHT, &text.corner, VN_CHOICE, VN_INCRUST_BOTTOM_RIGHT},
+        {WHITE, &text.paint, VN_CHOICE, VN_INCRUST_WHITE},
+        {BLACK, &text.paint, VN_CHOICE, VN_INCRUST_BLACK},
+        {WHITE_ON_BLACK, &text.paint, VN_CHOICE, VN_INCRUST_WHITE_ON_BLACK},
+        {BLACK_ON_WHITE, &text.paint, VN_CHOICE, VN_INCRUST_BLACK_ON_WHITE},
     };
-    enum { EXIT = 1 };
-    __VN_Dialog *dialog = VN_dialogOpen(9875);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     vn_recordShow(dialog, fields);
@@ -127,19 +156,20 @@ void vn_dialogIncrustation()
 
 int vn_dialogSubregion(int width, int height)
 {
+    using enum dialogs::sub_region::Item;
     const VN_RenControl former = control;
     const int accepted = vn_runDialog(
-        9201,
+        DIALOG,
         [=](__VN_Dialog *dialog) {
             const float parts[] = {control.lftsfo, control.botsfo, 1 - control.rgtsfo, 1 - control.topsfo};
             for (int i = 0; i < 4; ++i)
-                VN_setTexed(dialog, 35 + i, std::to_string(parts[i] * 100).c_str());
+                VN_setTexed(dialog, PERCENT + i, std::to_string(parts[i] * 100).c_str());
             vn_subregionPctFieldsUpdate(dialog, width, height, 0);
         },
         [=](__VN_Dialog *dialog, int item) {
             if (item != vn_dialogTyped(dialog)) // only the cursor has moved
                 return;
-            if (item <= 33)
+            if (item <= LAST_PIXELS)
                 vn_subregionPixFieldsUpdate(dialog, width, height);
             else
                 vn_subregionPctFieldsUpdate(dialog, width, height, 0);
@@ -158,31 +188,34 @@ int vn_dialogSubregion(int width, int height)
 
 int vn_tracerAntialiasDialog()
 {
-    const vn_RecordField fields[] = {{17, &tracer.mrantali},
-                                     {3, &tracer.mradapt},
-                                     {7, &tracer.mrcontrr},
-                                     {10, &tracer.mrcontrg},
-                                     {13, &tracer.mrcontrb},
-                                     {18, &tracer.mrminsmp},
-                                     {20, &tracer.mrmaxsmp},
-                                     {23, &tracer.mrfiltt, VN_CHOICE, 1},
-                                     {24, &tracer.mrfiltt, VN_CHOICE, 2},
-                                     {25, &tracer.mrfiltt, VN_CHOICE, 4},
-                                     {26, &tracer.mrfiltt, VN_CHOICE, 8},
-                                     {28, &tracer.mrfiltw},
-                                     {30, &tracer.mrfilth}};
-    return vn_runRecordDialog(7788, fields, [](__VN_Dialog *dialog) {
-        for (int item = 4; item <= 16; ++item)
-            VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, 3));
-        grey(dialog, std::array{28, 30}, vn_itemIsOn(dialog, 23));
+    using enum dialogs::tracer_anti_aliasing::Item;
+    const vn_RecordField fields[] = {{ACTIVE, &tracer.mrantali},
+                                     {ADAPTIVE, &tracer.mradapt},
+                                     {RED, &tracer.mrcontrr},
+                                     {GREEN, &tracer.mrcontrg},
+                                     {BLUE, &tracer.mrcontrb},
+                                     {MIN_SAMPLES, &tracer.mrminsmp},
+                                     {MAX_SAMPLES, &tracer.mrmaxsmp},
+                                     {NO_FILTER, &tracer.mrfiltt, VN_CHOICE, 1},
+                                     {GAUSS, &tracer.mrfiltt, VN_CHOICE, 2},
+                                     {BOX, &tracer.mrfiltt, VN_CHOICE, 4},
+                                     {TRIANGLE, &tracer.mrfiltt, VN_CHOICE, 8},
+                                     {FILTER_WIDTH, &tracer.mrfiltw},
+                                     {FILTER_HEIGHT, &tracer.mrfilth}};
+    return vn_runRecordDialog(DIALOG, fields, [](__VN_Dialog *dialog) {
+        for (int item = RED_LABEL; item <= CONTRAST; ++item)
+            VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, ADAPTIVE));
+        grey(dialog, std::array{FILTER_WIDTH, FILTER_HEIGHT}, vn_itemIsOn(dialog, NO_FILTER));
     });
 }
 
 int vn_tracerBlurDialog()
 {
-    const vn_RecordField fields[] = {{3, &tracer.mrmotblr}, {5, &tracer.mrshtspd}};
-    return vn_runRecordDialog(
-        7789, fields, [](__VN_Dialog *dialog) { VN_setStateGhost(dialog, 5, !vn_itemIsOn(dialog, 3)); });
+    using enum dialogs::tracer_motion_blur::Item;
+    const vn_RecordField fields[] = {{ACTIVE, &tracer.mrmotblr}, {SHUTTER_SPEED, &tracer.mrshtspd}};
+    return vn_runRecordDialog(DIALOG, fields, [](__VN_Dialog *dialog) {
+        VN_setStateGhost(dialog, SHUTTER_SPEED, !vn_itemIsOn(dialog, ACTIVE));
+    });
 }
 
 // ---- Rendered views ----

@@ -30,6 +30,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/render_setup.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -47,46 +48,7 @@
 
 namespace
 {
-enum : int { SETUP_DIALOG = 9200 };
-enum Item {
-    OK = 1,
-    CANCEL,
-    START,
-    OPTIONS,
-    KIND = 6,
-    FIRST_FRAME = 8, // each of the three with its arrows and slider behind it
-    LAST_FRAME = 12,
-    STEP = 16,
-    SAVE = 19,
-    BROWSE,
-    OUTPUT,
-    CAMERA_FORMAT = 23,
-    WIDTH = 25,
-    HEIGHT = 27,
-    AUTOMATIC_HEIGHT,
-    OWN_HEIGHT,
-    ANTIALIAS,
-    DITHER = 33,
-    BLUR = 36,
-    FIELDS = 39,
-    RATIO = 43,
-    INCRUSTATION = 45,
-    ALL_ON = 53,
-    ALL_OFF,
-    CUSTOM,
-    SWITCHES,
-    FORMAT = 59,
-    PRE_SCRIPT_BROWSE,
-    PRE_SCRIPT,
-    POST_SCRIPT_BROWSE,
-    POST_SCRIPT,
-    REGION = 66,
-    REGION_VALUES,
-    REGION_FIRST,
-    DATABASE = 74,
-    DATABASE_NAME = 77,
-    CHAPTER_NAME
-};
+using enum dialogs::render_setup::Item;
 
 // How the built-in renderer samples a pixel, kept while anti-aliasing is off or the hardware's affair
 struct Antialias {
@@ -632,7 +594,7 @@ void Setup::start()
 
 void vn_dialogRender()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(SETUP_DIALOG);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
     VN_RenControl &control = VN_defaultControl;

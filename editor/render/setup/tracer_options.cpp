@@ -10,6 +10,12 @@
 #include "core/dialog/typed_text.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
+#include "dialogs/edit_selected_line.h"
+#include "dialogs/link_string.h"
+#include "dialogs/ray_classification.h"
+#include "dialogs/ray_tracer_options.h"
+#include "dialogs/space_subdivision.h"
+#include "dialogs/tracer_contours.h"
 #include "editor/matter/udf/edited_shaders.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/dialog.h"
@@ -24,10 +30,10 @@ static VN_MentalRay &tracer = VN_defaultControl.tracer;
 // "" when the user cancels, or leaves it empty
 static std::string askForLine(const char *title, const std::string &line)
 {
-    enum { LINE_DIALOG = 9275, LINE = 3 };
+    using enum dialogs::edit_selected_line::Item;
     std::string typed;
     vn_runDialog(
-        LINE_DIALOG,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             VN_setTitle(dialog, title);
             VN_setTexed(dialog, LINE, line.c_str());
@@ -38,8 +44,8 @@ static std::string askForLine(const char *title, const std::string &line)
 
 std::string vn_linkStringEdit(const std::string &text)
 {
-    enum { OK = 1, CANCEL, LINES, EDIT, ADD, DELETE, LINKS_DIALOG = 9274 };
-    __VN_Dialog *dialog = VN_dialogOpen(LINKS_DIALOG);
+    using enum dialogs::link_string::Item;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return text;
 
@@ -94,36 +100,32 @@ std::string vn_linkStringEdit(const std::string &text)
 
 namespace
 {
-enum Item {
-    OK = 1,
-    CANCEL,
-    CONTOURS = 8,
-    WRITES_SCENE = 15,
-    SCENE_PER_FRAME,
-    SCENE_FILE,
-    SUBDIVISION = 28,
-    ACCELERATION,
-    LINK_STRING = 39
-};
-constexpr vn_ShaderListItems shaderItems = {31, 32, 33, 34, 35, 36, 38, 37};
+using enum dialogs::ray_tracer_options::Item;
+constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
 } // namespace
 
 static int contours()
 {
-    const vn_RecordField fields[] = {{3, &tracer.mrcont}, {5, &tracer.mrlinwid}, {7, &tracer.mrcontdp}};
-    return vn_runRecordDialog(9271, fields);
+    using enum dialogs::tracer_contours::Item;
+    const vn_RecordField fields[] = {
+        {ACTIVE, &tracer.mrcont}, {LINE_WIDTH, &tracer.mrlinwid}, {DEPTH, &tracer.mrcontdp}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 static int rayClassification()
 {
-    const vn_RecordField fields[] = {{4, &tracer.mrprimrc}, {6, &tracer.mrsecrc}, {8, &tracer.mrmlimrc}};
-    return vn_runRecordDialog(9272, fields);
+    using enum dialogs::ray_classification::Item;
+    const vn_RecordField fields[] = {{PRIMARY_RAYS, &tracer.mrprimrc},
+                                     {SECONDARY_RAYS, &tracer.mrsecrc},
+                                     {MEMORY_LIMIT, &tracer.mrmlimrc}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 static int spaceSubdivision()
 {
-    const vn_RecordField fields[] = {{4, &tracer.mrbspdep}, {6, &tracer.mrbspsiz}};
-    return vn_runRecordDialog(9273, fields);
+    using enum dialogs::space_subdivision::Item;
+    const vn_RecordField fields[] = {{TREE_DEPTH, &tracer.mrbspdep}, {LEAF_SIZE, &tracer.mrbspsiz}};
+    return vn_runRecordDialog(DIALOG, fields);
 }
 
 static void follow(__VN_Dialog *dialog)
@@ -135,24 +137,24 @@ static void follow(__VN_Dialog *dialog)
 
 int vn_dialogTracerOptions()
 {
-    const vn_RecordField fields[] = {{3, &tracer.mrverbos},
-                                     {4, &tracer.mrdesat},
-                                     {5, &tracer.mrtrace},
-                                     {6, &tracer.mrshadow},
-                                     {9, &tracer.mrzpic},
-                                     {10, &tracer.mrnormal},
-                                     {12, &tracer.mrface, VN_CHOICE, 1},
-                                     {13, &tracer.mrface, VN_CHOICE, 2},
-                                     {14, &tracer.mrface, VN_CHOICE, 3},
+    const vn_RecordField fields[] = {{VERBOSE, &tracer.mrverbos},
+                                     {DESATURATE, &tracer.mrdesat},
+                                     {TRACE, &tracer.mrtrace},
+                                     {SHADOWS, &tracer.mrshadow},
+                                     {DEPTH_PICTURE, &tracer.mrzpic},
+                                     {NORMAL_PICTURE, &tracer.mrnormal},
+                                     {FRONT, &tracer.mrface, VN_CHOICE, 1},
+                                     {BACK, &tracer.mrface, VN_CHOICE, 2},
+                                     {BOTH, &tracer.mrface, VN_CHOICE, 3},
                                      {WRITES_SCENE, &tracer.mroutfil},
                                      {SCENE_PER_FRAME, &tracer.mroutfrm},
-                                     {19, &tracer.mrgamma},
-                                     {21, &tracer.mrtrcdpr},
-                                     {23, &tracer.mrtrcdpt},
-                                     {25, &tracer.mrshddep},
-                                     {27, &tracer.mrameth, VN_CHOICE, 0},
+                                     {GAMMA, &tracer.mrgamma},
+                                     {REFLECTED_DEPTH, &tracer.mrtrcdpr},
+                                     {REFRACTED_DEPTH, &tracer.mrtrcdpt},
+                                     {SHADE_DEPTH, &tracer.mrshddep},
+                                     {RAY_CLASSIFICATION, &tracer.mrameth, VN_CHOICE, 0},
                                      {SUBDIVISION, &tracer.mrameth, VN_CHOICE, 1}};
-    __VN_Dialog *dialog = VN_dialogOpen(9270);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 

@@ -5,13 +5,16 @@
 
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
+#include "dialogs/first_frame.h"
+#include "dialogs/last_frame.h"
+#include "dialogs/path_timing.h"
+#include "dialogs/play_control.h"
+#include "dialogs/transform_value.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/view/layout.h"
 
-// Items of the play control; those of the path timing begin like them
-enum : int { START = 4, END = 6, STEP = 8, CURRENT = 10, PAUSE = 12, RATE = 14 };
+using enum dialogs::play_control::Item;
 
 static void setFrames()
 {
@@ -19,7 +22,7 @@ static void setFrames()
     VN_frameEnd = 100;
     VN_framePause = 0;
     VN_frameRate = 30;
-    if (__VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_PLAY_CONTROL)) {
+    if (__VN_Dialog *dialog = VN_dialogGet(DIALOG)) {
         const int start = VN_getTexedLong(dialog, START), end = VN_getTexedLong(dialog, END);
         if (start <= end) {
             VN_frameStart = start;
@@ -39,10 +42,10 @@ static void showFrames()
 {
     const struct {
         int dialog, item, frame;
-    } fields[] = {{VN_DIALOG_FIRST_FRAME, 1, VN_frameStart},
-                  {VN_DIALOG_LAST_FRAME, 1, VN_frameEnd},
-                  {VN_DIALOG_PATH_TIMING, START, VN_frameStart},
-                  {VN_DIALOG_PATH_TIMING, END, VN_frameEnd}};
+    } fields[] = {{dialogs::first_frame::DIALOG, dialogs::transform_value::TEXT, VN_frameStart},
+                  {dialogs::last_frame::DIALOG, dialogs::transform_value::TEXT, VN_frameEnd},
+                  {dialogs::path_timing::DIALOG, dialogs::path_timing::START, VN_frameStart},
+                  {dialogs::path_timing::DIALOG, dialogs::path_timing::END, VN_frameEnd}};
     for (const auto &field : fields)
         if (__VN_Dialog *dialog = VN_dialogGet(field.dialog))
             VN_setTexed(dialog, field.item, std::to_string(field.frame).c_str());

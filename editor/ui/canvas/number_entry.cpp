@@ -12,17 +12,17 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/transform_value.h"
 #include "draw/boxes.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/spreadsheet.h"
 #include "platform/gl/gl.h"
 
-enum : int { TEXT = 1, ACCEPT = 2, CANCEL = 3 };
+using enum dialogs::transform_value::Item; // all that lie over a value have the same
 
 int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
@@ -60,7 +60,7 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 
 void vn_typePanelValue(VN_Group *group, VN_Control *control)
 {
-    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_PANEL_VALUE);
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 

@@ -14,13 +14,16 @@
 #include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
+#include "dialogs/current_frame.h"
+#include "dialogs/first_frame.h"
+#include "dialogs/last_frame.h"
+#include "dialogs/transform_value.h"
 #include "draw/boxes.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/number_entry.h"
 #include "editor/ui/canvas/status_boxes.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/one_step.h"
 #include "editor/ui/spreadsheet.h"
@@ -156,7 +159,7 @@ void VN_playBoxDisplay()
 
 // ---- The range of frames ----
 
-enum : int { TEXT = 1 };
+using dialogs::transform_value::TEXT; // those of frames have it there, too
 
 static void put(int number, int frame)
 {
@@ -166,8 +169,8 @@ static void put(int number, int frame)
 
 void VN_playboxUpdate()
 {
-    put(VN_DIALOG_FIRST_FRAME, VN_frameStart);
-    put(VN_DIALOG_LAST_FRAME, VN_frameEnd);
+    put(dialogs::first_frame::DIALOG, VN_frameStart);
+    put(dialogs::last_frame::DIALOG, VN_frameEnd);
     VN_playBoxDisplay();
 }
 
@@ -201,8 +204,9 @@ void VN_playBoxHandle(int first)
         return;
     const int button = first ? FIRST_FRAME : LAST_FRAME;
     int32_t &frame = first ? VN_frameStart : VN_frameEnd;
-    put(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME, frame);
-    __VN_Dialog *dialog = VN_dialogGet(first ? VN_DIALOG_FIRST_FRAME : VN_DIALOG_LAST_FRAME);
+    put(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG, frame);
+    __VN_Dialog *dialog =
+        VN_dialogGet(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG);
     if (vn_replaceInPlace(dialog, numberPlace(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
@@ -225,10 +229,10 @@ void VN_playBoxHandle(int first)
 
 void VN_handleCurrentFrame()
 {
-    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_CURRENT_FRAME);
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
     if (VN_playBoxMode == -1 || !dialog)
         return;
-    put(VN_DIALOG_CURRENT_FRAME, VN_frameCurrent);
+    put(dialogs::current_frame::DIALOG, VN_frameCurrent);
     if (vn_replaceInPlace(dialog, frameNumberPlace())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {

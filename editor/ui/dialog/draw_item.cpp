@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "dialogs/colour_sliders.h"
 #include "draw/boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
@@ -307,33 +308,23 @@ static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
 // The group has a dialog of its own for its sliders, texts and the patch of colour, which lies where the item lies.
 static void drawColours(VN_Scroll *item, int active)
 {
-    enum {
-        TITLE = 1,
-        PATCH = 2,
-        MODEL_TITLE = 3,
-        PALETTE = 5,
-        FIRST_TEXT = 7,
-        LAST_ROW = 16,
-        ALPHA = 18,
-        ALPHA_ROW = 20,
-        LAST = 21
-    };
+    using enum dialogs::colour_sliders::Item;
     auto *group = static_cast<VN_StructColSliders *>(item->data);
     if (!group->subDialog)
         vn_colSlidersInit(item);
     __VN_Dialog *parts = group->subDialog;
-    if (!parts || parts->nitems < LAST)
+    if (!parts || parts->nitems < ALPHA_SLIDER)
         return;
 
     VN_Scroll *items = parts->items;
     vn_dialogMoveBy(parts, item->x1 - items[TITLE - 1].x1,
-                    item->y1 - items[(group->hasAlpha ? ALPHA_ROW : LAST_ROW) - 1].y1);
+                    item->y1 - items[(group->hasAlpha ? ALPHA_ARROWS : BLUE_ARROWS) - 1].y1);
     item->x2 = std::max(item->x2, items[PALETTE - 1].x2);
-    for (const int last : {9, 13, 17, 21})
+    for (const int last : {RED_SLIDER, GREEN_SLIDER, BLUE_SLIDER, ALPHA_SLIDER})
         items[last - 1].x2 = item->x2;
 
-    showItems(parts, ALPHA, LAST, group->hasAlpha);
-    showItems(parts, PATCH, PATCH, group->hasAlpha || group->showSwatch);
+    showItems(parts, ALPHA_LABEL, ALPHA_SLIDER, group->hasAlpha);
+    showItems(parts, SWATCH, SWATCH, group->hasAlpha || group->showSwatch);
     showItems(parts, MODEL_TITLE, MODEL_TITLE, 0);
     for (int i = 0; i < parts->nitems; ++i) {
         vn_itemDraw(&items[i], active && i == parts->active);
@@ -342,7 +333,7 @@ static void drawColours(VN_Scroll *item, int active)
         if (edit && edit->linkedSlider && items[i].visible)
             VN_sliderSet(parts, edit->linkedSlider, edit->text ? edit->text : "", 0);
     }
-    if (const VN_DialogFunc refresh = items[FIRST_TEXT - 1].refresh)
+    if (const VN_DialogFunc refresh = items[RED - 1].refresh)
         refresh(parts);
 }
 
@@ -350,12 +341,13 @@ void VN_SetColSliderRefresh(VN_Scroll *item, VN_DialogFunc refresh)
 {
     const auto *group =
         item && item->type == VN_ITEM_COLSLIDERS ? static_cast<VN_StructColSliders *>(item->data) : nullptr;
-    if (!group || !group->subDialog || group->subDialog->nitems < 19 ||
-        group->subDialog->items[7 - 1].refresh)
+    if (!group || !group->subDialog || group->subDialog->nitems < dialogs::colour_sliders::ALPHA ||
+        group->subDialog->items[dialogs::colour_sliders::RED - 1].refresh)
         return;
     if (!refresh && group->showSwatch)
         refresh = vn_refreshLightArea;
-    for (const int text : {7, 11, 15, 19})
+    using enum dialogs::colour_sliders::Item;
+    for (const int text : {RED, GREEN, BLUE, ALPHA})
         group->subDialog->items[text - 1].refresh = refresh;
 }
 

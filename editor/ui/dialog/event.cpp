@@ -13,6 +13,11 @@
 #include "core/system/log.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
+#include "dialogs/current_frame.h"
+#include "dialogs/first_frame.h"
+#include "dialogs/last_frame.h"
+#include "dialogs/transform_value.h"
+#include "dialogs/view_angle.h"
 #include "editor/database/icons.h"
 #include "editor/database/idle_autosave.h"
 #include "editor/devices/tablet.h"
@@ -258,8 +263,9 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
 // These are edits that lie over a value on the screen: a click anywhere else accepts.
 static bool isLaidOver(const __VN_Dialog *dialog)
 {
-    static constexpr int numbers[] = {VN_DIALOG_VIEW_ANGLE, VN_DIALOG_FIRST_FRAME, VN_DIALOG_LAST_FRAME,
-                                      VN_DIALOG_CURRENT_FRAME, VN_DIALOG_PANEL_VALUE};
+    static constexpr int numbers[] = {dialogs::view_angle::DIALOG, dialogs::first_frame::DIALOG,
+                                      dialogs::last_frame::DIALOG, dialogs::current_frame::DIALOG,
+                                      dialogs::transform_value::DIALOG};
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 

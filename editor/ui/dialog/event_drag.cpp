@@ -4,11 +4,12 @@
 
 #include "core/editor_calls.h"
 #include "core/system/event.h"
+#include "dialogs/flipbook.h"
+#include "dialogs/picture_browser.h"
 #include "draw/boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -79,7 +80,7 @@ static void follow(int x, int y, const Move &move)
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
 {
     // Beside the icons of these lie views of their own, which would stay behind.
-    if (dialog->number == VN_DIALOG_PICTURES || dialog->number == VN_DIALOG_FLIPBOOK)
+    if (dialog->number == dialogs::picture_browser::DIALOG || dialog->number == dialogs::flipbook::DIALOG)
         return;
 
     vn_dialogMoved = 1;

@@ -15,6 +15,10 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
+#include "dialogs/material_editor.h"
+#include "dialogs/solid_texture_3d.h"
+#include "dialogs/texture_file_2d.h"
+#include "dialogs/trim_nurbs_surface.h"
 #include "editor/matter/light.h"
 #include "editor/render/atmosphere_dialogs.h"
 #include "editor/ui/dialog.h"
@@ -25,8 +29,8 @@
 
 void vn_dialogChangeHook(__VN_Dialog *dialog)
 {
-    static constexpr int numbers[] = {VN_DIALOG_TRIM, VN_DIALOG_MATERIAL, VN_DIALOG_TEXTURE2D,
-                                      VN_DIALOG_TEXTURE3D};
+    static constexpr int numbers[] = {dialogs::trim_nurbs_surface::DIALOG, dialogs::material_editor::DIALOG,
+                                      dialogs::texture_file_2d::DIALOG, dialogs::solid_texture_3d::DIALOG};
     const bool follows =
         std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
     if (follows && dialog->changeHook)

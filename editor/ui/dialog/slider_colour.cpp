@@ -7,15 +7,16 @@
 #include "core/dialog/items.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
+#include "dialogs/colour_sliders.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
-enum Part { TITLE = 1, SWATCH, MODEL = 4, PALETTE, ALPHA = 19 };
+using enum dialogs::colour_sliders::Item;
 
-static constexpr int TEMPLATE = 100;
-static constexpr vn_ColourFields FIELDS = {{6, 10, 14}, {7, 11, 15}, MODEL, SWATCH};
+static constexpr vn_ColourFields FIELDS = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH};
 
 static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
 {
@@ -30,7 +31,7 @@ static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
 void vn_colSlidersInit(VN_Scroll *item)
 {
     auto *group = vn_dataOf<VN_StructColSliders>(item);
-    const __VN_Dialog *source = group && !group->subDialog ? VN_dialogGet(TEMPLATE) : nullptr;
+    const __VN_Dialog *source = group && !group->subDialog ? VN_dialogGet(DIALOG) : nullptr;
     auto *parts = source ? static_cast<__VN_Dialog *>(VN_calloc(1, sizeof(__VN_Dialog))) : nullptr;
     if (!parts)
         return;

@@ -10,11 +10,13 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "dialogs/held_keys.h"
+#include "dialogs/key_entry.h"
+#include "dialogs/quick_keys.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-enum : int { QUICK_KEYS = 1008, HELD_KEYS = 7180 };
-enum Item { EXIT = 1, LIST, CHANGE, LAST }; // LAST: back to the factory's keys, or away with one
+using enum dialogs::quick_keys::Item; // both; LAST: back to the factory's keys, or away with one
 
 static constexpr size_t LABEL_WIDTH = 40;
 
@@ -65,12 +67,12 @@ static void changeHeldKey(VN_SupraKey *mode, int sequence)
     _VN_supraKeysequence keys = mode->sequences[sequence];
     std::string text;
     const int answer = vn_getKeyDialog(mode->description, &keys, &text, false);
-    if (answer == VN_KEYS_CANCEL || text.empty())
+    if (answer == dialogs::key_entry::CANCEL || text.empty())
         return;
 
     mode->sequences[sequence] = keys;
     snprintf(mode->keyTexts[sequence], sizeof mode->keyTexts[sequence], "%s", text.c_str());
-    if (answer == VN_KEYS_SAVE)
+    if (answer == dialogs::key_entry::OK_AND_SAVE)
         vn_userKeysKeep();
 }
 
@@ -81,7 +83,7 @@ void VN_supraDialog()
     };
 
     VN_SupraKey *modes = VN_getSupraKeyStruct();
-    __VN_Dialog *dialog = modes ? VN_dialogOpen(HELD_KEYS) : nullptr;
+    __VN_Dialog *dialog = modes ? VN_dialogOpen(dialogs::held_keys::DIALOG) : nullptr;
     if (!dialog)
         return;
 
@@ -133,7 +135,7 @@ static bool deleteQuickKey(int key, const std::string &description)
 
 void VN_QuickDialog()
 {
-    __VN_Dialog *dialog = VN_dialogOpen(QUICK_KEYS);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog) {
         VN_statusDisplayMessage("Problem with Info/Quick Keys dialog. Cannot continue.", VN_SEVERITY_WARNING);
         return;

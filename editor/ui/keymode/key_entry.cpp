@@ -10,6 +10,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/system/event.h"
+#include "dialogs/key_entry.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/devices.h"
 #include "platform/gl/no_input.h"
@@ -18,8 +19,7 @@ using namespace gl;
 
 namespace
 {
-
-enum : int { KEY_ENTRY = 1009, CHOSEN_KEYS = 4, FIRST_KEY = 5, TITLE = 62, WARNING = 64 };
+using enum dialogs::key_entry::Item;
 
 class KeyEntry
 {
@@ -145,7 +145,7 @@ void KeyEntry::toggle(int item)
         if (ghosted != (VN_getStateGhost(dialog, other) == VN_STATE_GHOSTED))
             VN_setStateGhost(dialog, other, ghosted);
     }
-    for (const int button : {VN_KEYS_OK, VN_KEYS_SAVE})
+    for (const int button : {OK, OK_AND_SAVE})
         VN_setStateGhost(dialog, button, on.empty());
     VN_setItemTitle(dialog, CHOSEN_KEYS, ("To: " + text()).c_str());
 }
@@ -161,7 +161,7 @@ KeyEntry::KeyEntry(__VN_Dialog *whose, const std::string &what, bool isForQuickK
         VN_setStateItem(dialog, item, 0);
         VN_setStateGhost(dialog, item, 0);
     }
-    for (const int button : {VN_KEYS_OK, VN_KEYS_SAVE})
+    for (const int button : {OK, OK_AND_SAVE})
         VN_setStateGhost(dialog, button, 1);
     for (const int key : keys.keys)
         if (const int item = itemOfKey(key); item != -1 && !isOn(item))
@@ -175,19 +175,19 @@ int KeyEntry::run()
         int item = event->code;
         if (event->type == VN_EVENT_DIALOG_NONE)
             item = item == -1 ? itemOfKey(event->value) : -1; // a key that was typed; the press of a button
-        else if (item == VN_KEYS_OK || item == VN_KEYS_CANCEL || item == VN_KEYS_SAVE)
+        else if (item == OK || item == CANCEL || item == OK_AND_SAVE)
             return item;
         if (item < FIRST_KEY || item > LAST_KEY || VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED)
             continue;
         toggle(item);
         showConflict();
     }
-    return VN_KEYS_CANCEL;
+    return CANCEL;
 }
 
 int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::string *text, bool forQuickKey)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(KEY_ENTRY);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 

@@ -55,8 +55,8 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
 
 // ---- Dialogs and menus ----
 
-// The dialog in which keys are chosen. Its answer is the item that ended it, 0 when it can't be opened
-enum : int { VN_KEYS_OK = 1, VN_KEYS_CANCEL = 2, VN_KEYS_SAVE = 63 };
+// The dialog in which keys are chosen. Its answer is the item of dialogs/key_entry.h that ended it, 0 when it
+// can't be opened
 int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::string *text,
                     bool forQuickKey);
 

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/key_entry.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
@@ -150,7 +151,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     const int answer = vn_getKeyDialog(description, &keys, &text, true);
     if (VN_activeEvent)
         VN_activeEvent->type = VN_EVENT_NONE; // it was shown, not meant
-    if (answer == VN_KEYS_CANCEL || text.empty())
+    if (answer == dialogs::key_entry::CANCEL || text.empty())
         return false;
 
     if (!former)
@@ -168,7 +169,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_setQuickDescription(key, description.c_str());
     VN_setKeyDescription(key, text.c_str());
 
-    if (answer == VN_KEYS_SAVE)
+    if (answer == dialogs::key_entry::OK_AND_SAVE)
         vn_userKeysKeep();
     VN_setKbShortcuts(nullptr, 0);
     return true;

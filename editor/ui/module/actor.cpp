@@ -10,6 +10,9 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/schematic.h"
 #include "core/system/event.h"
+#include "dialogs/chain_settings.h"
+#include "dialogs/joint.h"
+#include "dialogs/matter.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/stretch_commands.h"
 #include "editor/effects/custom_effect.h"
@@ -174,14 +177,12 @@ static constexpr VN_ModuleMode modes[] = {
 
 // ---- Menus ----
 
-enum PhysicsDialog : int { CHAIN_PROPERTIES = 6100, MATTER_PROPERTIES = 6110, JOINT_PROPERTIES = 6120 };
-
-template <PhysicsDialog Dialog>
+template <int Dialog>
 static void physics(VN_Event **)
 {
     if (vn_dynadialogCheckValidity(Dialog))
         vn_doDialogDynamics(Dialog);
-    if (Dialog == MATTER_PROPERTIES)
+    if (Dialog == dialogs::matter::DIALOG)
         setMode(0);
 }
 
@@ -294,9 +295,9 @@ static constexpr VN_ModuleCommand commands[] = {
     {"relax symmetry", endingMode<vn_relaxSymmetry>},
     {"symmetry setup", endingMode<VN_dialogSymmetrySetup, nullptr>},
 
-    {"chain properties", physics<CHAIN_PROPERTIES>},
-    {"matter properties", physics<MATTER_PROPERTIES>},
-    {"joint properties", physics<JOINT_PROPERTIES>},
+    {"chain properties", physics<dialogs::chain_settings::DIALOG>},
+    {"matter properties", physics<dialogs::matter::DIALOG>},
+    {"joint properties", physics<dialogs::joint::DIALOG>},
     {"remove physical properties", vn_call<vn_dodynamicInfoRemove>},
     {"key transition", vn_call<vn_simulateSaveKey>},
     {"simulate", simulate<SIMULATE, fromStart>},

@@ -18,6 +18,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+#include "dialogs/spline_fit.h"
 #include "editor/anim/animation_owner.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
@@ -139,10 +140,10 @@ static void spreadAngles(VN_Event **)
 
 static void fitSplines(VN_Event **)
 {
-    enum : int { SPLINE_FIT = 7400, TOLERANCE = 4 };
+    using enum dialogs::spline_fit::Item;
     constexpr double CLOSE = 1e-6;
     const auto nothingMore = [](auto...) {};
-    vn_runDialog(SPLINE_FIT, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
+    vn_runDialog(DIALOG, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
         const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
         vn_eachSelectedCurve([tolerance](fcurve *fcv) {
             if (vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, CLOSE))

@@ -14,8 +14,9 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/current_frame.h"
+#include "dialogs/transform_value.h"
 #include "editor/ui/canvas/number_entry.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/scrollbar.h"
 #include "editor/ui/spreadsheet.h"
@@ -246,8 +247,8 @@ static std::string editText(const vn_SheetCell &cell, vn_CellKind kind)
 
 void vn_Sheet::typeValue(vn_CellPlace place)
 {
-    enum : int { TEXT = 1 };
-    __VN_Dialog *dialog = VN_dialogGet(VN_DIALOG_CURRENT_FRAME);
+    using dialogs::transform_value::TEXT; // that of the frame has it there, too
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 

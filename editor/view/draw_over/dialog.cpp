@@ -14,25 +14,17 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/rotoscopy.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/draw_over.h"
 
-enum : int {
-    NAME = 3,
-    FIRST = 4,
-    LAST = 5,
-    STEP = 6,
-    BROWSE = 10,
-    START = 11,
-    SINGLE = 13,
-    SEQUENCE = 14,
-    NB_FULL = 16,
-    NB_REDUCED = 21,
-    RATIO = 24
-};
+using enum dialogs::rotoscopy::Item;
 
-static constexpr int onlySequences[] = {4, 5, 6, 7, 8, 9, 11, 12, 15, 16, 17, 18, 19, 20, 21, 22, 23};
+static constexpr int onlySequences[] = {FIRST,        LAST,         STEP,          FIRST_LABEL,   LAST_LABEL,
+                                        STEP_LABEL,   START,        START_LABEL,   FULL_LABEL,    NB_FULL,
+                                        FULL_UNIT,    MEMORY_LABEL, NUMBERS_LABEL, REDUCED_LABEL, NB_REDUCED,
+                                        REDUCED_UNIT, SCENE_LABEL};
 
 static void chooseKind(__VN_Dialog *dialog, int item)
 {
@@ -115,7 +107,7 @@ int VN_dialogDrawOver(__VN_Grafport *view)
 {
     bool isChanged = false;
     vn_runDialog(
-        1900, [=](__VN_Dialog *dialog) { fill(dialog, view); },
+        DIALOG, [=](__VN_Dialog *dialog) { fill(dialog, view); },
         [](__VN_Dialog *dialog, int item) {
             if (item == BROWSE)
                 browse(dialog);

@@ -19,6 +19,7 @@
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
 #include "core/system/tokens.h"
+#include "dialogs/rotoscopy.h"
 #include "editor/matter/camera.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
@@ -267,8 +268,8 @@ static VN_VantWindow newSlot(const KindBlock &kind, __VN_Grafport *view)
 static int correctsPictures()
 {
     int state = 1;
-    if (__VN_Dialog *dialog = VN_dialogGet(1900))
-        VN_getStateItem(dialog, 24, &state);
+    if (__VN_Dialog *dialog = VN_dialogGet(dialogs::rotoscopy::DIALOG))
+        VN_getStateItem(dialog, dialogs::rotoscopy::RATIO, &state);
     return state;
 }
 

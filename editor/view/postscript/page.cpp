@@ -25,6 +25,7 @@
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/postscript_options.h"
 #include "draw/view_projection.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_lists.h"
@@ -244,9 +245,9 @@ void VN_packageDump()
 
 void VN_setPostscript()
 {
-    enum : int { X1 = 3, X2, Y1, Y2, COPIES, LANDSCAPE, SHOW_NAME, INCLUDE, INCLUDED };
+    using enum dialogs::postscript_options::Item;
     vn_runDialog(
-        1190,
+        DIALOG,
         [](__VN_Dialog *dialog) {
             VN_setStateItem(dialog, LANDSCAPE, options.landscape);
             VN_setStateItem(dialog, SHOW_NAME, options.showsName);

@@ -7,6 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/view.h"
+#include "dialogs/depth_cue.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -16,25 +17,9 @@
 
 // Which distances the lines of a DEPTH view fade between, and to which colour
 
-enum : int {
-    NEAR = 3,
-    NEAR_ARROWS = 4,
-    FAR = 6,
-    FAR_ARROWS = 7,
-    RED = 9,
-    GREEN = 12,
-    BLUE = 15,
-    SWATCH = 18,
-    LIVE = 22,
-    FIRST_RANGE = 23,
-    SMOOTH = 27,
-    NEAR_LIMIT = 29,
-    FAR_LIMIT = 30,
-    SWAP = 31,
-    ORIGIN = 36
-};
+using enum dialogs::depth_cue::Item;
 
-static constexpr int ranges[] = {23, 24, 25};
+static constexpr int ranges[] = {OF_SELECTED, OF_ALL, OF_CAMERA};
 
 static int paintColour(__VN_Dialog *dialog)
 {
@@ -62,7 +47,7 @@ static void chooseRange(__VN_Dialog *dialog, __VN_Grafport *view, int reference)
     static constexpr float steps[][3] = {{0.001f, 0.05f, 0.1f}, {0.01f, 0.5f, 5}, {0.5f, 10, 100}};
     const VN_DepthRange range = vn_depthRange(*view->camera, reference);
     view->depthCue.dcReference = reference;
-    vn_chooseRadio(dialog, ranges, FIRST_RANGE + reference);
+    vn_chooseRadio(dialog, ranges, OF_SELECTED + reference);
     for (const int item : {NEAR, FAR})
         VN_setSliderMinMaxf(dialog, item, range.near, range.far);
     for (const int arrows : {NEAR_ARROWS, FAR_ARROWS})
@@ -80,7 +65,7 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     VN_setItemTitle(dialog, ORIGIN, isPerspective ? "Perspective Camera" : "World Origin");
 
     for (int i = VN_DEPTH_SELECTED; i <= VN_DEPTH_CAMERA; ++i)
-        VN_setStateGhost(dialog, FIRST_RANGE + i, !vn_depthRange(*view->camera, i).valid());
+        VN_setStateGhost(dialog, OF_SELECTED + i, !vn_depthRange(*view->camera, i).valid());
     chooseRange(dialog, view, vn_validDepthReference(*view->camera, cue.dcReference));
 
     const bool swapped = cue.dcFar < cue.dcNear;
@@ -119,7 +104,7 @@ int VN_dialogDepthcue(__VN_Grafport *view)
     const vn_InRgb inRgb;
     std::optional<vn_DialogFollower> follower;
     const int accepted = vn_runDialog(
-        1125,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             fill(dialog, view);
             follower.emplace(dialog, paintColour);
@@ -127,8 +112,8 @@ int VN_dialogDepthcue(__VN_Grafport *view)
                 follower->follow(colour);
         },
         [=](__VN_Dialog *dialog, int item) {
-            if (item >= FIRST_RANGE && item < FIRST_RANGE + 3)
-                chooseRange(dialog, view, item - FIRST_RANGE);
+            if (item >= OF_SELECTED && item < OF_SELECTED + 3)
+                chooseRange(dialog, view, item - OF_SELECTED);
             else if (item == LIVE || item == SMOOTH || item == SWAP)
                 vn_flipItem(dialog, item);
             if (!vn_itemIsOn(dialog, LIVE))

@@ -13,6 +13,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "dialogs/ghost_frames.h"
 #include "draw/boxes.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "editor/ui/dialog/follower.h"
@@ -45,26 +46,10 @@ void vn_ghostRelease(__VN_Grafport *view)
 
 // ---- The dialog ----
 
-enum : int {
-    FRAME = 4,
-    FIXED = 7,
-    ADD = 8,
-    REMOVE = 9,
-    CLEAR = 10,
-    BEFORE = 16,
-    AFTER = 20,
-    KEYS_BEFORE = 25,
-    KEYS_AFTER = 29,
-    RED = 35,
-    GREEN = 39,
-    BLUE = 43,
-    ALL_KEYS = 46,
-    FIRST_SWATCH = 47, // before, after, keys before, keys after
-    FIRST_MARK = 51
-};
+using enum dialogs::ghost_frames::Item;
 
 static constexpr int NB_SWATCHES = 4, MOST_FIXED = 19;
-static constexpr vn_ColourFields fields = {{34, 38, 42}, {RED, GREEN, BLUE}, 0, 0};
+static constexpr vn_ColourFields fields = {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, 0, 0};
 
 namespace
 {
@@ -174,7 +159,7 @@ void Editor::addFrame()
 
 static void ghostKeyCounts(__VN_Dialog *dialog, int allKeys)
 {
-    for (const int item : {25, 26, 27, 29, 30, 31})
+    for (const int item : {KEYS_BEFORE, BEFORE_ARROWS, BEFORE_SLIDER, KEYS_AFTER, AFTER_ARROWS, AFTER_SLIDER})
         VN_setStateGhost(dialog, item, allKeys);
 }
 
@@ -254,7 +239,7 @@ int vn_dialogGhostFrame(__VN_Grafport *view)
     Editor editor;
     open = &editor;
     const int accepted = vn_runDialog(
-        1127,
+        DIALOG,
         [&](__VN_Dialog *dialog) {
             editor.dialog = dialog;
             fill(&editor, view->ghost);

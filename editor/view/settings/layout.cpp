@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
+#include "dialogs/layout.h"
 #include "draw/over_picture.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/camera_control.h"
@@ -17,26 +18,7 @@
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
 
-enum : int {
-    FIRST_SNAP = 7, // three, x y z
-    FIRST_STEP = 11,
-    GRID = 14,
-    AXES = 15,
-    RULERS = 16,
-    FIELD = 17,
-    ALL_VIEWS = 18,
-    FIRST_SPACING = 20,
-    FIRST_MAGNET = 23,
-    FAST_PLAY = 26,
-    FIRST_MAGNET_TYPE = 27,
-    CONTROL = 29,
-    CONTROL_STEP = 30,
-    LAST_OF_CONTROL = 33,
-    CLIP_TITLE = 36,
-    CLIP_DEFAULT = 37,
-    CLIP_FROM = 40,
-    CLIP_TO = 41
-};
+using enum dialogs::layout::Item;
 
 static constexpr std::array<int, 3> magnets = {FIRST_MAGNET, FIRST_MAGNET + 1, FIRST_MAGNET + 2};
 static constexpr std::array<int, 2> magnetTypes = {FIRST_MAGNET_TYPE, FIRST_MAGNET_TYPE + 1};
@@ -243,7 +225,7 @@ void vn_dialogLayout(__VN_Grafport *view)
 {
     bool toAll = false;
     const int accepted = vn_runDialog(
-        1120, [=](__VN_Dialog *dialog) { fill(dialog, view); },
+        DIALOG, [=](__VN_Dialog *dialog) { fill(dialog, view); },
         [&](__VN_Dialog *dialog, int item) {
             toAll = item == ALL_VIEWS;
             clicked(dialog, view, item);

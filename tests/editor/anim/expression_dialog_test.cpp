@@ -5,27 +5,14 @@
 #include "core/database/dbdir.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "dialogs/expression.h"
 #include "editor/anim/expression.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
 
 namespace
 {
-enum Item {
-    OK = 1,
-    CANCEL,
-    TARGET = 4,
-    OPERATOR = 6,
-    FORMULA = 8,
-    CHECK,
-    MESSAGE,
-    ELEMENT = 15,
-    PREVIOUS = 22,
-    NEXT,
-    DELETE,
-    VARIABLE_A,
-    COUNTER = 37
-};
+using enum dialogs::expression::Item;
 
 struct ExpressionDialog : ItemScene {
     void SetUp() override
@@ -77,7 +64,7 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_EQ(edit(wheel, {{CHECK, -1, ballX + " +", FORMULA},
                            {CHECK, -1, wheelY, TARGET},
                            {CHECK, -1, ballX + " * A", FORMULA},
-                           {OK, -1, "3", VARIABLE_A}}),
+                           {OK, -1, "3", VARIABLES}}),
               1);
     EXPECT_EQ(user.seen.at(0)[TARGET], wheelY.substr(0, wheelY.find('.') + 1));
     EXPECT_EQ(user.seen.at(0)[COUNTER], "1 of 1");
@@ -90,7 +77,7 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     // The next one, and back again
     EXPECT_EQ(edit(wheel, {{NEXT}, {NEXT}, {DELETE}, {CANCEL}}), 0);
     EXPECT_EQ(user.seen.at(0)[FORMULA], ballX + " * A");
-    EXPECT_EQ(user.seen.at(0)[VARIABLE_A], "3");
+    EXPECT_EQ(user.seen.at(0)[VARIABLES], "3");
     EXPECT_EQ(user.seen.at(1)[COUNTER], "2 of 2");
     EXPECT_EQ(user.seen.at(2)[TARGET], wheelY);
     EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));

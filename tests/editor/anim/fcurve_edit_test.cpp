@@ -5,6 +5,11 @@
 #include "core/anim/edited_curves.h"
 #include "core/database/playctrl.h"
 #include "core/model/model_types.h"
+#include "dialogs/expression.h"
+#include "dialogs/f_curve_information.h"
+#include "dialogs/f_curve_key.h"
+#include "dialogs/f_curve_manager.h"
+#include "dialogs/f_curve_section.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
 #include "editor/fcurve_editor.h"
@@ -292,7 +297,7 @@ TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
 
 TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
 {
-    enum { FRAME = 8, VALUE = 10, AUTOMATIC = 13, PREVIOUS = 14, NEXT, APPLY, CANCEL, OK, PATH_KEY = 28 };
+    using enum dialogs::f_curve_key::Item;
     PresentUser user;
     user.dialogs = {{{NEXT},
                      {NEXT}, // round to the first one
@@ -318,7 +323,7 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
 
 TEST_F(CurveEdit, AllKeysAreEditedInAList)
 {
-    enum { OK = 1, CANCEL, KEYS, FRAME = 11, VALUE, ZERO, AUTOMATIC = 19 };
+    using enum dialogs::f_curve_information::Item;
     PresentUser user;
     curve->keys[0].tag = curve->keys[1].tag = 1;
     user.dialogs = {{{ZERO, -1, "5", VALUE}, {CANCEL}}};
@@ -336,19 +341,7 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
 
 TEST_F(CurveEdit, SectionsAreEditedByNumbers)
 {
-    enum {
-        OK = 1,
-        CANCEL,
-        START = 9,
-        END,
-        TIME_SCALE,
-        APPLY,
-        COPY = 21,
-        INSERT,
-        FIT,
-        CUT = 25,
-        VALUE_SCALE = 28
-    };
+    using enum dialogs::f_curve_section::Item;
     PresentUser user;
     curve->interp = VN_INTERP_LINEAR;
     for (int i = 0; i < 3; ++i)
@@ -375,7 +368,7 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
 
 TEST_F(CurveEdit, TheManagerTakesKeysAtTheCurrentFrame)
 {
-    enum { SELECTED = 1, ALL = 7 };
+    using enum dialogs::f_curve_manager::Item;
     PresentUser user;
     fcurve *other = second({{0, 0}, {20, 1}});
     VN_unselectGrafnode(VN_scngl, VN_findGlData(VN_scngl, other, VN_GRAF_FCURVE));
@@ -390,7 +383,7 @@ TEST_F(CurveEdit, TheManagerTakesKeysAtTheCurrentFrame)
 
 TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
 {
-    enum { OK = 1, FORMULA = 8 };
+    using enum dialogs::expression::Item;
     PresentUser user;
     VN_frameEnd = 50;
     user.dialogs = {{{OK, -1, "2 * Fc", FORMULA}}};

@@ -5,6 +5,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/system/event.h"
+#include "dialogs/create_light.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"
@@ -47,7 +48,7 @@ TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
     VN_dialogDraw(dialog);
 
     // Its numbers are what the last evaluation left in the light. What no curve drives keeps what the user typed.
-    enum { RED = 16, GREEN = 20 };
+    using enum dialogs::create_light::Item;
     VN_setTexed(dialog, RED, "0.125");
     VN_setTexed(dialog, GREEN, "0.125");
     lamp->colour = {0.5f, 0.25f, 0, 0};

@@ -10,6 +10,7 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "dialogs/auto_save.h"
 #include "tests/database/database_folder.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
@@ -220,27 +221,27 @@ struct AutosaveDialog : DatabaseFolder {
     DatabaseUser user;
 };
 
-enum { CLOSE = 1, SWITCH = 4, QUARTER = 6, OTHER = 9, MINUTES = 10 };
+using enum dialogs::auto_save::Item;
 
 TEST_F(AutosaveDialog, SwitchesItOnOnceThereIsADatabaseForIt)
 {
     VN_autosaveperiode = 120;
-    use({{SWITCH}, {CLOSE}});
+    use({{ACTIVE}, {OK}});
     EXPECT_EQ(0, VN_backupActive);
     EXPECT_TRUE(user.asked.at(0).starts_with("A Database named BACKUP must be provided"));
     EXPECT_EQ("1", user.seen[0][OTHER]);
     EXPECT_EQ("2", user.seen[0][MINUTES]);
 
     makeDatabase("BACKUP");
-    use({{SWITCH}, {QUARTER}, {CLOSE}});
+    use({{ACTIVE}, {EVERY_15}, {OK}});
     EXPECT_EQ(1, VN_backupActive);
     EXPECT_EQ(900, VN_autosaveperiode);
     EXPECT_GE(VN_autosavetime, time(nullptr) - 10);
 
     // It stays open until the period can be used.
-    use({{OTHER}, {CLOSE, -1, "40000", MINUTES}, {CLOSE, -1, "7", MINUTES}});
+    use({{OTHER}, {OK, -1, "40000", MINUTES}, {OK, -1, "7", MINUTES}});
     EXPECT_EQ(420, VN_autosaveperiode);
-    use({{SWITCH}, {CLOSE}});
+    use({{ACTIVE}, {OK}});
     EXPECT_EQ(0, VN_backupActive);
 }
 

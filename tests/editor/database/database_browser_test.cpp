@@ -16,6 +16,11 @@
 #include "core/matter/texture2d_types.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "dialogs/database_browser.h"
+#include "dialogs/database_exchange.h"
+#include "dialogs/database_manager.h"
+#include "dialogs/database_set_up.h"
+#include "dialogs/lights_or_models_list.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -27,7 +32,7 @@
 namespace
 {
 
-enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, NAME = 7, MESSAGE = 10 };
+using enum dialogs::database_browser::Item;
 using Actions = std::deque<DialogUser::Action>;
 
 // Two databases, `one` with the models car (in versions 1 and 2) and bus, `two` with van, and a directory `files`
@@ -93,19 +98,19 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
         Actions actions;
         std::string answer;
     } cases[] = {
-        {"a click and the button", {{ROWS, 2}, {ACCEPT}}, "one/MODELS/car.1-0.hrc"},
+        {"a click and the button", {{ROWS, 2}, {OK}}, "one/MODELS/car.1-0.hrc"},
         {"a double click", {{ROWS, 3}, {ROWS, 3}}, "one/MODELS/car.2-0.hrc"},
-        {"a name", {typed(NAME, "bus"), {ACCEPT}}, "one/MODELS/bus.1-0.hrc"},
+        {"a name", {typed(NAME, "bus"), {OK}}, "one/MODELS/bus.1-0.hrc"},
         {"a name in place of the selected one",
-         {{ROWS, 2}, typed(NAME, "bus.1-0"), {ACCEPT}},
+         {{ROWS, 2}, typed(NAME, "bus.1-0"), {OK}},
          "one/MODELS/bus.1-0.hrc"},
-        {"part of a name is only shown", {typed(NAME, "us"), {ACCEPT}, {CANCEL}}, ""},
-        {"nothing", {{ACCEPT}, {CANCEL}}, ""},
-        {"the parent is no file", {{ROWS, 0}, {ACCEPT}, {CANCEL}}, ""},
+        {"part of a name is only shown", {typed(NAME, "us"), {OK}, {CANCEL}}, ""},
+        {"nothing", {{OK}, {CANCEL}}, ""},
+        {"the parent is no file", {{ROWS, 0}, {OK}, {CANCEL}}, ""},
         {"in the other database",
-         {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ACCEPT}},
+         {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {OK}},
          "two/MODELS/van.1-0.hrc"},
-        {"by its path", {typed(NAME, path("two/MODELS/van.1-0")), {ACCEPT}}, "two/MODELS/van.1-0.hrc"},
+        {"by its path", {typed(NAME, path("two/MODELS/van.1-0")), {OK}}, "two/MODELS/van.1-0.hrc"},
     };
     for (const auto &[what, actions, answer] : cases) {
         VN_pDbLib = nullptr;
@@ -120,7 +125,7 @@ TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
     VN_dbed.list.listShowIcons = 1;
     VN_pDbLib = nullptr;
     const Actions actions = {{ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ROWS, 1}, DialogUser::typed(NAME, "car.1-0"),
-                             {ACCEPT}};
+                             {OK}};
     EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, VN_cid.id[VN_CHAP_MODELS], 2, actions));
     EXPECT_EQ("", user.seen.at(0)[ROWS]);
     EXPECT_NE(std::string::npos, user.seen.at(2)[ROWS].find("two"));
@@ -135,13 +140,13 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
         std::deque<int> answers;
         std::string answer;
     } cases[] = {
-        {"new", {typed(NAME, "d"), {ACCEPT}}, {}, "files/d.keys"},
-        {"new, with a number", {typed(NAME, "d.2"), {ACCEPT}}, {}, "files/d.2.keys"},
-        {"typed, yes", {typed(NAME, "a"), {ACCEPT}}, {0}, "files/a.keys"},
-        {"typed, no", {typed(NAME, "a"), {ACCEPT}, {CANCEL}}, {1}, ""},
-        {"clicked, no", {{ROWS, 6}, {ACCEPT}, {CANCEL}}, {1}, ""},
-        {"in a directory", {typed(NAME, "in/d"), {ACCEPT}}, {}, "files/in/d.keys"},
-        {"in none", {typed(NAME, "on/d"), {ACCEPT}, {CANCEL}}, {}, ""},
+        {"new", {typed(NAME, "d"), {OK}}, {}, "files/d.keys"},
+        {"new, with a number", {typed(NAME, "d.2"), {OK}}, {}, "files/d.2.keys"},
+        {"typed, yes", {typed(NAME, "a"), {OK}}, {0}, "files/a.keys"},
+        {"typed, no", {typed(NAME, "a"), {OK}, {CANCEL}}, {1}, ""},
+        {"clicked, no", {{ROWS, 6}, {OK}, {CANCEL}}, {1}, ""},
+        {"in a directory", {typed(NAME, "in/d"), {OK}}, {}, "files/in/d.keys"},
+        {"in none", {typed(NAME, "on/d"), {OK}, {CANCEL}}, {}, ""},
     };
     for (const auto &[what, actions, answers, answer] : cases) {
         VN_strSet(&VN_cwd, path("files").c_str());
@@ -159,7 +164,7 @@ TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
     setup.name = "mine";
     setup.modified = 1;
     vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
-    user.dialogs = {{{SAVE}}, {{ACCEPT}}, {{QUERY_OK}}};
+    user.dialogs = {{{SAVE}}, {{OK}}, {{QUERY_OK}}};
     user.answers = {1}; // there are no attributes here: the query is "Ignore"d
     VN_sprdQueryDialogue(&shown);
     EXPECT_EQ(1, setup.saved);
@@ -173,7 +178,7 @@ TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
     _VN_supraKeysequence &zoom = VN_getSupraKeyStruct()[VN_KEYMODE_ZOOM].sequences[0];
     const int usual = zoom.keys[0], own = VN_supraString2supraKey("QKEY");
     zoom.keys[0] = own;
-    user.dialogs = {{DialogUser::typed(NAME, "mine"), {ACCEPT}}};
+    user.dialogs = {{DialogUser::typed(NAME, "mine"), {OK}}};
     EXPECT_EQ(1, VN_userSetupFileLoadSave(SAVE));
 
     VN_defaultSupraKeys();
@@ -181,7 +186,7 @@ TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
     user.dialogs = {{{CANCEL}}};
     EXPECT_EQ(0, VN_userSetupFileLoadSave(LOAD));
     EXPECT_EQ(usual, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
-    user.dialogs = {{DialogUser::typed(NAME, "mine.sks"), {ACCEPT}}};
+    user.dialogs = {{DialogUser::typed(NAME, "mine.sks"), {OK}}};
     EXPECT_EQ(1, VN_userSetupFileLoadSave(LOAD));
     EXPECT_EQ(own, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
     VN_defaultSupraKeys();
@@ -190,7 +195,7 @@ TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
 // Effects work on lights of some kinds.
 TEST_F(DatabaseBrowser, LetsLightsBeChosen)
 {
-    enum Choice { CANCEL_CHOICE = 1, LIGHTS = 3, CONFIRM = 9 };
+    using enum dialogs::lights_or_models_list::Item;
     light lamps[3] = {};
     const VN_LightType types[] = {VN_LIGHT_POINT, VN_LIGHT_SPOT, VN_LIGHT_INFINITE};
     const char *names[] = {"shop-lamp", "beam", "sky"};
@@ -209,16 +214,16 @@ TEST_F(DatabaseBrowser, LetsLightsBeChosen)
         VN_textListDispose(&list);
         return isConfirmed ? chosen : "-";
     };
-    EXPECT_EQ("shop-lamp sky ", choose(1, "sky, shop-lamp", {{CONFIRM}}));
-    EXPECT_EQ("shop-lamp ", choose(0, "sky, shop-lamp", {{CONFIRM}}));
-    EXPECT_EQ("sky ", choose(1, "", {{LIGHTS, 1}, {CONFIRM}})) << "a spot without its interest isn't offered";
-    EXPECT_EQ("-", choose(1, "sky", {{CANCEL_CHOICE}}));
+    EXPECT_EQ("shop-lamp sky ", choose(1, "sky, shop-lamp", {{OK}}));
+    EXPECT_EQ("shop-lamp ", choose(0, "sky, shop-lamp", {{OK}}));
+    EXPECT_EQ("sky ", choose(1, "", {{ROWS, 1}, {OK}})) << "a spot without its interest isn't offered";
+    EXPECT_EQ("-", choose(1, "sky", {{CANCEL}}));
 }
 
 // ---- The manager
 
 struct DatabaseManager : DatabaseBrowser {
-    enum Command { VIEW = 11, DELETE = 16, SHARE = 18, LINK = 12, UNLINK, DELETE_DB, DEFAULT };
+    using enum dialogs::database_manager::Item;
 
     void manage(int level, std::deque<Actions> dialogs, std::deque<int> answers = {},
                 VN_ChapKind kind = VN_CHAP_MODELS)
@@ -244,7 +249,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
 {
     setenv("VN_DBDIR", folder.c_str(), 1);
     const auto typed = DialogUser::typed;
-    enum Setup { EXIT = 1, NAME_OF, PATH = 5, ADD = 7 };
+    using enum dialogs::database_set_up::Item;
     const std::string listed = "DATABASE two \nPATH " + path("two") + " \n",
                       theirs = "DATABASE theirs PATH /added/meanwhile\n";
     write("DatabaseDir.rsrc", "DATABASE one PATH " + path("one") + "\n" + listed + theirs);
@@ -254,7 +259,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     EXPECT_EQ(two, VN_pDbiout);
 
     manage(0, {{{LINK}},
-               {typed(PATH, folder), typed(3, "files"), {ADD}, typed(3, "one"), {ADD}, {ADD}, {EXIT}},
+               {typed(PATH, folder), typed(NAME, "files"), {ADD}, typed(NAME, "one"), {ADD}, {ADD}, {EXIT}},
                {{CANCEL}}});
     EXPECT_EQ("two one ", databases());
     ASSERT_EQ(2u, user.asked.size());
@@ -282,12 +287,12 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
 
-    manage(2, {{{ROWS, 1}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    manage(2, {{{ROWS, 1}, {SHARE}}, {{OK}}, {{CANCEL}}});
     EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/car.1-0.hrc"));
 
     write("one/MODELS/car.1-0.hrc", "another");
-    manage(2, {{{ROWS, 2}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    manage(2, {{{ROWS, 2}, {SHARE}}, {{OK}}, {{CANCEL}}});
     EXPECT_EQ("content", read("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
 }
@@ -295,7 +300,7 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
 // With "Rename" on, a file can be moved to where it is.
 TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
 {
-    enum Exchange { EXIT = 1, LEFT = 3, MOVE = 7, COPY, RIGHT = 12, RENAME = 15 };
+    using enum dialogs::database_exchange::Item;
     const int models = VN_dbInfoGetChapterIndex(one, "MODELS") + 1;
     const auto open = [&](int side, int db) {
         return Actions{{side, db}, {side, db}, {side, models}, {side, models}};
@@ -459,7 +464,7 @@ TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
 // And never in place of another picture that the user wants to keep
 TEST_F(PictureRows, AreExchangedWhole)
 {
-    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, COPY, RIGHT = 12 };
+    using enum dialogs::database_exchange::Item;
     enum Answer { CANCELLED, YES, NO, ALL };
     std::filesystem::create_directory(folder / "to");
     const int pictures = VN_dbInfoGetChapterIndex(one, "PICTURES") + 1;
@@ -512,7 +517,7 @@ TEST_F(PictureRows, AreExchangedWhole)
 
 TEST_F(PictureRows, ComeWholeOutOfADirectory)
 {
-    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, RIGHT = 12 };
+    using enum dialogs::database_exchange::Item;
     const int pictures = VN_dbInfoGetChapterIndex(two, "PICTURES") + 1;
     const Actions places = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
                             {LEFT, 0},  {FIND}};

@@ -2,6 +2,7 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
 #include "core/system/long_work.h"
+#include "dialogs/database_browser.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "platform/gl/gl.h"
@@ -50,14 +51,14 @@ class GetCommands : public SavedScene
 
 TEST_F(GetCommands, LoadScenesAndElements)
 {
-    enum Item { LOAD = 1, CANCEL, ROWS, NAME = 7 };
+    using enum dialogs::database_browser::Item;
     EXPECT_EQ("", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {CANCEL}}));
-    EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {LOAD}}));
+    EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {OK}}));
     EXPECT_EQ("town", std::string(elem(VN_CHAP_SCENES, 0)->listNode->name));
     EXPECT_EQ(db, VN_pDbiout) << "wherever the scene before was saved";
 
     const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
-    EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {LOAD}}));
+    EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {OK}}));
 }
 
 // Escape, while the models are read
@@ -97,14 +98,14 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
 // From beside the databases a model comes alone, and a scene not at all: it needs its elements.
 TEST_F(GetCommands, LoadFilesOfOtherPlaces)
 {
-    enum Item { LOAD = 1, CANCEL, ROWS, NAME = 7 };
+    using enum dialogs::database_browser::Item;
     std::filesystem::create_directory(folder / "out");
     std::filesystem::copy(folder / "db/MODELS/town-car1.1-0.hrc", folder / "out/bus.hrc");
     std::filesystem::copy(folder / "db/SCENES/town.1-0.dsc", folder / "out/town.dsc");
     const auto type = [&](const char *file) { return DialogUser::typed(NAME, folder / file); };
     const int scenes = chapter(VN_CHAP_SCENES);
-    EXPECT_EQ("", get(scenes, {type("out/town.dsc"), {LOAD}, {CANCEL}}));
-    EXPECT_EQ("bus ", get(scenes, {type("out/bus.hrc"), {LOAD}}));
+    EXPECT_EQ("", get(scenes, {type("out/town.dsc"), {OK}, {CANCEL}}));
+    EXPECT_EQ("bus ", get(scenes, {type("out/bus.hrc"), {OK}}));
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
+#include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
@@ -180,7 +181,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     };
 
     // Nothing, or nothing that has a file
-    enum Item { SAVE = 1, SAVE_SELECTED, CANCEL, NAME = 8 };
+    using enum dialogs::save_scene::Item;
     for (const bool isBelow : {false, true}) {
         if (isBelow)
             select(wheel, VN_SELECTED_NODE);

@@ -10,6 +10,8 @@
 #include "core/model/tag_points.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "dialogs/cluster_information.h"
+#include "dialogs/set_cluster.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
 
@@ -65,7 +67,7 @@ class ClusterDialogs : public DeformedScene
 
 TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
 {
-    enum { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, WITH_CENTRE = 8 };
+    using enum dialogs::set_cluster::Item;
     const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
     EXPECT_EQ("A model must be selected.", told([&] { VN_dialogModelSetCluster(); }));
 
@@ -95,7 +97,7 @@ TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
 
 TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
 {
-    enum { CREATE = 1, NAME = 3, WITH_CENTRE = 8 };
+    using enum dialogs::set_cluster::Item;
     __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
     const VN_Vector place = {5, 0, 0};
     VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
@@ -111,7 +113,7 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
 
 TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
 {
-    enum { ACCEPT = 1, CANCEL, LIST, NAME = 5, DELETE = 7, SWITCH = 9, DELETE_ANIMATION, MEAN, DISPLACE };
+    using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
     EXPECT_EQ("No cluster found for this item", told([&] { VN_dialogClusterInfo(node); }));
@@ -141,7 +143,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
                            {LIST, 1},
                            {DELETE},
                            {DISPLACE},
-                           {ACCEPT, -1, "last", NAME}}};
+                           {OK, -1, "last", NAME}}};
     VN_dialogClusterInfo(node);
     EXPECT_EQ("first 1, last 1", clustersOf(model));
     EXPECT_EQ(nullptr, model->klusters->next->anim);
@@ -153,12 +155,12 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
 // The dialog saves when its marks are set already.
 TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
 {
-    enum { ACCEPT = 1, DELETE = 7 };
+    using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     for (const char *name : {"one", "two"})
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
     VN_historySetActive(1);
-    dialogUser.dialogs = {{{DELETE}, {ACCEPT}}, {{ACCEPT}}};
+    dialogUser.dialogs = {{{DELETE}, {OK}}, {{OK}}};
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     EXPECT_EQ("one 1", clustersOf(model));
     EXPECT_EQ(1, VN_historyUndoRedo(0));

@@ -8,6 +8,9 @@
 #include "core/model/transform.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
+#include "dialogs/lattice.h"
+#include "dialogs/quick_stretch.h"
+#include "dialogs/wave.h"
 #include "editor/deform/fitting_commands.h"
 #include "editor/deform/lattice_commands.h"
 #include "editor/deform/stretch_commands.h"
@@ -55,11 +58,10 @@ class DeformCommand : public DeformedScene
 
 TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
 {
-    enum { CELLS_X = 5, CELLS_Y, CELLS_Z, SPLINE_Y = 12, CANCEL = 15, CREATE };
+    using enum dialogs::lattice::Item;
     for (const int branch : {0, 1}) {
         const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
-        dialogUser.dialogs = {{{CANCEL}},
-                              {{SPLINE_Y}, {CELLS_X, -1, "0", CELLS_X}, {CREATE, -1, "3", CELLS_Y}}};
+        dialogUser.dialogs = {{{CANCEL}}, {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
         vn_dialogGetLattice(branch);
         EXPECT_EQ(working(), nullptr);
         vn_dialogGetLattice(branch);
@@ -182,10 +184,10 @@ TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
 
 TEST_F(DeformCommand, AWaveIsMadeOfACurve)
 {
-    enum { ACCEPT = 1, CANCEL, START = 22, END, PERIODIC = 18 };
+    using enum dialogs::wave::Item;
     addCurve({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}});
     select(models.back());
-    dialogUser.dialogs = {{{CANCEL}}, {{ACCEPT}}};
+    dialogUser.dialogs = {{{CANCEL}}, {{OK}}};
     VN_waveCreateItem();
     EXPECT_EQ(vn_waveStatus.waves, nullptr);
     VN_waveCreateItem();
@@ -194,7 +196,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_NE(wave->icon, nullptr);
 
     // Its curves go along with its frames; an end before the start is refused.
-    dialogUser.dialogs = {{{ACCEPT, -1, "0", END}, {PERIODIC, -1, "11", START}, {ACCEPT, -1, "60", END}}};
+    dialogUser.dialogs = {{{OK, -1, "0", END}, {PERIODIC, -1, "11", START}, {OK, -1, "60", END}}};
     VN_waveEditItem();
     EXPECT_EQ(wave->frame_end, 60);
     const fcurve *decay = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_DECAY);
@@ -205,7 +207,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     // What is changed of it is seen at once, and can be undone.
     VN_waveAddMdl(wave, cube, 0, 0);
     const std::vector<VN_Vector> before = pointsOf(cube);
-    dialogUser.dialogs = {{{ACCEPT, -1, "0", START}}};
+    dialogUser.dialogs = {{{OK, -1, "0", START}}};
     VN_historyOpenCluster();
     VN_waveEditItem();
     VN_historyCloseCluster();
@@ -223,7 +225,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
 
 TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
 {
-    enum { ACCEPT = 1, CANCEL, SENSITIVITY = 19, STRETCHING = 8, PAGE = 44 };
+    using enum dialogs::quick_stretch::Item;
     const auto nbModels = [this] {
         int count = 0;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -232,7 +234,7 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     };
     const int before = nbModels();
     VN_RelQSData *settings;
-    dialogUser.dialogs = {{{STRETCHING}, {PAGE, 2}, {STRETCHING}, {ACCEPT, -1, "0", SENSITIVITY}}};
+    dialogUser.dialogs = {{{STRETCHING}, {PAGE, 2}, {STRETCHING}, {OK, -1, "0", SENSITIVITY_FLEXING}}};
     VN_dialogQuickStretchSetup();
     ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
     EXPECT_EQ(nbModels(), before + 2);

@@ -5,11 +5,13 @@
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
+#include "core/deform/metaball/grouping.h"
 #include "core/deform/metaball/shape_match.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/metaball_groups.h"
+#include "dialogs/pick_shape.h"
 #include "editor/deform/metaball.h"
-#include "core/deform/metaball/grouping.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/deform/dialog_user.h"
 
@@ -71,7 +73,7 @@ static std::string groupsOf(const VN_MetaSystem *system)
 
 TEST_F(MetaballDialogs, GroupsAreArrangedAndStoredWhenAccepted)
 {
-    enum { NAME = 2, GROUPS, RENAME, DELETE, BALLS = 7, PICK, APART = 10, CANCEL = 15, ACCEPT, ADD };
+    using enum dialogs::metaball_groups::Item;
     const auto add = [](const char *name) { return DialogUser::Action{ADD, -1, name, NAME}; };
     VN_MetaSystem *system = addSystem("a", {{}, {1, 0, 0}, {2, 0, 0}});
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
@@ -82,26 +84,20 @@ TEST_F(MetaballDialogs, GroupsAreArrangedAndStoredWhenAccepted)
         const char *groups;
     } cases[] = {
         {"two groups apart",
-         {add("left"), {BALLS, 0}, {BALLS, 1}, add("right"), {BALLS, 1}, {APART, 0}, {ACCEPT}},
+         {add("left"), {BALLS, 0}, {BALLS, 1}, add("right"), {BALLS, 1}, {APART, 0}, {OK}},
          "left: a0, right: a1; left/right"},
         {"cancelled",
          {{GROUPS, 0}, {DELETE}, add("other"), {BALLS, 2}, {CANCEL}},
          "left: a0, right: a1; left/right"},
         {"a ball taken out, another picked, blending again",
-         {{GROUPS, 0}, {BALLS, 0}, {PICK}, {APART, 0}, {APART, 1}, {ACCEPT}},
+         {{GROUPS, 0}, {BALLS, 0}, {PICK}, {APART, 0}, {APART, 1}, {OK}},
          "left: a2, right: a1"},
         {"names stay different",
-         {add("right"),
-          {RENAME, -1, "left", NAME},
-          {RENAME, -1, "", NAME},
-          {RENAME, -1, "end", NAME},
-          {ACCEPT}},
+         {add("right"), {RENAME, -1, "left", NAME}, {RENAME, -1, "", NAME}, {RENAME, -1, "end", NAME}, {OK}},
          "left: a2, end: a1"},
-        {"nothing without a group",
-         {add(""), {BALLS, 0}, {APART, 0}, {DELETE}, {ACCEPT}},
-         "left: a2, end: a1"},
+        {"nothing without a group", {add(""), {BALLS, 0}, {APART, 0}, {DELETE}, {OK}}, "left: a2, end: a1"},
         {"a group in the middle goes",
-         {add("last"), {APART, 0}, {APART, 1}, {GROUPS, 1}, {DELETE}, {ACCEPT}},
+         {add("last"), {APART, 0}, {APART, 1}, {GROUPS, 1}, {DELETE}, {OK}},
          "left: a2, last:; left/last"},
     };
     for (const auto &c : cases) {
@@ -157,7 +153,7 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
 
 TEST_F(MetaballDialogs, BallsArePairedByHand)
 {
-    enum { BALLS = 5, TARGETS = 10, UNPAIR, UNPAIR_ALL, BY_PLACE, AT_RANDOM, PICK, CANCEL, ACCEPT };
+    using enum dialogs::pick_shape::Item;
     VN_MetaSystem *system = addSystem("a", {{}, {1, 0, 0}, {2, 0, 0}});
     VN_MetaSystem *target = addSystem("with_a_long_name", {{0, 7, 0}, {1, 7, 0}});
     VN_findGlData(list, system->owner, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -174,9 +170,9 @@ TEST_F(MetaballDialogs, BallsArePairedByHand)
                            {BALLS, 0},
                            {TARGETS, 0},
                            {PICK},
-                           {ACCEPT},
-                           {BY_PLACE},
-                           {ACCEPT}}};
+                           {OK},
+                           {PAIR_BY_PLACE},
+                           {OK}}};
     VN_doPickShape();
     EXPECT_EQ("a0             <- --------, [a1             <- (null)], a2             <- --------",
               dialogUser.seen[2][BALLS]);

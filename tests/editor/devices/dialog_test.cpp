@@ -6,6 +6,11 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "dialogs/channel_connections.h"
+#include "dialogs/channel_drivers.h"
+#include "dialogs/expression.h"
+#include "dialogs/load_a_take.h"
+#include "dialogs/record_takes.h"
 #include "editor/anim/expression.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
@@ -45,7 +50,7 @@ class ChannelDialogs : public ChannelScene
 
 TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
 {
-    enum { ACCEPT = 1, CANCEL, REMOVE = 4, DRIVERS = 6, CHANNELS = 9, CONNECTIONS = 12 };
+    using enum dialogs::channel_drivers::Item;
     user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {CANCEL}}};
     VN_dialogChnGlobalSetup();
     ASSERT_EQ(2u, vn_vantChn->drivers.size()) << "cancelled";
@@ -55,7 +60,7 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
         user.seen[0][DRIVERS]);
     EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
 
-    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {ACCEPT}}};
+    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {OK}}};
     VN_dialogChnGlobalSetup();
     ASSERT_EQ(1u, vn_vantChn->drivers.size());
     EXPECT_EQ("", formulas());
@@ -63,20 +68,20 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
 
 TEST_F(ChannelDialogs, ObjectsAreConnected)
 {
-    enum { ACCEPT = 1, CANCEL, CONNECTIONS = 4, CONNECT, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
+    using enum dialogs::channel_connections::Item;
     const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
     ASSERT_LT(rowOf("ball.etrnx"), int(all.size()));
     ASSERT_GT(all.size(), 8u);
-    user.dialogs = {{{TARGETS, 1}, {SOURCES, 1}, {CONNECT}, DialogUser::typed(SCALE, "3"), {ACCEPT}}};
+    user.dialogs = {{{TARGETS, 1}, {SOURCES, 1}, {CONNECT}, DialogUser::typed(SCALE, "3"), {OK}}};
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
 
     // A number goes to the connection beside which it was typed.
-    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0, "2", SCALE}, {ACCEPT}}};
+    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0, "2", SCALE}, {OK}}};
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 2 * CHN glove.index|", formulas());
 
-    user.dialogs = {{{REMOVE}, {ACCEPT}}}; // the first one is selected
+    user.dialogs = {{{REMOVE}, {OK}}}; // the first one is selected
     VN_dialogChnItemSetup();
     EXPECT_EQ(all[1] + " = 2 * CHN glove.index|", formulas());
 }
@@ -84,10 +89,10 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
 // A formula of an object drives objects: channels have their connections.
 TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
 {
-    enum { ACCEPT = 1, CANCEL, TARGET = 4, FORMULA = 8, CHECK, MESSAGE };
+    using enum dialogs::expression::Item;
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(ball), VN_SELECT_NODE);
-    user.dialogs = {{{CHECK, -1, "5", FORMULA}, {ACCEPT, -1, "CHN lamp.light", TARGET}, {CANCEL}}};
+    user.dialogs = {{{CHECK, -1, "5", FORMULA}, {OK, -1, "CHN lamp.light", TARGET}, {CANCEL}}};
     EXPECT_EQ(VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr), 0);
     ASSERT_EQ(user.seen.size(), 3u);
     EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos) << user.seen[2][MESSAGE];
@@ -122,7 +127,7 @@ TEST_F(ChannelDialogs, RowsTellTheParameters)
 // Into the database, and back. What the setup drives is selected, as a run wants it.
 TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
 {
-    enum { ACCEPT = 1, NAME = 7 };
+    using enum dialogs::record_takes::Item;
     VN_elemdictInit(&VN_dbed);
     VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
     VN_DbInfo *database = nullptr;
@@ -133,11 +138,11 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     *vn_vantChn = {};
     addInstalled("mouse");
     ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
-    user.dialogs = {{{ACCEPT}}};
+    user.dialogs = {{{OK}}};
     VN_dialogChnSetupSave();
     VN_dialogChnReset(0);
     selectOnly(nullptr);
-    user.dialogs = {{DialogUser::typed(NAME, "default"), {ACCEPT}}};
+    user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
     EXPECT_EQ(1, VN_dialogChnSetupGet(0)) << said();
     EXPECT_EQ("ball.etrnx = CHN mouse.x|", formulas());
     EXPECT_TRUE(nodeOf(ball)->selected);
@@ -149,15 +154,15 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
 
 TEST_F(ChannelDialogs, ConnectionsMoveToOtherTargets)
 {
-    enum { ACCEPT = 1, CONNECTIONS = 4, TARGETS = 7, FIRST_MODE = 17, MOVE = 25 };
+    using enum dialogs::channel_connections::Item;
     vn_vantChn->items[0].active = false;
-    user.dialogs = {{{MOVE}, {TARGETS, 1}, {ACCEPT}}};
+    user.dialogs = {{{MOVE}, {TARGETS, 1}, {OK}}};
     VN_dialogChnItemSetup();
     EXPECT_EQ(vn_chnParameters(nodeOf(ball))[1] + " = CHN glove.thumb|", formulas());
     EXPECT_FALSE(vn_vantChn->items[0].active) << "still";
 
     ASSERT_TRUE(connect("CHN lamp.light = ball.etrny"));
-    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0}, {ACCEPT}}};
+    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0}, {OK}}};
     user.seen.clear();
     VN_dialogChnItemSetup();
     EXPECT_EQ("[CHN lamp.light]", user.seen[1][TARGETS]) << "the lists follow";
@@ -171,8 +176,8 @@ TEST_F(ChannelDialogs, TakesAreLoaded)
     take.numDofs = 2;
     take.rows = {{0, 0, 0, 0}, {1, 0, 1, 1}};
     ASSERT_TRUE(vn_chnWriteTake(folder / "glove.00.chd", take));
-    enum { ACCEPT = 1, FOLDER = 4, START = 10, END = 14, RESCAN = 18 };
-    user.dialogs = {{DialogUser::typed(FOLDER, folder), {RESCAN}, {ACCEPT}}};
+    using enum dialogs::load_a_take::Item;
+    user.dialogs = {{DialogUser::typed(FOLDER, folder), {RESCAN}, {OK}}};
     VN_dialogChnLoadTakeData();
     EXPECT_EQ("1.000000", user.seen.back()[END]);
     at(1 + 15);

@@ -17,6 +17,7 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "dialogs/envelope_weights.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command.h"
 #include "editor/kinematics/joint_commands.h"
@@ -546,12 +547,12 @@ TEST_F(BoundSkin, UndoTakesBackTheColourOfAJoint)
 
 TEST_F(BoundSkin, WeightsAreTyped)
 {
-    enum { ACCEPT = 1, CANCEL, JOINTS = 5, WEIGHT = 10 };
+    using enum dialogs::envelope_weights::Item;
     const __VN_Model *first = root->son, *second = first->son;
     const DialogUser::Action chooseFirst = {JOINTS, 0};
     for (const bool accepts : {false, true}) {
         user.begin();
-        user.dialogs = {{chooseFirst, {WEIGHT, -1, "30\r", WEIGHT}, {accepts ? ACCEPT : CANCEL}}};
+        user.dialogs = {{chooseFirst, {WEIGHT, -1, "30\r", WEIGHT}, {accepts ? OK : CANCEL}}};
         vn_dialogEnvWeight();
         EXPECT_EQ(weightOf(first), accepts ? 30 : 0);
         EXPECT_EQ(weightOf(second), accepts ? 70 : 100);
@@ -560,7 +561,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     EXPECT_NE(nodeOf(bar)->selected, VN_SELECTED_NOT);
 
     user.begin();
-    user.dialogs = {{chooseFirst, {ACCEPT, -1, "45", WEIGHT}}};
+    user.dialogs = {{chooseFirst, {OK, -1, "45", WEIGHT}}};
     vn_dialogEnvWeight();
     EXPECT_EQ(weightOf(first), 45) << "without Return";
     user.end();

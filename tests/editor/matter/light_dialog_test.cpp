@@ -1,6 +1,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/scene_valid.h"
+#include "dialogs/create_light.h"
 #include "editor/matter/light.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -9,23 +10,7 @@ using User = DialogUser;
 
 namespace
 {
-enum : int {
-    NAME = 4,
-    INFINITE = 6,
-    POINT,
-    SPOT,
-    SUN,
-    RED = 16,
-    SELECTIVE = 27,
-    CONE = 35,
-    AREA = 44,
-    SPHERE = 47,
-    FILTERED_MAP = 65,
-    FILTER_STEP = 79,
-    KEY = 86,
-    CANCEL,
-    OK
-};
+using enum dialogs::create_light::Item;
 } // namespace
 
 class LightDialogTest : public AnimatedScene

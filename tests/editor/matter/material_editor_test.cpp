@@ -4,6 +4,7 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/scene_valid.h"
+#include "dialogs/material_editor.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_triangle.h"
@@ -14,22 +15,7 @@ using User = DialogUser;
 
 namespace
 {
-enum : int {
-    PHONG = 3,
-    LAMBERT,
-    NAME = 9,
-    TRIANGLE = 18,
-    EXPONENT = 20,
-    REFLECTIVITY = 24,
-    COLOUR_MODEL = 35,
-    RED = 37,
-    BLUR = 60,
-    BLUR_WIDTH = 62,
-    KEY = 73,
-    DELETE = 75,
-    CANCEL,
-    OK
-};
+using enum dialogs::material_editor::Item;
 } // namespace
 
 class MaterialEditorTest : public MaterialScene

@@ -8,6 +8,7 @@
 #include "core/picture/png.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "dialogs/texture_file_2d.h"
 #include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
 
@@ -15,19 +16,7 @@ using User = DialogUser;
 
 namespace
 {
-enum : int {
-    NAME = 2,
-    PICTURE = 5,
-    U_SCALE = 20,
-    REPEATS = 26,
-    PREVIOUS = 48,
-    NEXT = 50,
-    METHOD = 54,
-    REMOVE = 107,
-    KEY = 109,
-    OK = 111,
-    CANCEL
-};
+using enum dialogs::texture_file_2d::Item;
 } // namespace
 
 class Texture2DEditorTest : public SelectedRing
@@ -98,7 +87,7 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
     VN_txt2dDialog(1, nullptr, nullptr, nullptr);
     EXPECT_EQ(ring->nbMtrl, 0);
 
-    user.dialogs = {{{OK}, User::typed(PICTURE, "wood"), User::typed(REPEATS, "0"), {OK}}};
+    user.dialogs = {{{OK}, User::typed(PICTURE, "wood"), User::typed(U_REPEAT, "0"), {OK}}};
     VN_txt2dDialog(1, nullptr, nullptr, nullptr);
     ASSERT_EQ(ring->nbMtrl, 1);
     materials.push_back(ring->mtrl[0]);

@@ -3,6 +3,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/tt/txt3d.h"
+#include "dialogs/solid_texture_3d.h"
 #include "editor/matter/editors/colour_ramp.h"
 #include "tests/editor/matter/selected_ring.h"
 
@@ -10,19 +11,7 @@ using User = DialogUser;
 
 namespace
 {
-enum : int {
-    NAME = 2,
-    WOOD = 6,
-    COLOUR_MODEL = 11,
-    RED = 14,
-    ALPHA = 26,
-    ROTATION = 38,
-    ITERATIONS = 85,
-    KEY = 113,
-    REMOVE = 115,
-    CANCEL = 117,
-    OK
-};
+using enum dialogs::solid_texture_3d::Item;
 } // namespace
 
 using Texture3DEditorTest = SelectedRing;
@@ -40,7 +29,7 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
     EXPECT_EQ(veins->nbIter, 8);
     const VN_RGBA middle = veins->colors[2];
 
-    const std::deque<User::Action> edits = {User::typed(ROTATION, "90"),
+    const std::deque<User::Action> edits = {User::typed(ROTATION_X, "90"),
                                             {WOOD},
                                             User::typed(ALPHA, "0.5"),
                                             {COLOUR_MODEL},

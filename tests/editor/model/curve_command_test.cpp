@@ -7,6 +7,9 @@
 #include "core/geometry/primitive.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
+#include "dialogs/curve_controls.h"
+#include "dialogs/drafting.h"
+#include "dialogs/merge_nurbs.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 #include "tests/editor/dialog_user.h"
@@ -207,7 +210,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
 
 TEST_F(CurveCommand, ACurveIsDraftedOn)
 {
-    enum { OK = 1, CANCEL, ARC = 4, TURN = 10, SWEEP = 18, APPLY = 23, UNDO, REDO };
+    using enum dialogs::drafting::Item;
     using User = DialogUser;
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}});
     DialogUser user;
@@ -254,7 +257,7 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
 // drawn.
 TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
 {
-    enum { OK = 1, ARC = 4, SWEEP = 18, STEPS = 22, APPLY };
+    using enum dialogs::drafting::Item;
     using User = DialogUser;
     std::vector<VN_Vector> line;
     for (int i = 0; i < 10; ++i)
@@ -282,17 +285,17 @@ TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
 
 TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
 {
-    enum { OK = 1, CANCEL, SHIFT, REVERSE = 11, CLOSED = 14 };
+    using enum dialogs::curve_controls::Item;
     using User = DialogUser;
     const VN_Spline *ring = addRing(10);
     DialogUser user;
     user.begin();
-    user.dialogs = {{{REVERSE}, {CLOSED}, {CANCEL}}};
+    user.dialogs = {{{REVERSE_U}, {CLOSED_U}, {CANCEL}}};
     vn_dialogCurveControls();
     EXPECT_TRUE(isAt(ring->keys[0].position, -10, -10));
     EXPECT_TRUE(ring->closed);
     // The other way round, from the second key on: what was the third is first
-    user.dialogs = {{{REVERSE}, User::typed(SHIFT, "1"), {CLOSED}, {OK}}};
+    user.dialogs = {{{REVERSE_U}, User::typed(SHIFT_U, "1"), {CLOSED_U}, {OK}}};
     vn_dialogCurveControls();
     ring = shapeOf(node);
     EXPECT_FALSE(ring->closed);
@@ -305,7 +308,7 @@ TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
 
 TEST_F(CurveCommand, NurbsCurvesAreMergedAsTheUserChooses)
 {
-    enum { BLEND = 5, OK = 18, CANCEL };
+    using enum dialogs::merge_nurbs::Item;
     const auto addCurve = [&](float x) {
         __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
         curve->dir.order = 4;

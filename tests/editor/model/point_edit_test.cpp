@@ -9,6 +9,7 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/proportional_modelling.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/point_edit.h"
 #include "tests/editor/dialog_user.h"
@@ -91,7 +92,7 @@ TEST_F(PointEdit, WhatFollowsIsHighlighted)
 
 TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
 {
-    enum { OK = 1, CANCEL, PEAK = 4, CONNECTED = 8, LIMIT, GRID = 16, HALF_U };
+    using enum dialogs::proportional_modelling::Item;
     using User = DialogUser;
     const VN_ProportionSettings former = vn_proportion;
     DialogUser user;

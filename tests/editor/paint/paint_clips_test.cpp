@@ -2,6 +2,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d_types.h"
+#include "dialogs/new_clip.h"
 #include "editor/paint/tools.h"
 #include "tests/editor/paint/paint_user.h"
 
@@ -114,7 +115,7 @@ TEST_F(PaintClips, ResamplingMixesNeighboursOnlyWhenItFilters)
 
 TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
 {
-    enum { OK = 1, CANCEL = 2, WIDTH = 3, HEIGHT = 9 };
+    using enum dialogs::new_clip::Item;
     const auto size = [&](const char *width, const char *height) {
         user.stays = true;
         user.dialogs = {{User::typed(WIDTH, width), User::typed(HEIGHT, height), {OK}}, {{CANCEL}}};

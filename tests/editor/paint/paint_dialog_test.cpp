@@ -4,12 +4,14 @@
 
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint.h"
 #include "editor/paint/dialog.h"
-#include "editor/paint/items.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
 #include "tests/editor/paint/paint_user.h"
+
+using enum dialogs::texture_paint::Item;
 
 class PaintDialog : public PaintUser
 {
@@ -27,7 +29,7 @@ class PaintDialog : public PaintUser
     // Fills what is in the middle, in the foreground's colour, and ends
     static std::deque<std::deque<DialogUser::Action>> fill(int end)
     {
-        return {{{vn_paintToolItem(VN_PAINT_FLOOD_FILL)}, {VN_PITEM_PICTURE}, {end}}, {{1}}};
+        return {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {end}}, {{1}}};
     }
     static constexpr uint32_t white = 0xFFFFFFFF;
 
@@ -38,11 +40,11 @@ class PaintDialog : public PaintUser
 TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    user.dialogs = fill(VN_PITEM_DISCARD);
+    user.dialogs = fill(DISCARD);
     EXPECT_EQ(0, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
 
-    user.dialogs = fill(VN_PITEM_OK);
+    user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(saved, wall->picName);
     vn_PaintPicture picture;
@@ -54,9 +56,9 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
 {
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    user.dialogs = {{{vn_paintToolItem(VN_PAINT_FLOOD_FILL)}, {VN_PITEM_PICTURE}, {VN_PITEM_SAVE_PICTURE}},
+    user.dialogs = {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {SAVE_PICTURE}},
                     {user.typed(4, "mine.pic"), {1}},
-                    {{VN_PITEM_OK}}};
+                    {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(folder / "mine", wall->picName);
     vn_PaintPicture picture;
@@ -67,8 +69,8 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
 TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    const int fillTool = vn_paintToolItem(VN_PAINT_FLOOD_FILL);
-    user.dialogs = {{{fillTool}, {VN_PITEM_PICTURE}, {VN_PITEM_UNDO}, {VN_PITEM_OK}}};
+    const int fillTool = TOOLS + int(VN_PAINT_FLOOD_FILL);
+    user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
 }
@@ -76,10 +78,10 @@ TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
 TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    const DialogUser::Action paintBlack = {VN_PITEM_PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
-    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+    const DialogUser::Action paintBlack = {PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
+    user.dialogs = {{{NEW_CLIP}},
                     {user.typed(3, "64"), user.typed(9, "32"), {1}}, // its size
-                    {{vn_paintToolItem(VN_PAINT_PEN)}, paintBlack, {VN_PITEM_CLIP_LIST}, {VN_PITEM_OK}},
+                    {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
                     {{1}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     vn_PaintPicture picture;
@@ -96,11 +98,11 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
     const vn_IndexedPicture picture = {2, 2, {0, 1, 2, 1}}; // two entries have the same colour
     ASSERT_TRUE(vn_saveIndexedPicture(folder / "few.dgt", picture, palette));
     addTexture(model, "wall", bricks);
-    user.dialogs = {{{VN_PITEM_LOAD_PICTURE}},
+    user.dialogs = {{{LOAD_PICTURE}},
                     {user.typed(4, "few.dgt"), {1}},
-                    {{VN_PITEM_SAVE_PICTURE}},
+                    {{SAVE_PICTURE}},
                     {user.typed(4, "again.dgt"), {1}},
-                    {{VN_PITEM_DISCARD}}};
+                    {{DISCARD}}};
     VN_paint(nullptr, nullptr, nullptr, 0, 0);
     vn_IndexedPicture again;
     vn_Palette colours;
@@ -115,18 +117,18 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     enum { COPY = 1, PASTE = 2 };
     __VN_LclMap *wall = addTexture(model, "wall", bricks),
                 *roof = addTexture(model, "roof", writeSample("tiles"));
-    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+    user.dialogs = {{{NEW_CLIP}},
                     {user.typed(3, "64"), user.typed(9, "64"), {1}}, // its size
-                    {{VN_PITEM_CLIPBOARD_MENU, COPY},
-                     {VN_PITEM_CLIP_LIST},
-                     {VN_PITEM_CLIPS, 0},
-                     {VN_PITEM_CLIPBOARD_MENU, PASTE},
-                     {VN_PITEM_UNDO},
-                     {VN_PITEM_CLIPS, 2}, // where the second row is now
-                     {VN_PITEM_CLIP_LIST},
-                     {vn_paintToolItem(VN_PAINT_FLOOD_FILL)},
-                     {VN_PITEM_PICTURE},
-                     {VN_PITEM_OK}},
+                    {{CLIPBOARD_MENU, COPY},
+                     {CLIP_LIST},
+                     {CLIPS, 0},
+                     {CLIPBOARD_MENU, PASTE},
+                     {UNDO},
+                     {CLIPS, 2}, // where the second row is now
+                     {CLIP_LIST},
+                     {TOOLS + int(VN_PAINT_FLOOD_FILL)},
+                     {PICTURE},
+                     {OK}},
                     {{1}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
@@ -138,7 +140,7 @@ TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
     __VN_LclMap *wall = addTexture(model, "wall", writeSample("tiles", 16, 16));
     __VN_LclMap *edited = VN_textureCopy(wall);
     VN_strSet(&edited->picName, bricks.c_str());
-    user.dialogs = fill(VN_PITEM_OK);
+    user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(model, edited, wall, 1, 0));
     EXPECT_EQ(saved, edited->picName);
     EXPECT_EQ(folder / "elsewhere/tiles", wall->picName) << "until its editor accepts";
@@ -149,13 +151,13 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
 {
     __VN_LclMap *made = VN_textureAllocate();
     VN_strSet(&made->picName, bricks.c_str());
-    user.dialogs = fill(VN_PITEM_OK);
+    user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(model, made, nullptr, 1, 1));
     EXPECT_EQ(saved, made->picName);
     EXPECT_EQ(nullptr, model->txt);
     EXPECT_EQ(0, model->nbTxt);
 
-    user.dialogs = fill(VN_PITEM_OK);
+    user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
     VN_txt2dDispose(nullptr, &made);
 }

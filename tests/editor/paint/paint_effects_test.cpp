@@ -1,6 +1,7 @@
 // Painterly effects: shared objects of others, which may go wrong
 
 #include "core/picture/picture.h"
+#include "dialogs/paint_effects.h"
 #include "editor/paint/effects.h"
 #include "tests/editor/database/scene_user.h"
 
@@ -77,7 +78,7 @@ TEST_F(PaintEffects, ThatGoWrongLeaveThePicture)
 
 TEST_F(PaintEffects, TheDialogGivesTheFormerPictureBack)
 {
-    enum { OK = 1, CANCEL, FIRST = 4, DEFAULT = 16, APPLY = 25, UNDO };
+    using enum dialogs::paint_effects::Item;
     useFolder("3D/painterly_tests");
     const vn_PaintPicture former = {3, 2, {1, 2, 3, 4, 5, 6}};
     const auto paint = [&](std::deque<DialogUser::Action> actions) {

@@ -1,9 +1,11 @@
 // The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
 
+#include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
-#include "editor/paint/items.h"
 #include "editor/paint/tools.h"
 #include "tests/editor/paint/painted_picture.h"
+
+using enum dialogs::texture_paint::Item;
 
 TEST_F(PaintPicture, AStrokeCoversAPixelOnce)
 {
@@ -308,7 +310,7 @@ TEST_F(PaintPictureView, AnotherModeDrawsNothingBesideTheDialog)
 {
     set("bt");
     vn_paintClipboardCopy({0, 0, 1, 0});
-    const VN_Scroll &preview = session.dialog->items[VN_PITEM_CLIPBOARD - 1];
+    const VN_Scroll &preview = session.dialog->items[CLIPBOARD - 1];
     const auto below = [&] { // in the main window, where its corner and the dialog's would be the same
         std::vector<uint32_t> pixels(20 * 20);
         const int x = preview.x1 - session.dialog->x1 + 20, y = preview.y1 - session.dialog->y1 + 20;

@@ -1,6 +1,7 @@
 #include "editor/render/linefile/playback.h"
 
 #include "core/picture/picture.h"
+#include "dialogs/line_file_sequence.h"
 #include "editor/render/linefile.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
@@ -136,29 +137,15 @@ TEST_F(LinePlayback, RefusesWhatItCannotPlay)
 
 TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 {
-    enum : int {
-        CANCEL = 1,
-        START = 3,
-        END = 5,
-        STEP = 7,
-        WIDTH = 9,
-        TIMED,
-        FPS = 12,
-        PLAY,
-        SAVE,
-        PICTURE = 16,
-        ALPHA,
-        ALPHA_VALUE = 19,
-        LOOP
-    };
+    using enum dialogs::line_file_sequence::Item;
     const struct {
         std::deque<DialogUser::Action> actions;
         std::set<int> ghosted;
     } cases[] = {
-        {{{SAVE}, {CANCEL}}, {11, FPS, 18, ALPHA_VALUE}},
-        {{{SAVE}, {ALPHA}, {CANCEL}}, {11, FPS}},
+        {{{SAVE}, {CANCEL}}, {11, RATE, 18, ALPHA_VALUE}},
+        {{{SAVE}, {ALPHA}, {CANCEL}}, {11, RATE}},
         {{{SAVE}, {ALPHA}, {TIMED}, {CANCEL}}, {15, PICTURE, ALPHA, 18, ALPHA_VALUE, LOOP}},
-        {{{TIMED}, {CANCEL}}, {11, FPS, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
+        {{{TIMED}, {CANCEL}}, {11, RATE, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
     };
     dialogUser.begin();
     __VN_Dialog *dialog = VN_dialogGet(1700);

@@ -8,6 +8,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/render_setup.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "tests/editor/dialog_user.h"
@@ -20,7 +21,7 @@ class RenderSetup : public testing::Test
     PresentUser user;
     VN_RenControl &control = VN_defaultControl;
     std::string folder = testing::TempDir() + "/render_setup";
-    enum { OK = 1, CANCEL, OPTIONS = 4, KIND = 6, WIDTH = 25, HEIGHT = 27, ANTIALIAS = 30, FIELDS = 39 };
+    using enum dialogs::render_setup::Item;
 
     void SetUp() override
     {
@@ -62,7 +63,7 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
 // Also when their field is left by Tab or by a click elsewhere
 TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
 {
-    enum { FIRST = 8, LAST = 12, STEP = 16, AUTOMATIC = 28, MANUAL };
+    using enum dialogs::render_setup::Item;
     VN_frameStart = 1;
     VN_frameEnd = 100;
     VN_Camera camera = {};
@@ -73,8 +74,9 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
         int item;
         const char *shown;
     } cases[] = {
-        {LAST, "10", FIRST, "10"}, {FIRST, "60", LAST, "60"},     {LAST, "50", FIRST, "30"},
-        {STEP, "300", STEP, "99"}, {WIDTH, "900", HEIGHT, "600"}, {WIDTH, "9602000", WIDTH, "32766"},
+        {LAST_FRAME, "10", FIRST_FRAME, "10"}, {FIRST_FRAME, "60", LAST_FRAME, "60"},
+        {LAST_FRAME, "50", FIRST_FRAME, "30"}, {STEP, "300", STEP, "99"},
+        {WIDTH, "900", HEIGHT, "600"},         {WIDTH, "9602000", WIDTH, "32766"},
     };
     const std::string height = std::to_string(int(900 / VN_fmtAspect[0] * control.ratio + 0.5f));
     for (const char *leaving : {"\t", ""})
@@ -85,7 +87,7 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
             control.rfrminc = 1;
             control.xres = 300;
             control.resautoy = 1;
-            run({{{MANUAL, -1, c.typed + std::string(leaving), c.into}, {OK}}});
+            run({{{OWN_HEIGHT, -1, c.typed + std::string(leaving), c.into}, {OK}}});
             EXPECT_EQ(user.seen.back()[c.item], c.item == HEIGHT ? height : c.shown);
         }
     VN_procData->camera = former;
@@ -111,7 +113,7 @@ TEST_F(RenderSetup, PicturesNeedAName)
 // The whole scene, until somebody chooses a part of it
 TEST_F(RenderSetup, FramesAreProposed)
 {
-    enum { FIRST = 8, LAST = 12 };
+    using enum dialogs::render_setup::Item;
     VN_frameStart = 1;
     VN_frameEnd = 240;
     control.rstrtfrm = 1;
@@ -119,8 +121,8 @@ TEST_F(RenderSetup, FramesAreProposed)
     run({{{OK}}});
     EXPECT_EQ(control.rendfrm, 240);
     VN_frameEnd = 300;
-    run({{User::typed(LAST, "100"), {OK}}});
-    EXPECT_EQ(user.seen.at(user.seen.size() - 2)[LAST], "300");
+    run({{User::typed(LAST_FRAME, "100"), {OK}}});
+    EXPECT_EQ(user.seen.at(user.seen.size() - 2)[LAST_FRAME], "300");
     run({{{OK}}});
     EXPECT_EQ(control.rendfrm, 100);
     VN_frameEnd = 100;

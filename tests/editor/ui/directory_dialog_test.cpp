@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "core/system/textlist.h"
+#include "dialogs/database_browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_lists.h"
 #include "tests/editor/database/scene_user.h"
@@ -11,7 +12,7 @@ class DirectoryInADialog : public SceneUser
 {
   protected:
     // Of the database browser, which has all that a file dialog needs
-    enum { ROWS = 3, PLACE = 4, MESSAGE = 10 };
+    using enum dialogs::database_browser::Item;
     void SetUp() override
     {
         SceneUser::SetUp();

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "core/system/text.h"
+#include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_view.h"
 #include "tests/editor/dialog_user.h"
@@ -16,7 +17,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-enum Item { OK = 1, CANCEL, ICONS, NAME, NAMES = 6, AS_ICONS };
+using enum dialogs::browser::Item;
 
 // ., .., in, a.pic, b.pic, c.txt; in `in`: d.pic
 struct FileBrowser : testing::Test {
@@ -129,7 +130,8 @@ TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
     __VN_Dialog *dialog = VN_dialogOpen(1964);
     ASSERT_NE(nullptr, dialog);
     const auto seen = [dialog] {
-        std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) * size_t(dialog->y2 - dialog->y1 + 1));
+        std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) *
+                                     size_t(dialog->y2 - dialog->y1 + 1));
         gl::readdisplay(dialog->x1, dialog->y1, dialog->x2, dialog->y2, pixels.data());
         return pixels;
     };

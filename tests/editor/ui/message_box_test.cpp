@@ -7,6 +7,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "dialogs/scrolling_message_box.h"
 #include "tests/editor/dialog_user.h"
 
 namespace
@@ -14,13 +15,13 @@ namespace
 
 TEST(MessageBox, ShowsTheLinesOfAFileUntilItIsClosed)
 {
-    enum { CLOSE = 1, LINES, LABEL };
+    using enum dialogs::scrolling_message_box::Item;
     char path[] = "/tmp/linesXXXXXX";
     close(mkstemp(path));
     std::ofstream(path) << "Scene loaded\nNo printer\n";
 
     PresentUser user;
-    user.dialogs = {{{LINES, 1}, {CLOSE}}};
+    user.dialogs = {{{LINES, 1}, {EXIT}}};
     EXPECT_EQ(0, VN_dialogShowStatus(path));
     ASSERT_EQ(2u, user.seen.size());
     EXPECT_EQ("Contents of " + std::string(path), user.seen[0][LABEL]);
@@ -35,14 +36,14 @@ TEST(MessageBox, ShowsTheLinesOfAFileUntilItIsClosed)
 // The file has those of all users.
 TEST(MessageBox, ShowsTheLastMessagesOfThisRun)
 {
-    enum { CLOSE = 1, LINES };
+    using enum dialogs::scrolling_message_box::Item;
     PresentUser user;
     VN_statusInitPath();
     std::ofstream(vn_statusPath()) << "Message: of somebody else\n";
     VN_statusOpenFile();
     for (int i = 0; i < 50; ++i)
         VN_statusDisplayMessageToFileOnly(("number " + std::to_string(i)).c_str(), VN_SEVERITY_MESSAGE);
-    user.dialogs = {{{LINES, 1}, {CLOSE}}};
+    user.dialogs = {{{LINES, 1}, {EXIT}}};
     vn_dialogShowMessages();
     ASSERT_FALSE(user.seen.empty());
     EXPECT_EQ(user.seen[0][LINES].find("somebody"), std::string::npos);

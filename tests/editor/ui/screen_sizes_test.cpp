@@ -17,13 +17,13 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "dialogs/current_frame.h"
 #include "draw/graphic_start.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
-#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
 #include "editor/view/layout.h"
@@ -169,7 +169,7 @@ TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
 
     // Under an open dialog, too
     gl::play({gl::post(gl::REDRAW, VN_sysid)});
-    __VN_Dialog *dialog = VN_dialogOpen(VN_DIALOG_CURRENT_FRAME);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::current_frame::DIALOG);
     VN_dialogDraw(dialog);
     gl::screensize(size.width, size.height, size.detail);
     VN_dialogGetEvent(dialog);

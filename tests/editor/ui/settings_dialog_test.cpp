@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/mouse_preferences.h"
 #include "editor/system/mouse_speed.h"
 #include "editor/ui/status.h"
 #include "tests/editor/dialog_user.h"
@@ -12,7 +13,7 @@ namespace
 
 TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
 {
-    enum { OK = 1, CANCEL, THRESHOLD = 6, FACTOR = 9, TO_CENTRE = 15, BELL, LARGE_ARROW = 19 };
+    using enum dialogs::mouse_preferences::Item;
     PresentUser user;
     float threshold, factor;
     VN_mouseWarpSet(5, 2);
@@ -20,8 +21,8 @@ TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
     EXPECT_EQ(5, VN_oldmouse1) << "the user's own, for the end";
     EXPECT_EQ(2, VN_oldmouse2);
 
-    user.dialogs = {{{TO_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
-                    {{TO_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", FACTOR}, {OK}}};
+    user.dialogs = {{{TO_DIALOG_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
+                    {{TO_DIALOG_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", MULTIPLIER}, {OK}}};
     vn_dialogMouseWarp();
     EXPECT_EQ(0, vn_mouse.dialogPlace);
     EXPECT_EQ(0, vn_mouse.largeArrow);
