@@ -80,7 +80,7 @@ foreach(area ${TEST_AREAS})
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})
         add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES TIMEOUT 1200) # the sanitizers take their time
+        set_tests_properties(${name} PROPERTIES TIMEOUT 1800) # the sanitizers take their time
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
 endforeach()
@@ -96,11 +96,11 @@ target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
 add_dependencies(test_editor_paint mosaic strips)
-set_tests_properties(walk PROPERTIES TIMEOUT 1800) # thousands of processes: a busy machine needs its time
+set_tests_properties(walk PROPERTIES TIMEOUT 2700) # thousands of processes: a busy machine needs its time
 if(NOT LUMACAST_SANITIZE) # where it takes too long
     add_test(NAME walk_tied COMMAND test_walk --gtest_brief=1 --gtest_filter=Walk.FindsNoBrokenPromise
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied TIMEOUT 1800)
+    set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied TIMEOUT 2700)
 endif()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
