@@ -125,7 +125,7 @@ void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
 void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // at its head; list null: stays alone
 
-// 1 when one could stand for the other. Names, blurred reflections and user data aren't compared; a material never
+// 1 when one could stand for the other. Names and user data aren't compared; a material never
 // equals itself, nor one with a shader
 int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
 

@@ -137,7 +137,7 @@ void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
 // Frees an owner's whole chain, given by its first: out of the scene too. Current one and count are the caller's
 void vn_textureChainDispose(__VN_LclMap **first);
 
-// 1 when two textures, with the chains behind them, would look the same but for picture, reflection and support
+// 1 when two textures, with the chains behind them, would look the same but for their pictures
 int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
 
 // ---- After a change of settings
