@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -105,10 +106,9 @@ void changeSettings(DK_Tool &tool, const std::vector<Job::Setting> &settings)
     }
 }
 
-void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
+void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames)
 {
-    int first, last;
-    tool.getFrameRange(first, last);
+    std::map<unsigned, std::string> files; // the last one of each texture counts
     for (const auto &[name, file] : inputs) {
         const std::string texture = VN_latinFromUtf8(name);
         if (!tool.set("input", texture.c_str())) {
@@ -120,12 +120,17 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
         unsigned leg = 0;
         while (tool.legName(leg) != texture)
             leg++;
-        checkPictures(file, first, last, tool.getFrameStep());
-
+        files[leg] = file;
         tool.connect(leg, [file = file](float time) {
             return readPicture(pictureOfFrame(file, static_cast<int>(time)));
         });
     }
+
+    int first, last;
+    tool.getFrameRange(first, last);
+    for (const auto &[leg, file] : files)
+        if (rendersFrames)
+            checkPictures(file, first, last, tool.getFrameStep());
 }
 
 void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
@@ -177,7 +182,7 @@ int run(Job job)
             messages.beginFrames();
             openPanel(*tool, kit, {job.inputs, messages.troubles(), !job.saveAs.empty()});
         } else {
-            connectInputs(*tool, job.inputs);
+            connectInputs(*tool, job.inputs, job.rendersFrames);
         }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
