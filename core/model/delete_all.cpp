@@ -31,9 +31,9 @@ void VN_deleteAll()
         VN_itemRelaxConstraint(VN_procData->camera, type);
     VN_sceneFileReset();
     VN_matterFadeInit();
-    VN_sceneDeleteAllNotInHistory();
     if (VN_scngl && VN_scngl->first)
-        VN_fcvScnglClear();
+        VN_fcvScnglClear(); // it looks at the curves, which go now
+    VN_sceneDeleteAllNotInHistory();
     vn_historyEndOfScene(
         VN_procData->dictIndex); // as the user was told: half of a scene that comes back is none
 
