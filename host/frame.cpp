@@ -41,21 +41,17 @@ DK_Image renderFrame(DK_Tool &tool, float time)
     return frame;
 }
 
-// The file of a part has its rows alone, each as wide as the whole.
 static std::vector<float> readDepths(const std::string &path, const DK_IRect2 &whole, const DK_IRect2 &part)
 {
     const size_t width = whole.width();
-    std::vector<float> depths(width * whole.height(), vn_noDistance), row(width, vn_noDistance);
+    std::vector<float> depths(width * whole.height(), vn_noDistance);
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file)
         return depths;
 
     BinaryReader reader{file.get()};
-    for (int y = whole.max.y - part.max.y; y < whole.max.y - part.min.y; y++) {
-        reader.read(row.data(), width);
-        std::copy(row.begin() + part.min.x, row.begin() + part.max.x,
-                  depths.begin() + static_cast<ptrdiff_t>(y * width) + part.min.x);
-    }
+    for (int y = whole.max.y - part.max.y; y < whole.max.y - part.min.y; y++)
+        reader.read(&depths[y * width + part.min.x], part.width());
     return depths;
 }
 
@@ -65,11 +61,16 @@ void moveDepths(DK_Tool &tool, float time, const std::string &place)
     if (path.empty())
         return;
 
-    const DK_IRect2 whole = tool.defaultRect(time), part = partOf(whole, tool.wantedPart);
-    if (part == whole && rename(path.c_str(), place.c_str()) == 0)
+    // They are those of a part, as its picture, or of the whole frame, as the external ray tracer writes them.
+    const DK_IRect2 whole = tool.defaultRect(time);
+    std::error_code unreadable;
+    const bool areAll =
+        std::filesystem::file_size(path, unreadable) == sizeof(float) * whole.width() * whole.height();
+    if (areAll && rename(path.c_str(), place.c_str()) == 0)
         return;
 
-    const std::vector<float> depths = readDepths(path, whole, part);
+    const std::vector<float> depths =
+        readDepths(path, whole, areAll ? whole : partOf(whole, tool.wantedPart));
     NewFile file(place.c_str());
     if (file.file())
         BinaryWriter{file.file()}.write(depths.data(), depths.size());

@@ -320,6 +320,17 @@ TEST_F(RenderedFrame, PutsDepthsBesideThePicture)
     EXPECT_NEAR(-10, depth(32, 32), 0.001);
     EXPECT_EQ(-100000, depth(2, 2));
 
+    VN_RenControl &control = VN_defaultControl;
+    control.rndsbfrm = 1;
+    control.lftsfo = 0.25f, control.rgtsfo = 0.125f;
+    control.botsfo = 0.5f, control.topsfo = 0.25f;
+    render();
+    std::string ofPart;
+    for (size_t y = 16; y < 32; ++y)
+        ofPart += depths.substr(4 * (y * 64 + 16), 4 * 40);
+    EXPECT_EQ(ofPart, bytes("shot.1.Zpic")) << "pixel by pixel, as the picture";
+    control.rndsbfrm = 0;
+
     camera.interest = {0, 0, 20};
     render();
     EXPECT_EQ(depths.size(), bytes("shot.1.Zpic").size()) << "also where nothing is seen";

@@ -95,7 +95,7 @@ static void deliver(int fbOffset, int count, FILE *depths)
         VN_rleWrite(frame.line, count, frame.outR, frame.outG, frame.outB, frame.outA);
     if (VN_ren.zinfo && depths) {
         BinaryWriter out{depths};
-        out.write(frame.depthRow, size_t(VN_ren.xres));
+        out.write(frame.depthRow, size_t(count));
     }
     if (VN_ren.dispfb)
         VN_fbWrite(frame.line - fbOffset);
@@ -116,6 +116,6 @@ void VN_Output(int start, int fbOffset, int count, FILE *depths)
     for (int k = 0; k < 4; ++k)
         memcpy(channels[k], own.colours[k] + start, size_t(count));
     if (own.depths)
-        std::copy_n(own.depths, frame.xMax + 1, frame.depthRow);
+        std::copy_n(own.depths + start, count, frame.depthRow);
     deliver(fbOffset, count, depths);
 }

@@ -52,7 +52,7 @@ void vn_gatherLine(int count)
     count = std::min(count, area.width);
     for (size_t k = 0; k < 4; ++k)
         std::copy_n(outputRow()[k], count, &gathered.channels[k][start]);
-    std::copy_n(VN_database.depthRow + area.left, count, &gathered.depths[start]);
+    std::copy_n(VN_database.depthRow, count, &gathered.depths[start]);
 }
 
 void vn_finishPicture(float time)
