@@ -53,9 +53,21 @@ fcurve *vn_dopeFcurve(const vn_DopeCurve &curve)
     return elem ? static_cast<fcurve *>(elem->data) : nullptr;
 }
 
+// The keys of a camera or spot light stand with those of its interest.
+__VN_Elem *vn_dopeOwner(int chapter, int elem)
+{
+    __VN_Elem *found = vn_dopeElem(chapter, elem);
+    const VN_GrafType type = found && found->grafNode ? found->grafNode->type : VN_GRAF_ANY;
+    if (type == VN_GRAF_CAMERA_INTEREST)
+        return vn_dopeElem(chapter, VN_edGetCamFromCamInt(elem));
+    if (type == VN_GRAF_SPOT_INTEREST)
+        return vn_dopeElem(chapter, VN_edGetLigFromLigInt(elem));
+    return found;
+}
+
 std::string vn_dopeName(int chapter, int elem)
 {
-    const __VN_Elem *found = vn_dopeElem(chapter, elem);
+    const __VN_Elem *found = vn_dopeOwner(chapter, elem);
     return found && found->listNode && found->listNode->name ? found->listNode->name : "";
 }
 

@@ -64,7 +64,8 @@ inline const vn_DopeItem &vn_itemOf(const vn_DopeRow &row)
     return vn_dopeItems[size_t(row.item)];
 }
 
-__VN_Elem *vn_dopeElem(int chapter, int elem); // live, or null
+__VN_Elem *vn_dopeElem(int chapter, int elem);  // live, or null
+__VN_Elem *vn_dopeOwner(int chapter, int elem); // whom the user knows its keys by, or null
 fcurve *vn_dopeFcurve(const vn_DopeCurve &curve);
 std::string vn_dopeName(int chapter, int elem);
 std::string vn_dopeName(const vn_DopeRelation &relation);

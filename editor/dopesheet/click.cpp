@@ -79,7 +79,7 @@ static int clickName(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeRow row = *found;
     const vn_DopeItem &item = vn_itemOf(row);
     if (height >= float(row.top)) {
-        const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
+        const __VN_Elem *elem = vn_dopeOwner(item.chapter, item.elem);
         if (elem && elem->grafNode)
             VN_dialogGrafNodeInfo(elem->grafNode);
     } else if (press.x >= area.pixels.xmin - vn_dopeStateWidth) {

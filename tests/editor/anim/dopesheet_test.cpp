@@ -143,6 +143,19 @@ TEST_F(DopeSheet, ListsTheSelectionAndOpensWhatIsClicked)
     EXPECT_EQ(vn_dopeRows.size(), 1u) << "the scene";
 }
 
+TEST_F(DopeSheet, NamesASpotAndItsInterestTogether)
+{
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST}) {
+        selectOnly(nodeOf(lamp, type));
+        update();
+        EXPECT_EQ(rows(), lamp->name);
+    }
+    selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
+    update();
+    EXPECT_EQ(rows(), "Camera1");
+}
+
 TEST_F(DopeSheet, KnowsWhoseNumberStandsAboveAKey)
 {
     moving("ball", {10, 40});
