@@ -1,0 +1,236 @@
+// The files of a session: pictures that the user connects with inputs, and what he saves
+
+#include <algorithm>
+#include <filesystem>
+#include <utility>
+
+#include "core/system/latin.h"
+#include "host/pictures.h"
+#include "host/project.h"
+#include "host/windows/session.h"
+#include "platform/hostkit/tool.h"
+#include "platform/viewkit/widgets.h"
+#include "sceneapi/meanwhile.h"
+
+// ---- Inputs
+
+// What became of inputs that the user has deleted since is of no interest. The others get the tool's order.
+void Session::forgetDeletedInputs()
+{
+    Job::Pairs kept;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        if (const auto path = pictureOf(leg))
+            kept.push_back({tool.legName(leg), *path});
+    inputs = kept;
+    std::erase_if(inputFiles, [this](const auto &file) {
+        return std::none_of(inputs.begin(), inputs.end(),
+                            [&](const auto &pair) { return pair.second == file.first; });
+    });
+}
+
+std::optional<std::string> Session::pictureOf(unsigned leg) const
+{
+    for (const auto &[name, path] : inputs)
+        if (name == tool.legName(leg))
+            return path;
+    return {};
+}
+
+// The scene may have lost a texture since the project was saved.
+void Session::addInputs()
+{
+    for (auto &[name, path] : inputs) {
+        name = VN_latinFromUtf8(name);
+        if (!tool.set("input", name.c_str()))
+            ofScene.push_back("The scene has no texture " + VN_utf8FromLatin(name) + ", so it doesn't show " +
+                              path);
+    }
+    connectKnownInputs();
+}
+
+// A tool that loads its scene anew may make its inputs anew.
+void Session::connectKnownInputs()
+{
+    forgetDeletedInputs();
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        if (const auto path = tool.isConnected(leg) ? std::nullopt : pictureOf(leg))
+            connect(leg, *path);
+}
+
+void Session::connect(unsigned leg, const std::string &path)
+{
+    tool.connect(leg, [this, name = tool.legName(leg), path](float time) {
+        return readInput(name, path, static_cast<int>(time));
+    });
+    tool.discardCachedResults();
+}
+
+std::vector<std::string> Session::inputTroubles() const
+{
+    std::vector<std::string> all;
+    for (const auto &[path, input] : inputFiles)
+        if (!input.trouble.empty())
+            all.push_back(input.trouble);
+    return all;
+}
+
+static DK_Image copyOf(const DK_Image &picture)
+{
+    if (!picture.getDataPtr())
+        return {};
+    DK_Image copy(picture.getRect());
+    copy.copyRect(picture.getRect().min, picture, picture.getRect());
+    return copy;
+}
+
+// No pixels: the texture shows its own picture.
+DK_Image Session::readInput(const std::string &name, const std::string &path, int number)
+{
+    Input &input = inputFiles[path];
+    try {
+        input.picture = readPicture(pictureOfFrame(path, number));
+        input.trouble.clear();
+    } catch (const std::exception &failure) {
+        if (isSequence(path))
+            input.picture = {}; // of another frame
+        input.trouble = std::string(failure.what()) + " The texture " + VN_utf8FromLatin(name) +
+                        (input.picture.getDataPtr() ? " keeps the last one." : " shows its own.");
+    }
+    return copyOf(input.picture);
+}
+
+std::vector<std::string> Session::inputLines() const
+{
+    std::vector<std::string> lines;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        lines.push_back(tool.legName(leg) + ":  " + pictureOf(leg).value_or("its own picture"));
+    return lines;
+}
+
+void Session::connectPictures()
+{
+    const std::vector<std::string> lines = inputLines();
+    if (lines.empty())
+        return insist("The tool has no inputs yet: its tab Textures adds them");
+
+    inputDialog.getComponent()->choose = [this](size_t input) { choosePicture(input); };
+    inputDialog.getComponent()->display(lines);
+    inputDialog.setTitle("Input Pictures");
+    inputDialog.postAndWait(pictureWindow);
+}
+
+// Of a sequence, the first that is there
+std::string Session::anyPictureOf(const std::string &path) const
+{
+    for (int number = first; isSequence(path) && number <= last; number++)
+        if (std::error_code unreadable; std::filesystem::exists(pictureOfFrame(path, number), unreadable))
+            return pictureOfFrame(path, number);
+    return pictureOfFrame(path, frame);
+}
+
+void Session::choosePicture(size_t input)
+{
+    inputPictureDialog.setTitle("Choose Picture");
+    if (!inputPictureDialog.postAndWait(pictureWindow))
+        return;
+
+    const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
+    try {
+        readPicture(anyPictureOf(path)); // tells at once when it can't
+    } catch (const std::exception &failure) {
+        return insist(failure.what());
+    }
+    connect(static_cast<unsigned>(input), path);
+    std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
+    inputs.push_back({name, path});
+    inputDialog.getComponent()->display(inputLines());
+}
+
+// ---- What is saved
+
+// Empty: nowhere.
+std::string Session::askForPlace(FileDialog &dialog, const char *title, const std::string &ending)
+{
+    dialog.setTitle(title);
+    while (dialog.postAndWait(pictureWindow)) {
+        std::error_code unreadable;
+        std::string path = dialog.path();
+        if (path.empty() || path.ends_with('/') || std::filesystem::is_directory(path, unreadable)) {
+            insist("The file needs a name");
+            continue;
+        }
+        if (!path.ends_with(ending))
+            path += ending;
+        const std::string question = path + " is there already. Replace it?";
+        if (!std::filesystem::exists(path, unreadable) || confirm(question.c_str(), "Replace", pictureWindow))
+            return path;
+    }
+    return "";
+}
+
+void Session::saveProject()
+{
+    if (!vk::takeTyped(panelWindow))
+        return; // the tool tells why
+    const std::string path = askForPlace(projectDialog, "Save Project", "");
+    if (path.empty())
+        return;
+    forgetDeletedInputs();
+    ::saveProject(tool, inputs, path);
+    saved = project();
+    insist("Saved: " + path);
+}
+
+std::string Session::project()
+{
+    std::string text = tool.chosen();
+    for (const auto &[name, path] : inputs)
+        text += name + "=" + path + "\n";
+    return text;
+}
+
+void Session::savePicture()
+{
+    if (!vk::takeTyped(panelWindow))
+        return;                   // the tool tells why
+    vk::setOn(playToggle, false); // it is the frame that is seen now
+    const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
+    if (path.empty())
+        return;
+    toSave = {path, frame, tool.discards};
+    if (isDue() || (kit.globalScale != 1 && !showsCanvas))
+        insist("The picture is saved once it is rendered");
+    else
+        savePresentPicture();
+}
+
+void Session::savePresentPicture()
+{
+    if (toSave->frame != frame || toSave->settings != tool.discards)
+        return insist("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
+    const std::shared_ptr<const Rendered> picture = showsCanvas || kit.globalScale != 1 ? inFullSize() : seen;
+    if (!picture)
+        return; // given up for something more urgent: it comes again
+    const std::string path = std::exchange(toSave, {})->path;
+    if (!picture->picture)
+        return insist("Not saved, as this frame could not be rendered: " + path);
+    writePicture(copyOf(*picture->picture), path);
+    insist("Saved: " + path);
+}
+
+// What is looked at may be smaller.
+std::shared_ptr<const Session::Rendered> Session::inFullSize()
+{
+    std::shared_ptr<const Rendered> picture;
+    {
+        const Meanwhile full(kit.globalScale, 1.0f);
+        if (!showsCanvas)
+            return render();
+        fitCanvas(INT16_MAX);
+        panel.update();
+        picture = seen;
+    }
+    fitCanvas();
+    panel.update();
+    return picture;
+}
