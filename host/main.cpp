@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -90,8 +91,11 @@ std::string whyOptionIsUseless(const DK_Tool &tool, const std::vector<Job::Setti
     return tool.whyUseless(useless.name.c_str());
 }
 
-void changeSettings(DK_Tool &tool, const std::vector<Job::Setting> &settings)
+void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
 {
+    // Slow motion lengthens the range of frames, unless one is chosen.
+    std::ranges::stable_partition(settings,
+                                  [](const auto &setting) { return !setting.name.starts_with("_frame"); });
     for (const auto &[name, value, option] : settings)
         if (!tool.set(name.c_str(), value.c_str()))
             throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);

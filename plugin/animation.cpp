@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "plugin/lumacast.h"
 
@@ -15,23 +16,32 @@ bool Lumacast::isStretched() const
     return _animStretchRecordOffset != 0 || _animStretchRecordScale != 1;
 }
 
+// The scale is a short number: what should be a whole frame is one.
+static double withWholeFrames(double frame)
+{
+    constexpr double rounding = 1e-3;
+    return std::abs(frame - std::round(frame)) < rounding ? std::round(frame) : frame;
+}
+
 // Frames between start and end are scaled about the pivot and moved; those outside keep their distance to them.
+double Lumacast::shownFrame(double own) const
+{
+    const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1, pivot = _animStretchPivot,
+                 scaled =
+                     std::clamp<double>(own, _animStretchStart, std::max(_animStretchEnd, _animStretchStart));
+    return withWholeFrames(pivot + (scaled - pivot) * scale + _animStretchRecordOffset + own - scaled);
+}
+
 double Lumacast::sceneFrame(double frame) const
 {
-    const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1;
-    const double pivot = _animStretchPivot, start = _animStretchStart,
-                 end = std::max(_animStretchEnd, _animStretchStart);
-    const auto shownAt = [&](double own) { return pivot + (own - pivot) * scale + _animStretchRecordOffset; };
-
+    const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1, pivot = _animStretchPivot,
+                 start = _animStretchStart, end = std::max(_animStretchEnd, _animStretchStart);
     double own = pivot + (frame - _animStretchRecordOffset - pivot) / scale;
     if (own < start)
-        own = start + frame - shownAt(start);
+        own = start + frame - shownFrame(start);
     else if (own > end)
-        own = end + frame - shownAt(end);
-
-    // The scale is a short number: what should be a whole frame is one.
-    constexpr double rounding = 1e-3;
-    return std::abs(own - std::round(own)) < rounding ? std::round(own) : own;
+        own = end + frame - shownFrame(end);
+    return withWholeFrames(own);
 }
 
 float Lumacast::sceneShutter(int frame, float frames) const
@@ -39,12 +49,9 @@ float Lumacast::sceneShutter(int frame, float frames) const
     return static_cast<float>(sceneFrame(frame + double{frames}) - sceneFrame(frame));
 }
 
-void Lumacast::scaleRange(double offset, double scale)
+std::pair<int, int> Lumacast::stretchedRange() const
 {
-    const double start = _frameStart + offset;
-    const double frames = (1.0 + _frameEnd - _frameStart) * scale;
-    _frameStart = toFrame(start);
-    _frameEnd = toFrame(start + frames) - 1;
+    return {toFrame(shownFrame(_fullStart)), toFrame(shownFrame(_fullEnd + 1.0)) - 1};
 }
 
 void Lumacast::StretchAnimation()
@@ -56,24 +63,34 @@ void Lumacast::StretchAnimation()
     _animStretchRecordOffset += _animStretchOffset;
     _animStretchRecordScale *= _animStretchScale;
 
-    scaleRange(_animStretchOffset, _animStretchScale);
+    std::tie(_frameStart, _frameEnd) = stretchedRange();
     updateDuration();
 }
 
 void Lumacast::ResetAnimation()
 {
-    const double offset = _animStretchRecordOffset;
-    const double scale = _animStretchRecordScale != 0 ? _animStretchRecordScale : 1;
-
-    // Scaled frame numbers were rounded; the way back would lose some.
-    if (isStretched() && _fullStart <= _fullEnd) {
+    // Stretched frame numbers were rounded: the way back would lose some. Only a range that was chosen since takes it.
+    if (isStretched() && stretchedRange() == std::pair(_frameStart, _frameEnd)) {
         _frameStart = _fullStart;
         _frameEnd = _fullEnd;
-    } else {
-        scaleRange(-offset, 1 / scale);
+    } else if (isStretched()) {
+        const double start = sceneFrame(_frameStart), end = sceneFrame(_frameEnd + 1.0);
+        _frameStart = toFrame(std::floor(start));
+        _frameEnd = toFrame(std::ceil(end)) - 1;
     }
 
     _animStretchOffset = _animStretchRecordOffset = 0;
     _animStretchScale = _animStretchRecordScale = 1;
     updateDuration();
+}
+
+void Lumacast::applyStretch()
+{
+    const int offset = _animStretchOffset;
+    const float scale = _animStretchScale;
+    ResetAnimation();
+    _animStretchOffset = offset;
+    _animStretchScale = scale;
+    if (_animStretchActive)
+        StretchAnimation();
 }

@@ -143,7 +143,15 @@ int Lumacast::set(const char *setting, const char *value)
     if (strcmp(setting, "input") == 0)
         return _textures.AddInput(value);
 
+    const LumacastSettings former = *this;
     const int known = changeSetting(*this, setting, value);
+    if (strncmp(setting, "_animStretch", 12) == 0) {
+        if (!(_animStretchScale > 0)) {
+            static_cast<LumacastSettings &>(*this) = former;
+            return 0;
+        }
+        applyStretch();
+    }
     if (strcmp(setting, "_subregionActive") == 0 || strncmp(setting, "_sfo", 4) == 0)
         askForPart();
     return known;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/system/parallel.h"
 #include "platform/hostkit/tool.h"
@@ -73,7 +74,9 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     void StretchAnimation(); // by _animStretchOffset and _animStretchScale
     void ResetAnimation();   // as it is in the scene
+    void applyStretch();     // either, as _animStretchActive tells; offset and scale stay for the next time
 
+    double shownFrame(double own) const;   // where one of the scene is shown
     double sceneFrame(double frame) const; // which one of the scene a frame shows, also between two
     float sceneShutter(int frame,
                        float frames) const; // how much of the scene passes there meanwhile, in its frames
@@ -106,7 +109,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int loadScene(); // with its inputs, stretched as the settings tell
 
     bool isStretched() const;
-    void scaleRange(double offset, double scale);
+    std::pair<int, int> stretchedRange() const; // of the whole scene
 
     bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);

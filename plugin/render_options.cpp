@@ -143,6 +143,7 @@ int Lumacast::InitializeRenderOptions()
     _animStretchActive = 0;
     _animStretchOffset = _animStretchRecordOffset = 0;
     _animStretchScale = _animStretchRecordScale = 1;
+    _animStretchStart = _animStretchPivot = _frameStart;
     ResetAnimation();
 
     return 1;

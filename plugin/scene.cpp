@@ -124,7 +124,8 @@ void Lumacast::keepSettings(const LumacastSettings &former)
     _fullScnName = own._fullScnName;
     for (const auto number :
          {&LumacastSettings::_frameStart, &LumacastSettings::_frameEnd, &LumacastSettings::_frameStep,
-          &LumacastSettings::_vantXres, &LumacastSettings::_vantYres})
+          &LumacastSettings::_vantXres, &LumacastSettings::_vantYres, &LumacastSettings::_animStretchStart,
+          &LumacastSettings::_animStretchPivot})
         this->*number = own.*number;
 
     if (!isStretched())

@@ -32,12 +32,15 @@ static bool isTraced(const Settings &s)
 
 static const Use uses[] = {
     {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
-      "_pixelRatio", "_outputFilePath", "_outputFileName", "_subregionActive"},
+      "_pixelRatio", "_outputFilePath", "_outputFileName", "_subregionActive", "_animStretchActive"},
      "",
      always},
     {{"_sfoLeft", "_sfoRight", "_sfoTop", "_sfoBottom"},
      "_subregionActive=1",
      [](const Settings &s) { return s._subregionActive != 0; }},
+    {{"_animStretchOffset", "_animStretchScale", "_animStretchStart", "_animStretchPivot", "_animStretchEnd"},
+     "_animStretchActive=1",
+     [](const Settings &s) { return s._animStretchActive != 0; }},
     {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
     {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
     {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow"},
@@ -79,6 +82,19 @@ static const Use uses[] = {
      [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRadaptSuperSampActive; }},
 };
 
+// The tool sets these itself.
+static const struct {
+    std::vector<std::string> keys;
+    const char *others;
+} following[] = {
+    {{"_dbPath", "_scnName", "_fullScnName", "_renderOptionsInitialized"}, "the scene that is rendered"},
+    {{"_rlePrefix"}, "_outputFilePath and _outputFileName"},
+    {{"_xres", "_yres", "_aspectRatio"}, "_cameraType and the size that it chooses"},
+    {{"_pellorXres", "_pellorYres", "_lastGlobalScale"}, "the host"},
+    {{"_animStretchRecordOffset", "_animStretchRecordScale"},
+     "_animStretchActive, _animStretchOffset and _animStretchScale"},
+};
+
 std::string whySettingIsUseless(const Settings &settings, const std::string &key)
 {
     if (key == "_renderMethod" && isTraced(settings) && !getenv("VN_MI_TRACER"))
@@ -94,10 +110,13 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
                "_sfoBottom "
                "less than _sfoTop.";
 
-    const auto *use = std::find_if(std::begin(uses), std::end(uses), [&key](const Use &each) {
+    const auto hasKey = [&key](const auto &each) {
         return std::find(each.keys.begin(), each.keys.end(), key) != each.keys.end();
-    });
-    if (use == std::end(uses))
-        return "The setting " + key + " changes no picture: it follows from others.";
-    return use->holds(settings) ? "" : "The setting " + key + " matters only with " + use->condition + ".";
+    };
+    if (const auto *use = std::find_if(std::begin(uses), std::end(uses), hasKey); use != std::end(uses))
+        return use->holds(settings) ? ""
+                                    : "The setting " + key + " matters only with " + use->condition + ".";
+    const auto *leads = std::find_if(std::begin(following), std::end(following), hasKey);
+    return "The setting " + key + " changes no picture" +
+           (leads != std::end(following) ? std::string(": it follows from ") + leads->others : "") + ".";
 }

@@ -119,7 +119,6 @@ void LumacastGUI::showScene(bool loaded)
 {
     if (!loaded)
         showMessage("Scene could not be loaded");
-    nextScale.reset();
     tool.setDirtyFlag();
     update();
 }
@@ -145,7 +144,7 @@ void LumacastGUI::displaySceneInfo()
     displayPart();
 
     vk::setOn(toggleAnimStretch, tool._animStretchActive);
-    vk::setText(scale, shown(nextScale.value_or(tool._animStretchScale)));
+    vk::setText(scale, shown(tool._animStretchScale));
     vk::setOn(toggleLastFrame, tool._repeatLastFrame);
     vk::setOn(toggleBlackFrame, !tool._repeatLastFrame);
 
@@ -264,23 +263,20 @@ void LumacastGUI::displayPart()
 
 // ---- Animation
 
-void LumacastGUI::stretch(int offset, float factor)
+// While it is off, the offset and the scale wait.
+void LumacastGUI::stretch()
 {
-    tool.ResetAnimation();
-    tool._animStretchOffset = offset;
-    if (factor > 0)
-        tool._animStretchScale = factor;
-    tool.StretchAnimation();
-    nextScale.reset();
+    if (tool._animStretchActive) {
+        tool.applyStretch();
+        tool.setDirtyFlag();
+    }
+    update();
 }
 
 void LumacastGUI::toggleStretch()
 {
     tool._animStretchActive = vk::isOn(toggleAnimStretch);
-    if (tool._animStretchActive)
-        stretch(tool._animStretchOffset, nextScale.value_or(tool._animStretchScale));
-    else
-        tool.ResetAnimation();
+    tool.applyStretch();
     update();
     tool.setDirtyFlag();
 }
@@ -290,15 +286,8 @@ bool LumacastGUI::takeStretchScale()
     const float factor = vk::fraction(scale).value_or(0);
     if (factor <= 0)
         return refuse("The animation's scale is a number above 0");
-    if (!tool._animStretchActive) {
-        nextScale = factor;
-        return true;
-    }
-
-    stretch(tool._animStretchOffset, factor);
-    update();
-    tool.setDirtyFlag();
-
+    tool._animStretchScale = factor;
+    stretch();
     return true;
 }
 
@@ -309,16 +298,8 @@ void LumacastGUI::setStretch()
     if (!animStretch.postAndWait(baseWidget()))
         return;
 
-    LumacastSettings chosen;
-    animStretch.getComponent()->giveBack(chosen);
-    if (tool._animStretchActive) {
-        stretch(chosen._animStretchOffset, chosen._animStretchScale);
-        tool.setDirtyFlag();
-    } else {
-        animStretch.getComponent()->giveBack(tool);
-        nextScale.reset();
-    }
-    update();
+    animStretch.getComponent()->giveBack(tool);
+    stretch();
 }
 
 void LumacastGUI::padWith(int nearestFrame)

@@ -63,7 +63,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     void displayPart();
     void toggleStretch();
     bool takeStretchScale();
-    void stretch(int offset, float scale);
+    void stretch(); // as the settings tell by now
     void padWith(int nearestFrame);
     void changeSwitch(const Switch &changed);
     template <class Page>
@@ -91,7 +91,6 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     Widget toggleRender, togglePreview, optionMenuRender, optionMenuPreview;
     Widget globalSwitches, settingsForm, toggleMotionBlur, toggleDithering, toggleAntiAliasing;
     std::vector<Switch> switches;
-    std::optional<float> nextScale; // of the animation, typed while it isn't stretched
 
     DialogT<SceneBrowser> sceneBrowser{"Scene_Browser"};
     DialogT<AntiAliasingCtrl> antiAliasing{"Antialiasing_Controls"};

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <memory>
 #include <set>
+#include <sstream>
 
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
@@ -230,7 +231,11 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--lines wire --antialias 3", 2, "--antialias is for surfaces, not for --lines."},
         {"--size 32x18 --set _cameraType=1", 2, "--size and --set _cameraType=1 exclude each other."},
         {"--set _shutterSpeed=2", 2, "_motionBlurActive=1"},
-        {"--set _xres=20", 2, "changes no picture"},
+        {"--set _xres=20", 2, "changes no picture: it follows from _cameraType"},
+        {"--set _animStretchScale=2", 2, "only with _animStretchActive=1"},
+        {"--set _animStretchActive=1 --set _animStretchScale=0", 2,
+         "no setting _animStretchScale that can be 0"},
+        {"--set _animStretchRecordScale=2", 2, "follows from _animStretchActive"},
         {"--set _sfoLeft=0.5", 2, "only with _subregionActive=1"},
         {"--set _subregionActive=1 --set _sfoLeft=0.9 --set _sfoRight=0.1", 2, "Nothing of the frame lies"},
         {"--set _shadow=1x", 2, "no setting _shadow that can be 1x"},
@@ -290,6 +295,35 @@ TEST_F(Session, InputsMayMove)
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.output.find("clip.0002.png can't be read"), std::string::npos) << run.output;
     EXPECT_FALSE(fs::exists("never.0001.png"));
+}
+
+// Frames that are asked for are those of the slowed scene, wherever they stand among the options.
+TEST_F(Session, SlowsTheSceneDown)
+{
+    const std::string on = "--set _animStretchActive=1 ", slower = "--set _animStretchScale=2 ";
+    const struct {
+        std::string arguments;
+        const char *range;
+    } cases[] = {
+        {slower + on + "--save slow db sample", "_frameStart 1\n_frameEnd 96\n"},
+        {"--frames 3 --save third " + on + slower + "db sample", "_frameStart 3\n_frameEnd 3\n"},
+        {"--project slow --set _animStretchScale=0.5 --save kept", "_frameStart 1\n_frameEnd 24\n"},
+        {"--project slow --set _animStretchActive=0 --save kept", "_frameStart 1\n_frameEnd 48\n"},
+        {"--project third --set _animStretchActive=0 --save kept", "_frameStart 2\n_frameEnd 2\n"},
+    };
+    for (const auto &[arguments, range] : cases) {
+        SCOPED_TRACE(arguments);
+        const Outcome run = lumahost("--frames none --size 64x36 " + arguments);
+        EXPECT_EQ(run.status, 0) << run.output;
+        std::istringstream words(arguments.substr(arguments.find("--save ") + 7));
+        std::string project;
+        words >> project;
+        EXPECT_NE(content(project).find(range), std::string::npos);
+    }
+
+    ASSERT_EQ(lumahost("--project third --output slow").status, 0);
+    ASSERT_EQ(lumahost("--frames 2 --size 64x36 --output own db sample").status, 0);
+    EXPECT_TRUE(content("slow.0003.png") == content("own.0002.png"));
 }
 
 // What lies before nothing has no distance: so depths that belong to other pixels are found.

@@ -70,9 +70,11 @@ TEST_F(PanelTest, EachControlDoesWhatItSays)
         {{click("toggleUseVantCamera")}, "_cameraType", "1"},
         {{click("toggleBlackFrame")}, "_repeatLastFrame", "0"},
         {{click("toggleLastFrame")}, "_repeatLastFrame", "1"},
-        {{enter("scale", "2"), returnKey}, "_animStretchScale", "1.000000", false}, // it is off
+        {{enter("scale", "2"), returnKey}, "_animStretchScale", "2.000000", false}, // it is off
         {{click("toggleAnimStretch")}, "_frameEnd", "96"},                          // of 48
         {{enter("scale", "0.5"), returnKey}, "_frameEnd", "24"},
+        {{click("toggleAnimStretch")}, "_frameEnd", "48"},
+        {{click("toggleAnimStretch")}, "_frameEnd", "24"}, // the scale has waited
         {{click("toggleAnimStretch")}, "_frameEnd", "48"},
         {{click("pBDefaultSettings"), click("question*Cancel")}, "_pixelRatio", "1.500000", false},
         {{click("pBDefaultSettings"), click("question*OK")}, "_pixelRatio", "1.000000"},

@@ -59,6 +59,7 @@ TEST_F(ToolAlone, StretchedRangeComesBackWhole)
         SCOPED_TRACE(test.scale);
         tool->_frameStart = test.start;
         tool->_frameEnd = test.end;
+        tool->_animStretchStart = tool->_animStretchPivot = test.start; // as scenes give them
         tool->_animStretchOffset = test.offset;
         tool->_animStretchScale = test.scale;
 
