@@ -1,6 +1,8 @@
 // An undo brings back exactly what was there, and a redo what was made of it: whole scenes are saved before and after, and
 // compared file by file.
 
+#include <malloc.h>
+
 #include <functional>
 #include <map>
 #include <random>
@@ -260,6 +262,35 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
                        VN_modelSaveHistoryParenting(nodeOf(copy), nodeOf(arm), 0);
                        VN_modelCreateParent(nodeOf(arm), nodeOf(copy), 0);
                    }}});
+}
+
+// What is kept of each may not grow with the hierarchy that all of them join.
+TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
+{
+    constexpr size_t COUNT = 1000, MOST = COUNT * 10000; // bytes
+    __VN_Model *father = show("father");
+    std::vector<__VN_Model *> sons;
+    for (size_t i = 0; i < COUNT; ++i)
+        sons.push_back(show(("son" + std::to_string(i)).c_str()));
+    evaluate();
+
+    const size_t before = mallinfo2().uordblks;
+    for (const bool joins : {true, false}) {
+        vn_historyBeginCommand("");
+        for (__VN_Model *son : sons)
+            if (joins) {
+                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
+                VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+            } else {
+                VN_modelCut(nodeOf(son), nullptr);
+            }
+        vn_historyEndCommand();
+        EXPECT_LT(mallinfo2().uordblks, before + MOST);
+    }
+    for (const __VN_Model *wanted : {father, static_cast<__VN_Model *>(nullptr)}) {
+        EXPECT_TRUE(VN_historyUndoRedo(0));
+        EXPECT_EQ(sons.back()->father, wanted);
+    }
 }
 
 // Until another frame is shown: undo evaluates the scene, too.

@@ -124,8 +124,8 @@ class MaterialExistence : public State
         const VN_GrafList *list = vn_currentGrafList();
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (const __VN_Model *model = vn_grafnodeModel(node);
-                model && !stepDressed(model) &&
-                std::count(model->mtrl, model->mtrl + model->nbMtrl, material))
+                model && std::count(model->mtrl, model->mtrl + model->nbMtrl, material) &&
+                !stepDressed(model)) // which looks through the whole step
                 wearers.emplace_back(node, material);
         keepTies(material, VN_GRAF_MATERIAL);
         for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)

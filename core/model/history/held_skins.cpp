@@ -45,8 +45,10 @@ void HeldSkins::keepIfTied(__VN_Model *branch)
     clear();
     __VN_Model *root = VN_modelRoot(branch);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        if (!model->envInfo)
+            continue;
         const bool isInside = VN_modelIsFather(branch, model);
-        for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+        for (const envlist *held = model->envInfo->lists; held; held = held->next)
             if (held->model && bool(VN_modelIsFather(branch, held->model)) != isInside)
                 return keep(root);
     }

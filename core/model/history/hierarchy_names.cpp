@@ -40,12 +40,23 @@ void HierarchyNames::addRoot(__VN_Model *part)
     roots.emplace_back(part);
 }
 
-void HierarchyNames::add(__VN_Model *root)
+void HierarchyNames::addJoined(__VN_Model *branch, __VN_Model *above)
 {
-    addRoot(root);
-    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-        if (const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr); elem && elem->listNode)
-            models.emplace_back(VN_cid.id[VN_CHAP_MODELS], elem);
+    addRoot(branch);
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
+    const __VN_Elem *head = VN_edGetElemFromModel(above, nullptr);
+    const char *prefix = head && head->listNode ? head->listNode->prefix : nullptr;
+    for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model)) {
+        __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        if (!elem || !elem->listNode)
+            continue;
+        models.emplace_back(chapter, elem);
+        const int namesake =
+            VN_elemdictFindElemByPrjName(dict, chapter, elem, prefix, elem->listNode->name, nullptr, -1, 0);
+        if (const __VN_Elem *other = VN_elemdictGetElem(dict, chapter, namesake); other && other->listNode)
+            models.emplace_back(chapter, other);
+    }
 }
 
 HierarchyNames HierarchyNames::present() const

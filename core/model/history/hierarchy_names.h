@@ -14,8 +14,11 @@ namespace history
 class HierarchyNames
 {
   public:
-    void add(__VN_Model *root);     // with all below
-    void addRoot(__VN_Model *part); // of one that is in already, and becomes or was the root of its own
+    void addRoot(__VN_Model *root); // of its animation alone
+
+    // Of a branch that joins the hierarchy, or is cut off: all in it, and who has one of their names there
+    void addJoined(__VN_Model *branch, __VN_Model *above);
+
     HierarchyNames present() const; // those that the same have now
     void give() const;
 

@@ -44,15 +44,15 @@ class Parenting : public State
     {
         place.emplace(child.model());
         held.keepIfTied(child.model());
+        // Many may join one hierarchy in one command, so nothing here may grow with the hierarchy.
         __VN_Model *above = VN_modelRoot(father.model()), *own = VN_modelRoot(child.model());
+        names.addRoot(above);
+        names.addJoined(child.model(), above);
+        if (commandIsOpen()) // it keeps all colours itself
+            return;
         keepColours(above);
-        names.add(above);
-        if (own != above) {
+        if (own != above)
             keepColours(own);
-            names.add(own);
-        } else { // it becomes one
-            names.addRoot(child.model());
-        }
     }
 
     bool exchange(Changes &changes) override
