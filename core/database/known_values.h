@@ -53,6 +53,7 @@ class vn_KnownValues
     void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);
 
     void beginCommand(const VN_ElemDict &dict);
+    void noteOtherTime() { time = -1; } // values were given as they were then
     bool isInUse() const { return changes >= 0; }
 
   private:

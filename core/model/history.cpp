@@ -15,6 +15,7 @@
 
 #include "core/anim/expression.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_values.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/geometry/live_surface.h"
@@ -309,8 +310,8 @@ static void settleStep()
         Step &step = steps.back();
         step.selectedAfter.emplace();
         step.givenAfter.emplace();
-        if (frameBefore != VN_frameCurrent)
-            step.frameBefore = frameBefore, step.frameAfter = VN_frameCurrent;
+        step.frameBefore = frameBefore;
+        step.frameAfter = VN_frameCurrent;
     }
     selectedBefore.reset();
     givenBefore.reset();
@@ -394,11 +395,17 @@ void history::dropSettingsBefore()
     liftNet();
 }
 
-// At another frame the animation has changed what it drives.
 static void saveSettings()
 {
+    const bool isElsewhere = frameBefore != VN_frameCurrent;
+    {
+        const vn_WithoutTime still(isElsewhere ? vn_currentDict() : nullptr, vn_WithoutTime::COMMAND);
+        std::erase_if(settingsBefore, [&](const Setting &each) {
+            return (isElsewhere && each.isOfEffect) || each.state->isIdle();
+        });
+    }
     for (Setting &each : settingsBefore)
-        if (records() && (frameBefore == VN_frameCurrent || !each.isDriven) && !each.state->isIdle())
+        if (records())
             save(std::move(each.state));
     settingsBefore.clear();
 }

@@ -3,6 +3,7 @@
 
 #include <malloc.h>
 
+#include <array>
 #include <functional>
 #include <map>
 #include <random>
@@ -1027,6 +1028,55 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
                   {"elsewhere on the curve", [&] { box->nodeSplFit->translation.y += 2; }},
                   {"off the curve", [&] { VN_modelRemoveFitting(box, 1, 0, 1); }}});
     VN_waveDispose(&wave);
+}
+
+// Curves and formulas drive single values. The others are the user's, at whatever frame a command ends.
+TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
+{
+    const auto drive = [this](VN_ChapKind kind, const __VN_Elem *elem, int type) {
+        fcurve *curve = VN_fcurveAllocate(type, nullptr);
+        for (const float time : {0.0f, 1.0f})
+            VN_fcurveAddKey(curve, VN_fkeyCreate(time, 0.5f * time, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, const_cast<__VN_Elem *>(elem), chapter(kind), elem->index);
+    };
+    __VN_Model *wearer = show("wearer");
+    animate(wearer, VN_FCV_MODEL_TRANSLATION_X, 50);
+    __VN_Material *paint = sampleMaterial();
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(wearer, paint, 1, 0, VN_T2D_UV);
+    VN_dbConvertModelMatTxt2DB(wearer, 1, 0);
+    __VN_LclMap *picture = paint->texture2D;
+    light *lamp = VN_lightAllocate(1);
+    int lights, index;
+    const __VN_Elem *lampElem =
+        VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
+    VN_itemSetConstraint(lamp, VN_GRAF_POINT, wearer, VN_GRAF_MODEL, VN_REL_LIGHT_CONSTRAINT);
+    drive(VN_CHAP_MATERIALS, VN_edGetElemFromMaterial(paint, nullptr), VN_FCV_MATERIAL_DIFFUSE_RED);
+    drive(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(picture, nullptr), VN_FCV_TEXTURE2D_U_SCALE);
+    drive(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_START);
+    evaluate();
+    const auto commandTo = [this](int frame, const std::function<void()> &change) {
+        vn_historyBeginCommand("Change");
+        change();
+        VN_frameCurrent = frame;
+        evaluate();
+        vn_historyEndCommand();
+        return vn_historySteps();
+    };
+    EXPECT_EQ(commandTo(9, [] {}), 0);
+    for (float *value : {&paint->diffuse.green, &picture->vScale, &lamp->end}) {
+        SCOPED_TRACE(value == &lamp->end ? "light" : value == &picture->vScale ? "texture" : "material");
+        const float before = *value;
+        const std::array driven = {paint->diffuse.red, picture->uScale, lamp->start};
+        EXPECT_EQ(commandTo(14, [=] { *value = 0.25f; }), 1);
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_TRUE(VN_historyUndoRedo(redo));
+            EXPECT_EQ(*value, redo ? 0.25f : before);
+            EXPECT_EQ(VN_frameCurrent, redo ? 14 : 9);
+        }
+        EXPECT_EQ((std::array{paint->diffuse.red, picture->uScale, lamp->start}), driven);
+    }
+    VN_frameCurrent = 1;
 }
 
 // What evaluating a scene moves is no change, at whatever frame a command ends.

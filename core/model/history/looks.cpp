@@ -519,31 +519,31 @@ std::vector<Setting> history::copySettings()
     std::vector<Setting> settings;
     eachObject(VN_CHAP_MATERIALS, [&](const __VN_Elem &elem) {
         settings.push_back(
-            {std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)), isDriven(&elem)});
+            {std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)), isOfEffect(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES2D, [&](const __VN_Elem &elem) {
         settings.push_back({std::make_unique<TextureSettings<Kind2D>>(static_cast<__VN_LclMap *>(elem.data)),
-                            isDriven(&elem)});
+                            isOfEffect(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES3D, [&](const __VN_Elem &elem) {
         settings.push_back(
             {std::make_unique<TextureSettings<Kind3D>>(static_cast<__VN_Texture3D *>(elem.data)),
-             isDriven(&elem)});
+             isOfEffect(&elem)});
     });
     for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}) {
-        std::set<const void *> driven; // by what holds them or their interest
+        std::set<const void *> given; // with what is said of the interest
         eachObject(kind, [&](const __VN_Elem &elem) {
-            if (isDriven(&elem))
-                driven.insert(elem.data);
+            if (isOfEffect(&elem))
+                given.insert(elem.data);
         });
         eachObject(kind, [&](const __VN_Elem &elem) {
             if (elem.grafNode && elem.grafNode->data)
                 settings.push_back(
                     {kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode) : copyCamera(elem.grafNode),
-                     driven.count(elem.data) > 0});
+                     given.count(elem.data) > 0});
         });
     }
-    settings.push_back({std::make_unique<Atmosphere>(), isDriven(VN_edGetElemFromScene(nullptr))});
+    settings.push_back({std::make_unique<Atmosphere>(), isOfEffect(VN_edGetElemFromScene(nullptr))});
     settings.push_back({std::make_unique<ParticleSettings>(), false});
     settings.push_back({copyColours(), false});
     return settings;

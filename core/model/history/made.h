@@ -26,7 +26,7 @@ bool isNoted(const void *object); // it is new
 // Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step
 struct Setting {
     std::unique_ptr<State> state;
-    bool isDriven; // at another frame it has other values without any command
+    bool isOfEffect; // at another frame it may have other values without any command, and nobody knows which
 };
 std::vector<Setting> copySettings();
 std::unique_ptr<State> copyLight(const __VN_GrafNode *node);

@@ -211,12 +211,13 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
     return now;
 }
 
-bool history::isDriven(const __VN_Elem *elem)
+bool history::isOfEffect(const __VN_Elem *elem)
 {
-    bool isDriven = false;
-    if (elem)
-        digestOf(elem, &isDriven);
-    return isDriven;
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            if (elem->forward.groups[group].rels[i]->id == VN_REL_CUSTOM_EFFECT)
+                return true;
+    return false;
 }
 
 // ---- What differs

@@ -78,8 +78,7 @@ class Net
     std::optional<std::pair<Devices, Devices>> devices;
 };
 
-// Whether curves, constraints or the like change it from frame to frame
-bool isDriven(const __VN_Elem *elem);
+bool isOfEffect(const __VN_Elem *elem); // a custom effect may change it from frame to frame
 
 void castNet();                 // before a command
 std::unique_ptr<Net> haulNet(); // after it; null: all is as it was

@@ -25,7 +25,7 @@ struct Step {
     vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
     std::optional<HandValues> givenBefore, givenAfter;
-    std::optional<int> frameBefore, frameAfter; // where such a command went to another one
+    std::optional<int> frameBefore, frameAfter; // likewise: undo goes back only where they differ
     size_t bytes = 0;
 };
 

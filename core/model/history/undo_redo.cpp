@@ -11,6 +11,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/live_surface.h"
@@ -84,7 +85,10 @@ static int replayNext(int redo)
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
             selected->restore();
-        if (const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore)
+        const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore;
+        if (frame && *frame != VN_frameCurrent)
+            vn_savedState(vn_currentDict()).values.noteOtherTime();
+        if (frame && step->frameBefore != step->frameAfter)
             VN_frameCurrent = std::clamp(*frame, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
         countReplayed(redo);
         showChanges(changes, redo ? step->givenAfter : step->givenBefore);

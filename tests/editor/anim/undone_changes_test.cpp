@@ -11,6 +11,7 @@
 #include "core/deform/metaball/grouping.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/unsaved.h"
 #include "core/system/text.h"
 #include "editor/anim/animation_owner.h"
 #include "tests/anim/item_scene.h"
@@ -133,6 +134,28 @@ TEST_P(Undone, ChangeComesBackWhole)
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_TRUE(vn_sceneDigestsEqual(redo ? changed : former, vn_sceneDigest(dict))) << redo;
+    }
+}
+
+// It gives places back as they were in the frame of the command. What evaluating the present one makes of them is no work.
+TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
+{
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneRefresh();
+    };
+    (this->*GetParam().before)();
+    at(1);
+    vn_noteAllSaved();
+    at(24);
+    vn_historyBeginCommand("Change");
+    (this->*GetParam().change)();
+    VN_sceneRefresh();
+    vn_historyEndCommand();
+    at(18);
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(vn_hasUnsavedWork(), redo != 0);
     }
 }
 
