@@ -57,6 +57,19 @@ TEST_F(DeletedFiles, OfAScenesLatestVersionUnlessItIsNamed)
     EXPECT_EQ(47, QLN_sceneDelete(&shots, "third", 0));
 }
 
+// A description may include other scenes, which are somebody's work all the same.
+TEST_F(DeletedFiles, OfIncludedScenesStay)
+{
+    const std::string scene = "shots/SCENES/second.1-0.dsc", text = read(scene), elements = "ELEMENTS";
+    write(scene, "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 first.1-0 ; EndOfCHAPTER\n" +
+                     text.substr(text.find(elements) + elements.size()));
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 0)) << said();
+    EXPECT_FALSE(exists(scene));
+    EXPECT_FALSE(exists(ball));
+    EXPECT_TRUE(exists(car));
+    EXPECT_TRUE(exists("shots/SCENES/first.1-0.dsc"));
+}
+
 TEST_F(DeletedFiles, OnlyTheDescriptionIfSoWished)
 {
     EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();

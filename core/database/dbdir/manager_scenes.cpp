@@ -113,6 +113,8 @@ static std::vector<File> findFiles(const Operation &op, Description &description
     std::vector<File> files;
     std::vector<int> prepared(size_t(description.dict.nbChapters));
     eachFileElement(&description.dict, [&](int chapter, __VN_Elem *elem) {
+        if (chapter == VN_cid.id[VN_CHAP_SCENES] && elem != description.scene)
+            return; // is included, and stays a scene of its own
         VN_ElemList *list = &description.dict.chapters[chapter];
         enterChapter(op.src, *list);
         if (!prepared[size_t(chapter)]++)

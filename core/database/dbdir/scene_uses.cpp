@@ -3,7 +3,6 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <string_view>
@@ -229,10 +228,9 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
 
     int count = 0;
     forEachScene(db, scenes, true, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
-        const VN_ElemList &leaving = dict->chapters[own];
-        if (std::any_of(leaving.elems, leaving.elems + leaving.nbElems, [&](const __VN_Elem *its) {
-                return its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene);
-            }))
+        // The dictionary's own comes first. Those that it includes are scenes like all others.
+        const __VN_Elem *its = VN_elemdictGetElem(dict, own, 0);
+        if (its && its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene))
             return;
         for (int i = 0; i < dict->nbChapters; ++i)
             if (i != own)
